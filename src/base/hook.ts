@@ -1,0 +1,30 @@
+/**
+ * A step that a later module fills or wraps: opening an overlay, drawing the board. Calling an empty hook
+ * does nothing and answers undefined; a control that needs one asks `isFilled` and says why it is disabled.
+ */
+export interface Hook<Args extends unknown[], Result> {
+  (...args: Args): Result | undefined;
+  /** Sets the step; the function given back takes it away again. */
+  fill(step: (...args: Args) => Result): () => void;
+  /** Puts a step around the one there is. */
+  wrap(around: (inner: (...args: Args) => Result | undefined, ...args: Args) => Result | undefined): void;
+  isFilled(): boolean;
+}
+
+export function createHook<Args extends unknown[], Result = void>(): Hook<Args, Result> {
+  let step: ((...args: Args) => Result | undefined) | undefined;
+  const hook = (...args: Args) => step?.(...args);
+  return Object.assign(hook, {
+    fill(next: (...args: Args) => Result) {
+      step = next;
+      return () => {
+        if (step === next) step = undefined;
+      };
+    },
+    wrap(around: (inner: (...args: Args) => Result | undefined, ...args: Args) => Result | undefined) {
+      const inner = step ?? (() => undefined);
+      step = (...args) => around(inner, ...args);
+    },
+    isFilled: () => step !== undefined,
+  });
+}

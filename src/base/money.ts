@@ -1,0 +1,34 @@
+/** Whole cents. Every calculation counts in them; documents and screens carry decimal amounts. */
+export type Cents = number;
+
+/** Rounds half a cent away from zero, also where the binary form of the amount lies just below it (1.005). */
+export function toCents(amount: number): Cents {
+  const cents = Number((Math.abs(amount) * 100).toPrecision(15));
+  return Math.round(cents) * (amount < 0 ? -1 : 1) || 0;
+}
+
+export function fromCents(cents: Cents): number {
+  return cents / 100;
+}
+
+export function roundToCents(amount: number): number {
+  return fromCents(toCents(amount));
+}
+
+/** A finite number, also from numeric text; nothing when the value is absent or unreadable, which is not 0. */
+export function readNumber(value: unknown): number | undefined {
+  if (typeof value === "string" && value.trim() === "") return undefined;
+  if (typeof value !== "number" && typeof value !== "string") return undefined;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+export function readCents(amount: unknown): Cents | undefined {
+  const number = readNumber(amount);
+  return number === undefined ? undefined : toCents(number);
+}
+
+/** "$12.50", "-$3.00" */
+export function moneyText(cents: Cents): string {
+  return `${cents < 0 ? "-" : ""}$${(Math.abs(cents) / 100).toFixed(2)}`;
+}

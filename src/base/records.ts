@@ -1,0 +1,103 @@
+import { createSignal, type Signal } from "./signal";
+
+/**
+ * The large store of the device (IndexedDB): one record an order or an operation. Screens read it once, answer
+ * from memory and write behind. Every window of the device sees what the others wrote, by `changes`.
+ */
+export interface Records {
+  /** All records whose keys have this beginning, in the order of their keys. */
+  read(prefix: string): Promise<Map<string, unknown>>;
+  /**
+   * One record read, changed and written in one transaction, which no other window can enter. Answering
+   * nothing removes it. Fails when the device could not store it, and then nothing has changed.
+   */
+  update(key: string, change: (current: unknown) => unknown): Promise<void>;
+  /** Removes all these records or none. */
+  remove(keys: Iterable<string>): Promise<void>;
+  /** The keys that another window has written or removed. */
+  changes: Signal<string[]>;
+  close(): void;
+}
+
+export async function openRecords(name: string): Promise<Records> {
+  const database = await open(name);
+  const changes = createSignal<string[]>();
+  const channel = new BroadcastChannel(`records:${name}`);
+  channel.onmessage = ({ data }: MessageEvent<string[]>) => changes.emit(data);
+
+  const write = (work: (store: IDBObjectStore) => void): Promise<void> =>
+    new Promise((resolve, reject) => {
+      const transaction = database.transaction(STORE, "readwrite");
+      transaction.oncomplete = () => resolve();
+      // a full disk aborts without an error event on any request
+      transaction.onabort = () =>
+        reject(transaction.error ?? new Error("The device could not store the record"));
+      work(transaction.objectStore(STORE));
+    });
+
+  return {
+    changes,
+    read: (prefix) =>
+      new Promise((resolve, reject) => {
+        const found = new Map<string, unknown>();
+        const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+        const store = database.transaction(STORE).objectStore(STORE);
+        const keys = store.getAllKeys(range);
+        const values = store.getAll(range);
+        values.onsuccess = () => {
+          keys.result.forEach((key, index) => {
+            found.set(String(key), values.result[index]);
+          });
+          resolve(found);
+        };
+        keys.onerror = () => reject(keys.error);
+        values.onerror = () => reject(values.error);
+      }),
+    async update(key, change) {
+      let failure: unknown;
+      await write((store) => {
+        const current = store.get(key);
+        current.onsuccess = () => {
+          try {
+            const next = change(current.result);
+            if (next === undefined) store.delete(key);
+            else store.put(next, key);
+          } catch (error) {
+            failure = error;
+            store.transaction.abort();
+          }
+        };
+      }).catch((error) => {
+        throw failure ?? error;
+      });
+      channel.postMessage([key]);
+    },
+    async remove(keys) {
+      const gone = [...keys];
+      if (gone.length === 0) return;
+      await write((store) => {
+        for (const key of gone) store.delete(key);
+      });
+      channel.postMessage(gone);
+    },
+    close() {
+      channel.close();
+      database.close();
+    },
+  };
+}
+
+const STORE = "records";
+
+function open(name: string): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(name, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE);
+    request.onsuccess = () => {
+      // another window wants to delete or renew the store: holding on would block it for ever
+      request.result.onversionchange = () => request.result.close();
+      resolve(request.result);
+    };
+    request.onerror = () => reject(request.error);
+  });
+}

@@ -1,0 +1,133 @@
+import { createSignal } from "./signal";
+
+/**
+ * The small store of the device (localStorage), shared by all its screens: settings, drafts, queues. The only
+ * module that touches it. A list is kept as one key an entry, so that a write touches one entry.
+ */
+
+export type Stored = "stored" | "full" | "unavailable";
+
+/** Turns what was stored into a record of its type, or nothing when it is none. */
+export type Decode<T> = (value: unknown) => T | undefined;
+
+export interface StoreChange {
+  /** Nothing when the whole store was emptied. */
+  key: string | undefined;
+  value: string | undefined;
+  /** Whether another window or frame of this device wrote it. */
+  foreign: boolean;
+}
+
+const changes = createSignal<StoreChange>();
+
+if (typeof addEventListener === "function" && typeof localStorage === "object") {
+  addEventListener("storage", (event) => {
+    if (event.storageArea !== localStorage) return;
+    changes.emit({ key: event.key ?? undefined, value: event.newValue ?? undefined, foreign: true });
+  });
+}
+
+export function readText(key: string): string | undefined {
+  try {
+    return localStorage.getItem(key) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Nothing when the key is absent, its JSON is broken or `decode` refuses it. */
+export function readJson<T>(key: string, decode: Decode<T>): T | undefined {
+  const text = readText(key);
+  if (text === undefined) return undefined;
+  try {
+    return decode(JSON.parse(text));
+  } catch {
+    return undefined;
+  }
+}
+
+/** Says whether the store took it. A caller whose data would be lost must look at the answer. */
+export function writeText(key: string, value: string): Stored {
+  try {
+    if (localStorage.getItem(key) === value) return "stored";
+    localStorage.setItem(key, value);
+  } catch (error) {
+    return isFull(error) ? "full" : "unavailable";
+  }
+  changes.emit({ key, value, foreign: false });
+  return "stored";
+}
+
+export function writeJson(key: string, value: unknown): Stored {
+  return writeText(key, JSON.stringify(value));
+}
+
+export function remove(key: string): void {
+  try {
+    if (localStorage.getItem(key) === null) return;
+    localStorage.removeItem(key);
+  } catch {
+    return;
+  }
+  changes.emit({ key, value: undefined, foreign: false });
+}
+
+export function keysWith(prefix: string): string[] {
+  const keys: string[] = [];
+  try {
+    for (let index = 0; index < localStorage.length; index++) {
+      const key = localStorage.key(index);
+      if (key?.startsWith(prefix)) keys.push(key);
+    }
+  } catch {
+    return [];
+  }
+  return keys.sort();
+}
+
+/** Hears every change of the keys with this beginning, whichever window of the device made it. */
+export function onStoreChange(prefix: string, listener: (change: StoreChange) => void): () => void {
+  return changes.listen((change) => {
+    if (change.key === undefined || change.key.startsWith(prefix)) listener(change);
+  });
+}
+
+/**
+ * Runs the work while no other window of the device runs work under the same name. What reads, decides and
+ * writes back goes in here. The browser offers such locks to secure pages and to those of the machine itself;
+ * on other pages only the work of this page is kept apart.
+ */
+export async function withLock<T>(name: string, work: () => T | Promise<T>): Promise<T> {
+  if (typeof navigator === "object" && navigator.locks) {
+    return (await navigator.locks.request(name, async () => ({ result: await work() }))).result;
+  }
+  const before = queues.get(name) ?? Promise.resolve();
+  const run = before.then(work);
+  const settled = run.then(
+    () => undefined,
+    () => undefined,
+  );
+  queues.set(name, settled);
+  settled.then(() => queues.get(name) === settled && queues.delete(name));
+  return run;
+}
+
+const queues = new Map<string, Promise<void>>();
+
+/** Reads a record, changes it and writes it back as one step among all windows. Answering nothing removes it. */
+export function updateJson<T>(
+  key: string,
+  decode: Decode<T>,
+  change: (current: T | undefined) => T | undefined,
+): Promise<Stored> {
+  return withLock(key, () => {
+    const next = change(readJson(key, decode));
+    if (next !== undefined) return writeJson(key, next);
+    remove(key);
+    return "stored";
+  });
+}
+
+function isFull(error: unknown): boolean {
+  return error instanceof DOMException && /quota/i.test(error.name);
+}

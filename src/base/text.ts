@@ -1,0 +1,29 @@
+/** The trimmed text of a text or number; empty for anything else. */
+export function textOf(value: unknown): string {
+  if (typeof value === "string") return value.trim();
+  return typeof value === "number" && Number.isFinite(value) ? String(value) : "";
+}
+
+/** The first value that has text. */
+export function firstText(...values: unknown[]): string {
+  for (const value of values) {
+    const text = textOf(value);
+    if (text !== "") return text;
+  }
+  return "";
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** A flag as it is stored: true, 1, "1", "true", "yes" or "on". */
+export function readFlag(value: unknown): boolean {
+  return value === true || ["1", "true", "yes", "on"].includes(textOf(value).toLowerCase());
+}
+
+/** The message of whatever was thrown. */
+export function messageOf(error: unknown): string {
+  if (error instanceof Error) return error.message;
+  return isRecord(error) && typeof error.message === "string" ? error.message : String(error);
+}

@@ -1,0 +1,45 @@
+export const SECOND = 1_000;
+export const MINUTE = 60 * SECOND;
+export const HOUR = 60 * MINUTE;
+export const DAY = 24 * HOUR;
+
+const twoDigits = (value: number) => String(value).padStart(2, "0");
+
+/** The local calendar day as YYYYMMDD: the business day. */
+export function dayKey(time: number | Date): string {
+  const date = new Date(time);
+  return `${date.getFullYear()}${twoDigits(date.getMonth() + 1)}${twoDigits(date.getDate())}`;
+}
+
+export function startOfDay(time: number | Date): number {
+  return new Date(time).setHours(0, 0, 0, 0);
+}
+
+export function endOfDay(time: number | Date): number {
+  return new Date(time).setHours(23, 59, 59, 999);
+}
+
+/** The first moment of the next local day; a day with a clock change has 23 or 25 hours. */
+export function nextDay(time: number | Date): number {
+  const date = new Date(time);
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1).getTime();
+}
+
+/**
+ * Milliseconds since the epoch from whatever a document, a message or a stored record holds: a number, a
+ * Date, a cloud timestamp (or what JSON leaves of one) or a date text. Nothing when it names no time.
+ */
+export function readTime(value: unknown): number | undefined {
+  if (value instanceof Date) return validTime(value.getTime());
+  if (typeof value === "number") return value > 0 ? validTime(value) : undefined;
+  if (typeof value === "string") return value.trim() === "" ? undefined : validTime(Date.parse(value));
+  if (typeof value !== "object" || value === null) return undefined;
+  if ("toMillis" in value && typeof value.toMillis === "function") return readTime(value.toMillis());
+  const { seconds, nanoseconds } = value as { seconds?: unknown; nanoseconds?: unknown };
+  if (typeof seconds !== "number") return undefined;
+  return validTime(seconds * SECOND + Math.floor((typeof nanoseconds === "number" ? nanoseconds : 0) / 1e6));
+}
+
+function validTime(time: number): number | undefined {
+  return Number.isFinite(time) ? time : undefined;
+}

@@ -1,0 +1,16 @@
+/** Something did not answer within its limit. It may still take effect later. */
+export class LateError extends Error {
+  override name = "LateError";
+}
+
+/** The promise's result, or a LateError once the limit has passed. */
+export function withLimit<T>(work: Promise<T>, limitMs: number, message = "No answer in time"): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new LateError(message)), limitMs);
+    work.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
+export function delay(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}

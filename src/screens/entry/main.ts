@@ -1,0 +1,2 @@
+/** The shell runs in one variant only; every entry page leads there. */
+location.replace("zuriz-ivere.html?shell=v2");

@@ -1,0 +1,3 @@
+import { showNotBuilt } from "../../ui/not-built";
+
+showNotBuilt("The orders board");

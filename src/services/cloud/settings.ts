@@ -1,0 +1,25 @@
+import type { FirebaseOptions } from "firebase/app";
+
+/** What a deployment sets. The page carries it as JSON, so that it is there before anything else, offline too. */
+export interface Settings {
+  firebase: FirebaseOptions;
+  /** Site key of the app attestation; without one no attestation starts. */
+  attestationSiteKey?: string;
+  /** Host names under which the hosted dashboard serves the screens. */
+  hostedHosts: string[];
+  /** Set when the page is served by the local cloud, which then answers in place of the real one. */
+  localCloud?: {
+    /**
+     * A browser opens six connections to one host and port, and each page's database holds one or two. So each
+     * page has its own: a host name on this machine, a port when the page is opened from another device.
+     */
+    ports: Record<string, number>;
+  };
+}
+
+let settings: Settings | undefined;
+
+export function readSettings(): Settings {
+  settings ??= JSON.parse(document.getElementById("settings")?.textContent || "{}") as Settings;
+  return settings;
+}

@@ -1,0 +1,19 @@
+import type { Reporter, TestModule } from "vitest/node";
+
+/** Ends every run with one line that says how many tests passed and failed. */
+export default class CountReporter implements Reporter {
+  onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]): void {
+    let passed = 0;
+    let failed = errors.length;
+    for (const module of modules) {
+      // a file that could not even be loaded has no tests that could fail
+      failed += module.errors().length;
+      for (const test of module.children.allTests()) {
+        const { state } = test.result();
+        if (state === "passed") passed++;
+        if (state === "failed") failed++;
+      }
+    }
+    process.on("exit", () => process.stdout.write(`\n${passed} passed, ${failed} failed\n`));
+  }
+}
