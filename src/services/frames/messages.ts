@@ -1,0 +1,89 @@
+/**
+ * Every message that windows and frames of the system send each other, by its type. What arrives was made by
+ * another screen, perhaps of an older version: a field that decides about money or an order is read with care.
+ */
+export interface FrameMessages {
+  // The order screen tells the shell of an order or draft before the cloud knows it.
+  "zuriz-ivere-v2:local-order-created": { order: Record<string, unknown> };
+  "zuriz-ivere:local-draft-created": { draftId: string };
+  "zuriz-ivere:local-draft-updated": { draftId: string };
+  "zuriz-ivere:local-draft-removed": { draftId: string };
+  "zuriz-ivere-v2:order-edit-optimistic": OrderReference & {
+    cloudOrderId?: string;
+    items?: unknown[];
+    subtotal?: number;
+    tax?: number;
+    total?: number;
+    orderType?: string | null;
+    customerName?: string | null;
+    customerPhone?: string | null;
+    customerPhoneNormalized?: string | null;
+    deliveryAddress?: string | null;
+  };
+  "zuriz-ivere-v2:discount-optimistic": OrderReference & {
+    cloudOrderId?: string;
+    discountType?: string | null;
+    discountValue?: number;
+    taxRate?: number;
+    taxExempt?: boolean;
+  };
+  "m2:done": OrderReference & { draftId?: string; nonce?: string; action?: string; cancelled?: boolean };
+
+  // The payment screen tells the shell what was paid.
+  "zuriz-ivere:draft-payment-updated": PaidAmounts;
+  "zuriz-ivere-v2:payment-optimistic": PaidAmounts & {
+    paymentType?: string;
+    paymentIntentId?: string;
+    paymentId?: string;
+    terminalRef?: string;
+    piId?: string;
+    verifiedByStripe?: boolean;
+    cardLast4?: string;
+    note?: string;
+  };
+  "zuriz-ivere:draft-payment-synced": { draftId: string; orderId: string };
+
+  // A framed screen uses the card reader, whose plugin only the top window has.
+  "zuriz-ivere:m2-bridge:pay": ReaderRequest;
+  "zuriz-ivere:m2-bridge:cancel": ReaderRequest;
+  "zuriz-ivere:m2-bridge:pay:result": ReaderAnswer;
+  "zuriz-ivere:m2-bridge:pay:error": ReaderFailure;
+  "zuriz-ivere:m2-bridge:cancel:result": ReaderAnswer;
+  "zuriz-ivere:m2-bridge:cancel:error": ReaderFailure;
+}
+
+export interface OrderReference {
+  orderId?: string;
+  clientOrderId?: string;
+  orderNumber?: string;
+}
+
+export interface PaidAmounts extends OrderReference {
+  draftId?: string;
+  paymentStatus?: string;
+  amountPaid?: number;
+  cashPaid?: number;
+  cardPaid?: number;
+  total?: number;
+  remainingDue?: number;
+  balanceDueCents?: number;
+  paidCents?: number;
+}
+
+export interface ReaderRequest {
+  reqId: string;
+  payload: Record<string, unknown>;
+}
+
+export interface ReaderAnswer {
+  reqId: string;
+  data: unknown;
+}
+
+export interface ReaderFailure {
+  reqId: string;
+  error: string;
+}
+
+export type MessageType = keyof FrameMessages;
+export type FrameMessage<Type extends MessageType> = FrameMessages[Type] & { type: Type };
