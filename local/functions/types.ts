@@ -5,6 +5,8 @@ export interface Caller {
   uid: string;
   email: string;
   claims: Record<string, unknown>;
+  /** The branches that the account may use now, its main one first. A manager's are those of the session. */
+  branches: string[];
 }
 
 export interface FunctionContext {

@@ -1,0 +1,53 @@
+import type { Fields } from "../database/types";
+import type { Caller } from "../functions/types";
+
+/**
+ * Which documents an account may reach through the database's own connection. Cloud functions are not bound by
+ * this. What no account may read (password and PIN hashes, device secrets) stands in top-level collections that
+ * are not named here.
+ */
+
+/** Collections of a branch that screens write. All others are read only: the cloud alone writes them. */
+const WRITTEN_BY_SCREENS = new Set([
+  "deadLetterTasks",
+  "devices",
+  "kioskLogs",
+  "menuMeta",
+  "newmenu",
+  "orderSequences",
+  "orders",
+  "printJobs",
+  "roles",
+  "settings",
+  "views",
+]);
+
+const MENU = new Set(["menuMeta", "newmenu", "views"]);
+
+/** The path names a document or a whole collection. `stored` is the document as it stands, if there is one. */
+export function mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean {
+  if (!caller) return false;
+  const [top, id = ""] = path.split("/");
+  if (top === "branches") return caller.branches.includes(id);
+  if (top === "restaurants") return id === caller.uid;
+  return top === "devices" && id !== "" && (!stored || isOwnDevice(caller, stored));
+}
+
+/** `next` is the document as the write would leave it, nothing when the write deletes it. */
+export function mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean {
+  if (!caller || !mayRead(caller, path, stored)) return false;
+  const [top, , collection = ""] = path.split("/");
+  if (top === "devices") return !next || isOwnDevice(caller, next);
+  if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
+  return !(MENU.has(collection) && isKiosk(caller));
+}
+
+/** Devices also have an older copy outside their branch, which names its owner. */
+function isOwnDevice(caller: Caller, device: Fields): boolean {
+  return typeof device.branchCode === "string" && caller.branches.includes(device.branchCode);
+}
+
+/** A kiosk stands among guests: its account orders from the menu and never changes it. */
+function isKiosk({ claims }: Caller): boolean {
+  return claims.kiosk === true || claims.role === "kiosk" || claims.deviceType === "kiosk";
+}
