@@ -1,0 +1,256 @@
+/**
+ * The menu of a view as the cloud keeps it. A card view has one menu document with categories, submenus and
+ * cards; a quick view has one document an item and one a customization group below it. Prices are decimal.
+ */
+
+/** `branches/{branch}/views/{view}/menu/menustate`, and the branch's older `newmenu/menustate`. */
+export interface MenuState {
+  kioskMenuData?: MenuData;
+  /** Older name of `kioskMenuData`; written with equal content when both exist. */
+  menuData?: MenuData;
+  kioskSubmenus?: Record<string, MenuSubmenu>;
+  /** Older name of `kioskSubmenus`. */
+  submenus?: Record<string, MenuSubmenu>;
+  submenus1?: Record<string, Submenu1Tab>;
+  submenus2?: Record<string, MenuSubmenu>;
+  systemType?: SystemType;
+  schemaVersion?: number;
+  bundleVersion?: string | number;
+  bundleHash?: string | number;
+  /** Every write moves it: other devices notice a change by nothing else. */
+  updatedAt?: unknown;
+  publishedAt?: unknown;
+  layout?: Record<string, unknown> | null;
+  globalItemFontSize?: number;
+  globalItemFontWeight?: number;
+}
+
+export type SystemType = "m2" | "new_panel";
+
+export interface MenuData {
+  categories?: MenuCategory[];
+  /** The menu editor's flat list of all cards. */
+  cards?: MenuCard[];
+  viewFontSizePx?: number;
+  viewFontFamily?: string;
+  standardCategoryFontSizePx?: number;
+  standardCategoryCardSize?: CardSize;
+  globalItemFontSize?: number;
+  globalItemFontWeight?: number;
+}
+
+export interface CardSize {
+  widthPct: number;
+  heightPct: number;
+}
+
+/** Percentages from the edges of the grid; `cellNumber` (row × 10 + column) wins when both are there. */
+export interface CardPosition {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+export interface MenuCategory {
+  id: string;
+  name?: string;
+  title?: string;
+  description?: string;
+  imageUrl?: string;
+  cellNumber?: number;
+  position?: CardPosition;
+  /** Oldest form of `position`. */
+  positionPct?: CardPosition;
+  submenuId?: string;
+  submenu1Ids?: string[];
+  submenu1IDs?: string[];
+  level?: "category";
+  behavior?: "CATEGORY";
+  isCategory?: boolean;
+  type?: "category";
+  price?: number | null;
+}
+
+export interface Submenu1Tab {
+  id: string;
+  title?: string;
+  name?: string;
+  level?: "submenu1";
+  parentCategoryId?: string;
+  targetSubmenu2Id?: string;
+  targetSubmenuId?: string;
+}
+
+export interface MenuSubmenu {
+  id: string;
+  name?: string;
+  title?: string;
+  cards?: MenuCard[];
+  level?: "submenu2";
+  parentSubmenu1Id?: string;
+  standardCardSize?: CardSize;
+  textSizePx?: number;
+}
+
+export type CardBehavior =
+  | "ADD_TO_CART"
+  | "OPEN_SUBMENU"
+  | "NEXT"
+  | "CHOICE"
+  | "OPTIONAL"
+  | "OPTIONAL_WITH_LEVEL"
+  | "NOTE"
+  | "CATEGORY"
+  /** Imported only; a card with it adds to the cart. */
+  | "TOGGLE";
+
+/** Fields that a card's behaviour does not use are stored as null. */
+export interface MenuCard {
+  id: string;
+  title?: string;
+  name?: string;
+  label?: string;
+  description?: string;
+  imageUrl?: string;
+  price?: number | null;
+  /** Absent: `ADD_TO_CART` with a price above 0, else the card counts as a category. */
+  behavior?: CardBehavior;
+  cellNumber?: number;
+  position?: CardPosition;
+  targetSubmenuId?: string | null;
+  submenuId?: string | null;
+  openSubmenuId?: string | null;
+  targetSubmenu2Id?: string;
+  submenu2Id?: string;
+  choiceKey?: string | null;
+  required?: boolean;
+  options?: MenuChoiceOption[] | null;
+  rules?: CustomizationRules | null;
+  levels?: MenuCardLevels | null;
+  nextAction?: "OPEN_SUBMENU" | "ADD_TO_CART" | null;
+  dependsOnChoiceKeys?: string[] | null;
+  /** Read with `readFlag`. */
+  default?: unknown;
+  defaultOffLabel?: string;
+  defaultOffPrintToKitchen?: string;
+  printToKitchen?: string;
+  printToKitchenSecondLanguage?: string;
+  prep?: string;
+  receiptFontScale?: number;
+  style?: { titleColor?: string; backgroundColor?: string };
+  fontSize?: number;
+  fontWeight?: number;
+  extraPrinterRoutes?: string[];
+  level?: "item";
+  parentSubmenu1Id?: string;
+  parentSubmenu2Id?: string;
+  createdAt?: unknown;
+}
+
+export interface MenuChoiceOption {
+  id: string;
+  label: string;
+  price?: number;
+  /** Read with `readFlag`. */
+  default?: unknown;
+  prep?: string;
+  printToKitchen?: string;
+  printToKitchenSecondLanguage?: string;
+  extraPrinterRoutes?: string[];
+}
+
+export type CardLevel = "level1" | "level2" | "level3";
+
+export interface MenuCardLevels {
+  level1?: string;
+  level2?: string;
+  level3?: string;
+  price1?: number;
+  price2?: number;
+  price3?: number;
+  default?: CardLevel;
+}
+
+export type QuickLevel = "category" | "level1" | "level2" | "level3" | "level4" | "level5" | "level6";
+
+/** Empty on categories. */
+export type QuickBehavior = "" | "OPEN_LEVEL" | "ADD_TO_CART" | "ADD_TO_CART_DIRECT" | "TOGGLE";
+
+/** `…/menu/menustate/m2QuickItems/{id}` */
+export interface QuickItem {
+  id: string;
+  name?: string;
+  title?: string;
+  price?: number;
+  level: QuickLevel;
+  /** The first of `parentIds`. */
+  parentId?: string | null;
+  parentIds?: string[];
+  parentLevel?: QuickLevel | null;
+  /** The level whose opened card makes the item show; absent: `parentLevel`. */
+  revealOnLevel?: QuickLevel | null;
+  behavior?: QuickBehavior;
+  directToCart?: boolean;
+  prep?: string;
+  printToKitchen?: string;
+  printToKitchenSecondLanguage?: string;
+  extraPrinterRoutes?: string[];
+  description?: string;
+  imageUrl?: string;
+  cellNumber?: number;
+  fontSize?: number;
+  fontWeight?: number;
+  updatedAt?: number;
+  createdAt?: number;
+}
+
+/** `…/menu/menustate/m2QuickCustomizations/{id}`; every id begins with `cus_`. */
+export interface QuickCustomization {
+  id: string;
+  level: QuickLevel;
+  parentLevel?: QuickLevel | null;
+  parentId?: string | null;
+  parentIds?: string[];
+  revealOnLevel?: QuickLevel | null;
+  title?: string | null;
+  options?: QuickCustomizationOption[];
+  /** Read through `normalizeCustomizationRules`. */
+  rules?: Partial<CustomizationRules>;
+  startCellNumber?: number;
+  extraPrinterRoutes?: string[];
+  updatedAt?: number;
+  createdAt?: number;
+}
+
+export interface QuickCustomizationOption {
+  /** Unique in its group. Selections name an option by it, or by the label when it has none. */
+  id?: string;
+  label: string;
+  price?: number;
+  /** Read with `readFlag`. */
+  default?: unknown;
+  defaultOffLabel?: string;
+  defaultOffPrintToKitchen?: string;
+  prep?: string;
+  printToKitchen?: string;
+  printToKitchenSecondLanguage?: string;
+  extraPrinterRoutes?: string[];
+}
+
+export interface CustomizationRules {
+  /** Fewest selections; above 0 the group is required. */
+  minNumber: number;
+  /** How often one option may be chosen while `allowMultiple` holds. */
+  maxQuantity: number;
+  allowMultiple: boolean;
+  /** Most different options; 0 is no limit. */
+  maxOptions: number;
+}
+
+/** `branches/{branch}/menuMeta/m2QuickMenu:{view}`: moves with every change of the view's quick menu. */
+export interface QuickMenuMeta {
+  menuVersion?: number;
+  updatedAtMs?: number;
+  updatedAt?: unknown;
+}
