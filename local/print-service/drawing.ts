@@ -1,0 +1,71 @@
+import { columnsOf } from "./characters";
+import { type PaperLine, printableDots, type Run, type TextLine } from "./roll";
+
+/** The head leaves 4 mm free on both sides of the paper. */
+const MARGIN = 32;
+const NOTE_HEIGHT = 44;
+
+/** Draws the paper as SVG, one unit a dot, so that every character stands and measures as the printer sets it. */
+export function drawPaper(lines: PaperLine[], paperWidth: number): string {
+  const room = printableDots(paperWidth);
+  let top = MARGIN;
+  const parts = lines.map((line) => {
+    const from = top;
+    top += line.kind === "text" ? line.feed : NOTE_HEIGHT;
+    return line.kind === "text" ? drawText(line, top, room) : drawNote(line, from, room);
+  });
+  const size = `${room + 2 * MARGIN} ${Math.ceil(top + MARGIN)}`;
+  return `<svg viewBox="0 0 ${size}" style="width:${(room + 2 * MARGIN) * 0.7}px">${parts.join("")}</svg>`;
+}
+
+const widthOf = (run: Run) =>
+  [...run.text].reduce((sum, character) => sum + columnsOf(character), 0) * run.width;
+
+function drawText(line: TextLine, bottom: number, room: number): string {
+  const free = room - line.runs.reduce((sum, run) => sum + widthOf(run), 0);
+  let x = MARGIN + { left: 0, center: free / 2, right: free }[line.align];
+  const runs = line.runs.map((run) => {
+    const drawn = drawRun(run, x, bottom);
+    x += widthOf(run);
+    return drawn;
+  });
+  if (line.right) runs.push(drawRun(line.right, MARGIN + room - widthOf(line.right), bottom));
+  return runs.join("");
+}
+
+function drawRun(run: Run, x: number, bottom: number): string {
+  const looks = `${run.bold ? " bold" : ""}${run.underline ? " underline" : ""}`;
+  const place = `x="${round(x)}" y="${round(bottom - run.height * 0.22)}"`;
+  // the length squeezes or widens the letters, which is how a printer makes them twice as high or wide
+  const size = `font-size="${round(run.height * 0.83)}" textLength="${round(widthOf(run))}"`;
+  return `<text class="ink${looks}" ${place} ${size} lengthAdjust="spacingAndGlyphs">${escapeText(run.text)}</text>`;
+}
+
+type Note = Exclude<PaperLine, TextLine>;
+
+function drawNote(line: Note, top: number, room: number): string {
+  const middle = MARGIN + room / 2;
+  const width = line.kind === "cut" ? 150 : room;
+  const dashes = line.kind === "cut" ? `<path d="M0 ${top + 22}H${room + 2 * MARGIN}"/>` : "";
+  const box = `<rect x="${middle - width / 2}" y="${top + 5}" width="${width}" height="34" rx="8"/>`;
+  return `<g class="note ${line.kind}">${dashes}${box}<text x="${middle}" y="${top + 29}">${nameOf(line)}</text></g>`;
+}
+
+function nameOf(line: Note): string {
+  switch (line.kind) {
+    case "cut":
+      return line.partial ? "partial cut" : "cut";
+    case "drawer":
+      return `cash drawer opens (pin ${line.pin}, ${line.milliseconds} ms)`;
+    case "reset":
+      return "printer reset";
+    case "unknown":
+      return `unknown command ${line.bytes}`;
+  }
+}
+
+const round = (value: number) => Math.round(value * 10) / 10;
+
+export function escapeText(text: string): string {
+  return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+}

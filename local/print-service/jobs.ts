@@ -1,0 +1,36 @@
+import { isRecord, textOf } from "../../src/base/text";
+import { type DriverLine, drawLines } from "./driver-lines";
+import { readPaper } from "./paper";
+import type { Printer } from "./printers";
+import type { PaperLine } from "./roll";
+
+/** A job as it arrived and as it looks on paper. */
+export interface Job {
+  id: number;
+  /** Milliseconds since the epoch. */
+  time: number;
+  printer: string;
+  paperWidth: number;
+  /** The request's own fields: bytes in `data`, or driver lines in `lines`. */
+  request: Record<string, unknown>;
+  paper: PaperLine[];
+}
+
+/** Throws what the person at the counter needs to know when the job cannot be printed. */
+export function readJob(request: unknown, printers: Printer[]): Omit<Job, "id" | "time"> {
+  if (!isRecord(request)) throw new Error("The job is not a record.");
+  const name = textOf(request.printerName);
+  const address = `${textOf(request.ipAddress)}:${textOf(request.port)}`;
+  const printer = printers.find((one) => (name ? one.name === name : one.address === address));
+  if (name && !printer) throw new Error(`No printer named "${name}" is installed on this computer.`);
+  if (request.mode === "gdi") {
+    if (!Array.isArray(request.lines)) throw new Error("The job has no lines.");
+    const paperWidth = Number(request.paperWidth);
+    const paper = drawLines(request.lines as DriverLine[], Number(request.fontSize), paperWidth);
+    return { printer: name, paperWidth, request, paper };
+  }
+  if (!Array.isArray(request.data)) throw new Error("The job has no bytes.");
+  const paperWidth = printer?.paperWidth ?? 80;
+  const paper = readPaper(request.data as number[], paperWidth);
+  return { printer: printer?.name ?? address, paperWidth, request, paper };
+}

@@ -1,0 +1,94 @@
+import { drawPaper, escapeText } from "./drawing";
+import type { Job } from "./jobs";
+
+/** What the printers do with the next jobs, to try what the staff then sees. */
+export const FAULTS = {
+  none: "Ready",
+  paper: "Out of paper",
+  refused: "Refuses jobs",
+  silent: "Does not answer",
+  stopped: "Service not running",
+} as const;
+
+export type Fault = keyof typeof FAULTS;
+
+export function drawJob(job: Job): string {
+  const time = new Date(job.time).toLocaleTimeString("en-US");
+  const way = job.request.mode === "gdi" ? "printer driver" : "direct";
+  return `<article>
+    <header><b>${escapeText(job.printer)}</b> ${job.paperWidth} mm, ${way}<time>${time}</time></header>
+    ${drawPaper(job.paper, job.paperWidth)}
+  </article>`;
+}
+
+export function drawPage(fault: Fault): string {
+  const choices = Object.entries(FAULTS).map(
+    ([name, text]) =>
+      `<label><input type="radio" name="fault" value="${name}"${name === fault ? " checked" : ""}>${text}</label>`,
+  );
+  return `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>Printed tickets</title>
+<style>${STYLE}</style>
+<body>
+<header class="top">
+  <h1>Printed tickets</h1>
+  <p>What comes out of the restaurant's printers, newest first.</p>
+  <fieldset><legend>Printers</legend>${choices.join("")}</fieldset>
+</header>
+<main></main>
+<p class="empty">Nothing printed yet. A ticket appears here as soon as a screen prints it.</p>
+<script>${SCRIPT}</script>
+`;
+}
+
+const STYLE = `
+  :root { color: #1c2430; background: #e9ecef; font: 16px/1.4 Inter, system-ui, sans-serif; }
+  body { margin: 0; }
+  .top { display: flex; flex-wrap: wrap; align-items: center; gap: 8px 20px; padding: 14px 28px;
+    background: #fff; border-bottom: 1px solid #d5dae0; position: sticky; top: 0; z-index: 1; }
+  h1 { font-size: 22px; margin: 0; }
+  .top p { margin: 0; color: #566173; flex: 1; min-width: 260px; }
+  fieldset { display: flex; flex-wrap: wrap; border: 0; padding: 0; margin: 0; gap: 4px; }
+  legend { position: absolute; clip-path: inset(50%); }
+  label { display: flex; align-items: center; height: 48px; padding: 0 16px; border-radius: 10px; cursor: pointer; }
+  label:hover { background: #f1f3f5; }
+  label:has(:checked) { background: #1c2430; color: #fff; }
+  label:has(:focus-visible) { outline: 3px solid #2f6fed; }
+  input { position: absolute; opacity: 0; }
+  main { display: flex; flex-wrap: wrap; align-items: flex-start; gap: 28px; padding: 28px; }
+  main:not(:empty) + .empty { display: none; }
+  .empty { text-align: center; color: #566173; margin: 18vh 28px; font-size: 18px; }
+  article header { display: flex; gap: 8px; padding: 0 4px 8px; font-size: 14px; color: #566173; }
+  article b { color: #1c2430; }
+  time { margin-left: auto; font-variant-numeric: tabular-nums; }
+  svg { display: block; background: #fffefb; box-shadow: 0 1px 2px #1c24301f, 0 8px 24px #1c243014; }
+  .ink { font-family: "DejaVu Sans Mono", Menlo, Consolas, monospace; fill: #23262b; white-space: pre; }
+  .bold { font-weight: 700; fill: #000; }
+  .underline { text-decoration: underline; }
+  .note text { font: 600 20px Inter, system-ui, sans-serif; text-anchor: middle; fill: #43506a; }
+  .note rect { fill: #e9edf5; }
+  .note path { stroke: #98a2b3; stroke-width: 2; stroke-dasharray: 10 8; }
+  .cut rect { fill: #fffefb; }
+  .drawer rect { fill: #dbe7ff; }
+  .drawer text { fill: #1d4fb8; }
+  .unknown rect { fill: #ffe9c7; }
+  .unknown text { fill: #7a4a00; }
+`;
+
+const SCRIPT = `
+  const jobs = document.querySelector("main");
+  const live = new EventSource("/live");
+  live.addEventListener("job", ({ data }) => {
+    jobs.insertAdjacentHTML("afterbegin", JSON.parse(data));
+    if (jobs.children.length > 200) jobs.lastElementChild.remove();
+  });
+  live.addEventListener("fault", ({ data }) => {
+    document.querySelector("[value=" + data + "]").checked = true;
+  });
+  document.querySelector("fieldset").addEventListener("change", ({ target }) => {
+    fetch("/fault", { method: "POST", body: JSON.stringify({ fault: target.value }) });
+  });
+`;

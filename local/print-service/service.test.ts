@@ -1,0 +1,65 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type PrintService, startPrintService } from "./service";
+
+const OWN = "http://order.localhost:8080";
+let service: PrintService;
+let address: string;
+
+beforeEach(async () => {
+  service = await startPrintService({ isOwnOrigin: (origin) => origin === OWN, ports: [0] });
+  address = `http://127.0.0.1:${service.ports[0]}`;
+});
+afterEach(() => service.close());
+
+const post = (path: string, body: unknown, origin = OWN) =>
+  fetch(address + path, {
+    method: "POST",
+    headers: { origin, "content-type": "application/json" },
+    body: JSON.stringify(body),
+  });
+const hello = { ipAddress: "192.168.1.50", port: 9100, data: [72, 105, 10] };
+
+test("a page of the system prints, any other is refused and prints nothing", async () => {
+  const asked = await fetch(`${address}/print`, { method: "OPTIONS", headers: { origin: OWN } });
+  expect(asked.headers.get("access-control-allow-origin")).toBe(OWN);
+  expect((await post("/print/panel", hello, "https://elsewhere.test")).status).toBe(403);
+  expect(await (await post("/print/panel", hello)).json()).toEqual({ success: true });
+  const jobs = await (await fetch(`${address}/jobs`)).json();
+  expect(jobs).toMatchObject([{ printer: "Kitchen", request: hello, paper: [{ text: "Hi" }] }]);
+});
+
+test("a job that does not print is never reported as printed", async () => {
+  const answers = [
+    await post("/print", { printerName: "Attic", data: [65] }),
+    await post("/print", { printerName: "Bar" }),
+  ];
+  for (const fault of ["paper", "refused"]) {
+    await post("/fault", { fault });
+    answers.push(await post("/print", hello));
+  }
+  expect(await Promise.all(answers.map((answer) => answer.json()))).toEqual(
+    Array(4).fill({
+      success: false,
+      error: expect.stringMatching(/^(No printer|The job|The printer) .+\.$/),
+    }),
+  );
+  await post("/fault", { fault: "stopped" });
+  await expect(post("/print", hello)).rejects.toThrow();
+  await post("/fault", { fault: "silent" });
+  await expect(fetch(`${address}/health`, { signal: AbortSignal.timeout(200) })).rejects.toThrow("timeout");
+  expect(await (await fetch(`${address}/jobs`)).json()).toEqual([]);
+});
+
+test("a taken port is said in a sentence and stops nothing else", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const other = createServer().listen(0, "127.0.0.1");
+  await new Promise((resolve) => other.once("listening", resolve));
+  const { port } = other.address() as AddressInfo;
+  const second = await startPrintService({ isOwnOrigin: () => false, ports: [port, 0] });
+  expect(second.ports).toHaveLength(1);
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining(`Port ${port} is taken`));
+  await second.close();
+  other.close();
+});

@@ -1,0 +1,155 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { createSignal } from "../../src/base/signal";
+import { isRecord, messageOf } from "../../src/base/text";
+import { sendJson } from "../http";
+import { type Job, readJob } from "./jobs";
+import { drawJob, drawPage, FAULTS, type Fault } from "./page";
+import { type Printer, RESTAURANT_PRINTERS } from "./printers";
+
+export interface PrintServiceOptions {
+  /** Whether this is an address of the system's own pages: no other page may print or open the drawer. */
+  isOwnOrigin(origin: string): boolean;
+  /** The main one and the one that screens try next; 0 takes any free one. */
+  ports?: number[];
+  printers?: Printer[];
+  fault?: Fault;
+}
+
+export interface PrintService {
+  /** Those of the ports that no other program holds. */
+  ports: number[];
+  close(): Promise<void>;
+}
+
+interface News {
+  event: "job" | "fault";
+  id?: number;
+  data: string;
+}
+
+const KEPT_JOBS = 200;
+
+/** Stands in for the print service of the counter's computer, and shows each job as paper on a page of its own. */
+export async function startPrintService(options: PrintServiceOptions): Promise<PrintService> {
+  const { isOwnOrigin, printers = RESTAURANT_PRINTERS } = options;
+  const jobs: Job[] = [];
+  const news = createSignal<News>();
+  let fault = options.fault ?? "none";
+
+  async function print(request: IncomingMessage, response: ServerResponse) {
+    if (fault === "refused") return sendJson(response, 500, failure("The printer refused the job."));
+    if (fault === "paper") return sendJson(response, 200, failure("The printer is out of paper."));
+    const content = readJob(await json(request), printers);
+    const time = Date.now();
+    // ids rise over restarts too, so that an open page knows which jobs it has
+    const job = { id: Math.max(time, (jobs.at(-1)?.id ?? 0) + 1), time, ...content };
+    jobs.push(job);
+    if (jobs.length > KEPT_JOBS) jobs.shift();
+    news.emit(newsOf(job));
+    sendJson(response, 200, { success: true });
+  }
+
+  /** Sends every job that the page does not have yet, then each new one as it comes. */
+  function follow(request: IncomingMessage, response: ServerResponse) {
+    const send = ({ event, id, data }: News) =>
+      response.write(`event: ${event}\n${id ? `id: ${id}\n` : ""}data: ${data}\n\n`);
+    response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-store" });
+    response.flushHeaders();
+    const last = Number(request.headers["last-event-id"] ?? 0);
+    for (const job of jobs.filter(({ id }) => id > last)) send(newsOf(job));
+    response.on("close", news.listen(send));
+  }
+
+  async function chooseFault(request: IncomingMessage, response: ServerResponse) {
+    const body = await json(request);
+    const chosen = isRecord(body) ? body.fault : undefined;
+    if (!isFault(chosen)) throw new Error(`"fault" is one of ${Object.keys(FAULTS).join(", ")}.`);
+    fault = chosen;
+    news.emit({ event: "fault", data: fault });
+    sendJson(response, 200, { fault });
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const { pathname } = new URL(request.url ?? "/", "http://localhost");
+    const { origin } = request.headers;
+    if (origin !== undefined) {
+      const isShownHere = ports.some(
+        (port) => origin === `http://localhost:${port}` || origin === `http://127.0.0.1:${port}`,
+      );
+      if (!isShownHere && !isOwnOrigin(origin)) {
+        return sendJson(response, 403, failure("Only the pages of this system may print."));
+      }
+      response.setHeader("access-control-allow-origin", origin);
+      response.setHeader("access-control-allow-headers", "content-type");
+    }
+    if (/^\/(print|printers|health)(\/|$)/.test(pathname)) {
+      if (fault === "stopped") return request.socket.destroy();
+      if (fault === "silent") return;
+    }
+    const route = `${request.method} ${pathname.replace(/^\/print\/.*/, "/print")}`;
+    switch (route) {
+      case "POST /print":
+        return print(request, response);
+      case "GET /printers":
+        return sendJson(response, 200, {
+          printers: printers.filter((one) => !one.address).map((one) => one.name),
+        });
+      case "GET /health":
+        return sendJson(response, 200, { ok: true, service: "ZelPrinterService" });
+      case "GET /jobs":
+        return sendJson(response, 200, jobs.toReversed());
+      case "GET /live":
+        return follow(request, response);
+      case "POST /fault":
+        return chooseFault(request, response);
+      case "GET /":
+        response.writeHead(200, { "content-type": "text/html; charset=utf-8" });
+        return response.end(drawPage(fault));
+      default:
+        // a page asks before it sends JSON to another address
+        response.writeHead(request.method === "OPTIONS" ? 204 : 404).end();
+    }
+  }
+
+  const servers = await Promise.all((options.ports ?? [17810, 17812]).map((port) => listen(port, answer)));
+  const running = servers.filter((server) => server !== undefined);
+  const ports = running.map((server) => (server.address() as AddressInfo).port);
+  return {
+    ports,
+    async close() {
+      for (const server of running) {
+        server.close();
+        server.closeAllConnections();
+      }
+    },
+  };
+}
+
+function listen(
+  port: number,
+  answer: (request: IncomingMessage, response: ServerResponse) => unknown,
+): Promise<Server | undefined> {
+  const server = createServer(async (request, response) => {
+    try {
+      await answer(request, response);
+    } catch (error) {
+      sendJson(response, 200, failure(messageOf(error)));
+    }
+  });
+  return new Promise((resolve, reject) => {
+    server.once("error", (error: NodeJS.ErrnoException) => {
+      if (error.code !== "EADDRINUSE") return reject(error);
+      console.warn(
+        `Port ${port} is taken by another program, so the print service does not run there. Close that program (perhaps another Corvanta) and start again to see printed tickets.`,
+      );
+      resolve(undefined);
+    });
+    server.listen(port, "127.0.0.1", () => resolve(server));
+  });
+}
+
+const failure = (error: string) => ({ success: false, error });
+const newsOf = (job: Job): News => ({ event: "job", id: job.id, data: JSON.stringify(drawJob(job)) });
+const isFault = (value: unknown): value is Fault => typeof value === "string" && value in FAULTS;
