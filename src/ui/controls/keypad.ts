@@ -1,0 +1,84 @@
+import { html, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { moneyText, readCents } from "../../base/money";
+import { sign } from "../signs";
+import "./keypad.css";
+
+export type Key = "0" | "1" | "2" | "3" | "4" | "5" | "6" | "7" | "8" | "9" | "00" | "clear" | "back";
+
+/** Grid areas cannot begin with a digit. */
+const AREAS: [Key, string][] = [
+  ["1", "one"],
+  ["2", "two"],
+  ["3", "three"],
+  ["4", "four"],
+  ["5", "five"],
+  ["6", "six"],
+  ["7", "seven"],
+  ["8", "eight"],
+  ["9", "nine"],
+  ["0", "zero"],
+  ["00", "zeros"],
+  ["clear", "clear"],
+  ["back", "back"],
+];
+
+/** The keys alone. `money` has a double zero. A tap leaves the focus in the field that is being filled. */
+export function keypad(kind: "money" | "pin", onKey: (key: Key) => void): TemplateResult {
+  const keys = kind === "money" ? AREAS : AREAS.filter(([key]) => key !== "00");
+  return html`<div class="ui-keypad ui-keypad-${kind}" @pointerdown=${stayInField} @mousedown=${stayInField}>
+    ${keys.map(
+      ([key, area]) => html`<button
+        type="button"
+        class="ui-key ui-key-${key}"
+        style="grid-area: ${area}"
+        aria-label=${key === "back" ? "Delete last digit" : key === "clear" ? "Clear" : key}
+        @click=${() => onKey(key)}
+      >${key === "back" ? sign("backspace") : key === "clear" ? "C" : key}</button>`,
+    )}
+  </div>`;
+}
+
+function stayInField(event: Event): void {
+  event.preventDefault();
+}
+
+/** The digits after a key. The double zero starts no amount and may make one digit more than the limit. */
+export function typeKey(digits: string, key: Key, limit = 9): string {
+  if (key === "clear") return "";
+  if (key === "back") return digits.slice(0, -1);
+  if (digits.length >= limit || (key === "00" && digits === "")) return digits;
+  return digits + key;
+}
+
+export interface AmountEntry {
+  label: string;
+  /** The amount in cents, as typed: "1250" is $12.50. */
+  digits: string;
+  onDigits: (digits: string) => void;
+  onEnter?: () => void;
+}
+
+/** An amount with its keypad. Keys of a keyboard and a pasted "$12.50" count too. */
+export function amountEntry({ label, digits, onDigits, onEnter }: AmountEntry): TemplateResult {
+  const edit = (event: InputEvent) => {
+    event.preventDefault();
+    const input = event.target as HTMLInputElement;
+    const start = input.selectionStart === input.selectionEnd ? digits : "";
+    if (event.inputType === "insertLineBreak") onEnter?.();
+    else if (event.inputType.startsWith("delete")) onDigits(typeKey(start, "back"));
+    else if (/^\d$/.test(event.data ?? "")) onDigits(typeKey(start, event.data as Key));
+    else if (event.inputType === "insertFromPaste") onDigits(pastedDigits(event.data) ?? digits);
+  };
+  return html`<div class="ui-amount">
+    <label>${label}
+      <input inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
+    </label>
+    ${keypad("money", (key) => onDigits(typeKey(digits, key)))}
+  </div>`;
+}
+
+function pastedDigits(text: string | null): string | undefined {
+  const cents = readCents((text ?? "").replace(/[$,\s]/g, ""));
+  return cents !== undefined && cents >= 0 && cents < 1e9 ? String(cents) : undefined;
+}

@@ -1,0 +1,158 @@
+import { html, nothing } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { messageOf } from "../../base/text";
+import { button } from "../controls/button";
+import { keypad, typeKey } from "../controls/keypad";
+import { openModal } from "./modal";
+
+/**
+ * Questions to the person at the screen. They wait for each other: one is shown at a time, with its own text and
+ * its own answer, however many parts of the system ask at once.
+ */
+
+interface Question {
+  title: string;
+  subtitle?: string;
+  message?: string;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  /** Confirming takes something away. */
+  dangerous?: boolean;
+  /** For a prompt that a stray Escape must not end. */
+  ignoreEscape?: boolean;
+  /**
+   * What confirming starts. The dialog stays, busy and deaf, until it has ended; a sentence that it answers is
+   * shown as the reason why nothing was done, and the person can try again.
+   */
+  // biome-ignore lint/suspicious/noConfusingVoidType: work that cannot fail answers nothing at all
+  work?: (entry: string) => Promise<string | undefined | void>;
+}
+
+interface Entry {
+  placeholder?: string;
+  value?: string;
+  /** Said when nothing was entered. Without it an empty entry is an answer too. */
+  emptyText?: string;
+  /** Shown from the start, for a prompt that follows a wrong entry. */
+  errorText?: string;
+}
+
+/** Tells something that must be read before work goes on; everything else is a toast. */
+export async function showMessage(message: string, title = "Please note"): Promise<void> {
+  await ask({ title, message, confirmLabel: "OK" }, { cancel: false });
+}
+
+export async function askConfirm(question: Question): Promise<boolean> {
+  return (await ask(question, {})) !== undefined;
+}
+
+/** The trimmed text, or nothing when the person cancelled. */
+export function askText(question: Question & Entry): Promise<string | undefined> {
+  return ask(question, { entry: "text" });
+}
+
+/** A PIN or the like, masked and never offered for keeping. With `keypad`, digits can be tapped. */
+export function askSecret(question: Question & Entry & { keypad?: boolean }): Promise<string | undefined> {
+  return ask(question, { entry: "password", keypad: question.keypad });
+}
+
+interface Shape {
+  entry?: "text" | "password";
+  keypad?: boolean | undefined;
+  cancel?: boolean;
+}
+
+let lastAnswer: Promise<unknown> = Promise.resolve();
+
+function ask(question: Question & Entry, shape: Shape): Promise<string | undefined> {
+  const answer = lastAnswer.then(() => show(question, shape));
+  lastAnswer = answer.catch(() => undefined);
+  return answer;
+}
+
+function show(question: Question & Entry, shape: Shape): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    let entry = question.value ?? "";
+    let error = question.errorText ?? "";
+    let busy = false;
+
+    const answer = (value: string | undefined) => {
+      modal.close();
+      resolve(value);
+    };
+    const cancel = () => {
+      if (!busy) answer(undefined);
+    };
+    const set = (value: string) => {
+      entry = value;
+      error = "";
+      modal.redraw();
+    };
+    const confirm = async () => {
+      if (busy) return;
+      const value = entry.trim();
+      error = shape.entry && value === "" ? (question.emptyText ?? "") : "";
+      if (!error && question.work) {
+        busy = true;
+        modal.redraw();
+        error = await finish(question.work, value);
+        busy = false;
+      }
+      if (error) modal.redraw();
+      else answer(value);
+    };
+
+    const field = () => html`<input
+      class="ui-entry"
+      type=${shape.entry ?? nothing}
+      name="entry-no-autofill"
+      autocomplete=${shape.entry === "password" ? "one-time-code" : "off"}
+      inputmode=${shape.keypad ? "none" : shape.entry === "password" ? "numeric" : nothing}
+      aria-label=${question.message ?? question.title}
+      placeholder=${question.placeholder ?? ""}
+      ?readonly=${busy}
+      autofocus
+      .value=${live(entry)}
+      @input=${(event: Event) => set((event.target as HTMLInputElement).value)}
+    />`;
+
+    const modal = openModal({
+      ...question,
+      onDismiss: cancel,
+      content: () => html`<form
+        class="ui-dialog"
+        @submit=${(event: Event) => {
+          event.preventDefault();
+          confirm();
+        }}
+      >
+        ${shape.entry ? field() : nothing}
+        ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error}</p>` : nothing}
+        ${shape.keypad ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
+        <div class="ui-modal-actions">
+          ${shape.cancel === false ? nothing : button({ label: question.cancelLabel || "Cancel", onTap: cancel })}
+          ${button({
+            label: question.confirmLabel || (shape.entry ? "Confirm" : "OK"),
+            look: question.dangerous ? "dangerous" : "main",
+            autofocus: !shape.entry,
+            busy,
+            onTap: confirm,
+          })}
+        </div>
+      </form>`,
+    });
+  });
+}
+
+/** Work that itself asks something must not wait for the dialog that waits for the work. */
+async function finish(work: NonNullable<Question["work"]>, entry: string): Promise<string> {
+  const waiting = lastAnswer;
+  lastAnswer = Promise.resolve();
+  try {
+    return (await work(entry)) ?? "";
+  } catch (error) {
+    return `That did not work: ${messageOf(error)}`;
+  } finally {
+    lastAnswer = waiting;
+  }
+}

@@ -1,0 +1,143 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { button } from "../controls/button";
+import "./modal.css";
+
+export interface ModalOptions {
+  title: string;
+  subtitle?: string;
+  /** Plain text under the title; its line breaks show. */
+  message?: string;
+  /** 480, 640 or 980 px wide at most. */
+  size?: "small" | "medium" | "large";
+  content: () => TemplateResult;
+  /** Asked for by ✕, Escape or a tap beside the card. It closes the modal, or leaves it when it must stay. */
+  onDismiss: () => void;
+  /** For a prompt that a stray Escape must not end. */
+  ignoreEscape?: boolean;
+}
+
+export interface Modal {
+  redraw(): void;
+  close(): void;
+}
+
+/**
+ * A card over the dimmed screen, which rests meanwhile: nothing behind it takes a tap, a key or the focus. One
+ * opened over another lies on top of it. Questions with an answer are easier through `dialog.ts`.
+ */
+export function openModal(options: ModalOptions): Modal {
+  const focusedBefore = document.activeElement;
+  const host = document.createElement("div");
+  host.className = "ui-modal";
+  host.tabIndex = -1;
+  const id = `ui-modal-${++count}`;
+  const draw = () => render(card(id, options), host);
+
+  let pressed: EventTarget | null = null;
+  host.addEventListener("pointerdown", (event) => {
+    pressed = event.target;
+  });
+  host.addEventListener("click", (event) => {
+    // a text selection that ends beside the card is no tap beside it
+    if (event.target === host && pressed === host) options.onDismiss();
+  });
+  host.addEventListener("keydown", (event) => {
+    // the screen behind has keys of its own
+    event.stopPropagation();
+    if (event.key === "Escape" && !options.ignoreEscape) options.onDismiss();
+    if (event.key === "Enter" && (event.repeat || event.timeStamp - lastEnter < DOUBLE_MS))
+      event.preventDefault();
+  });
+
+  draw();
+  document.body.append(host);
+  open.push(host);
+  keepRestAsleep();
+  shieldSecondTap();
+  const first = host.querySelector<HTMLElement>("[autofocus]") ?? host;
+  first.focus();
+
+  return {
+    redraw() {
+      draw();
+      if (open.at(-1) === host && !host.contains(document.activeElement)) host.focus();
+    },
+    close() {
+      if (!host.isConnected) return;
+      if (window.event instanceof KeyboardEvent) lastEnter = window.event.timeStamp;
+      host.remove();
+      open.splice(open.indexOf(host), 1);
+      keepRestAsleep();
+      shieldSecondTap();
+      if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+    },
+  };
+}
+
+function card(id: string, { title, subtitle, message, size = "small", content, onDismiss }: ModalOptions) {
+  return html`<section
+    class="ui-modal-card ui-modal-${size}"
+    role="dialog"
+    aria-modal="true"
+    aria-labelledby=${id}
+    aria-describedby=${message ? `${id}-message` : nothing}
+  >
+    <header class="ui-modal-head">
+      <div><h2 id=${id}>${title}</h2>${subtitle ? html`<p>${subtitle}</p>` : nothing}</div>
+      ${button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", onTap: onDismiss })}
+    </header>
+    ${message ? html`<p class="ui-modal-message" id="${id}-message">${message}</p>` : nothing}
+    <div class="ui-modal-body">${content()}</div>
+  </section>`;
+}
+
+let count = 0;
+const open: HTMLElement[] = [];
+const asleep = new Set<HTMLElement>();
+let watch: MutationObserver | undefined;
+
+/** All but the uppermost modal and the toasts, also what the screen adds while a modal is open. */
+function keepRestAsleep(): void {
+  for (const element of asleep) element.inert = false;
+  asleep.clear();
+  watch?.disconnect();
+  const top = open.at(-1);
+  if (!top) return;
+  for (const element of document.body.children) {
+    const stays = element === top || element.matches(".ui-toasts, .ui-modal-shield");
+    if (stays || !(element instanceof HTMLElement) || element.inert) continue;
+    element.inert = true;
+    asleep.add(element);
+  }
+  watch ??= new MutationObserver(keepRestAsleep);
+  watch.observe(document.body, { childList: true });
+}
+
+const DOUBLE_MS = 400;
+let lastTap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
+let lastEnter = Number.NEGATIVE_INFINITY;
+
+if (typeof addEventListener === "function") {
+  addEventListener(
+    "pointerdown",
+    ({ clientX, clientY, timeStamp }) => {
+      lastTap = { x: clientX, y: clientY, at: timeStamp };
+    },
+    true,
+  );
+}
+
+/**
+ * The second tap of a double tap would land on whatever has just appeared under the finger: the next question's
+ * OK, an order on the board, a control in a frame. Only that spot is covered, and only that long.
+ */
+function shieldSecondTap(): void {
+  const rest = lastTap.at + DOUBLE_MS - performance.now();
+  if (rest <= 0) return;
+  const shield = document.createElement("div");
+  shield.className = "ui-modal-shield";
+  shield.style.left = `${lastTap.x}px`;
+  shield.style.top = `${lastTap.y}px`;
+  document.body.append(shield);
+  setTimeout(() => shield.remove(), rest);
+}
