@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readCents, roundToCents, toCents } from "./money";
+import { parseMoney, readCents, roundToCents, toCents } from "./money";
 
 test.each([
   ["half a cent goes up", 1.005, 101],
@@ -15,4 +15,9 @@ test.each([
 test("an absent amount is not 0", () => {
   expect([undefined, null, "", "abc", Number.NaN].map(readCents)).toEqual(Array(5).fill(undefined));
   expect([0, "0", "2.50"].map(readCents)).toEqual([0, 0, 250]);
+});
+
+test("typed and stored amounts are read as meant", () => {
+  const texts = ["$5.99", "1,234.50", " 5.99 ", "-$4.25", "5-3", 7.5, "", "free", null, [3]];
+  expect(texts.map(parseMoney)).toEqual([5.99, 1234.5, 5.99, -4.25, 5, 7.5, ...Array(4).fill(undefined)]);
 });

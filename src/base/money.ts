@@ -28,6 +28,12 @@ export function readCents(amount: unknown): Cents | undefined {
   return number === undefined ? undefined : toCents(number);
 }
 
+/** An amount as people and older records write it ("$1,234.50"); nothing when there is none. */
+export function parseMoney(value: unknown): number | undefined {
+  const number = typeof value === "string" ? Number.parseFloat(value.replace(/[^\d.-]/g, "")) : value;
+  return typeof number === "number" && Number.isFinite(number) ? number : undefined;
+}
+
 /** "$12.50", "-$3.00" */
 export function moneyText(cents: Cents): string {
   return `${cents < 0 ? "-" : ""}$${(Math.abs(cents) / 100).toFixed(2)}`;
