@@ -51,3 +51,10 @@ function isOwnDevice(caller: Caller, device: Fields): boolean {
 function isKiosk({ claims }: Caller): boolean {
   return claims.kiosk === true || claims.role === "kiosk" || claims.deviceType === "kiosk";
 }
+
+/** Pictures stand below `new-panel-card-images/{branch}/` and `kiosk-starter-photos/{branch}/`. */
+export function mayUpload(caller: Caller | undefined, name: string): boolean {
+  const [folder, branch = ""] = name.split("/");
+  const known = folder === "new-panel-card-images" || folder === "kiosk-starter-photos";
+  return known && caller?.branches.includes(branch) === true;
+}

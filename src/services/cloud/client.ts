@@ -1,7 +1,19 @@
 import { type FirebaseApp, getApps, initializeApp } from "firebase/app";
-import { type Auth, connectAuthEmulator, getAuth } from "firebase/auth";
-import { connectFirestoreEmulator, type Firestore, getFirestore } from "firebase/firestore";
+import {
+  type Auth,
+  browserLocalPersistence,
+  connectAuthEmulator,
+  indexedDBLocalPersistence,
+  initializeAuth,
+} from "firebase/auth";
+import {
+  connectFirestoreEmulator,
+  type Firestore,
+  type FirestoreSettings,
+  initializeFirestore,
+} from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
+import { databaseAddress, findLocalPictures, pageName } from "./local";
 import { readSettings } from "./settings";
 
 /** The screen's connections to the cloud, each made once, when first asked for. */
@@ -14,9 +26,17 @@ export interface Cloud {
 
 let cloud: Cloud | undefined;
 
-export function getCloud(): Cloud {
-  cloud ??= connect();
+/**
+ * Connects the screen. A screen with settings of its own for the database (a copy kept for offline work) gives
+ * them here, before anything else asks for the cloud: the kit takes none later.
+ */
+export function startCloud(databaseSettings: FirestoreSettings = {}): Cloud {
+  cloud ??= connect(databaseSettings);
   return cloud;
+}
+
+export function getCloud(): Cloud {
+  return startCloud();
 }
 
 /** Calls a cloud function by name. Fails with the cloud's own message, which is fit for staff to read. */
@@ -24,15 +44,23 @@ export async function callFunction<Answer>(name: string, data: object): Promise<
   return (await httpsCallable<object, Answer>(getCloud().functions, name)(data)).data;
 }
 
-function connect(): Cloud {
+function connect(databaseSettings: FirestoreSettings): Cloud {
   const { firebase, localCloud } = readSettings();
   const app = getApps()[0] ?? initializeApp(firebase);
-  const made = { app, database: getFirestore(app), auth: getAuth(app), functions: getFunctions(app) };
+  const made = {
+    app,
+    // without the part for sign-in windows of other providers, which loads outside scripts at its start
+    auth: initializeAuth(app, { persistence: [indexedDBLocalPersistence, browserLocalPersistence] }),
+    database: initializeFirestore(app, databaseSettings),
+    functions: getFunctions(app),
+  };
   if (localCloud) {
-    const port = Number(location.port);
-    connectFirestoreEmulator(made.database, location.hostname, port);
-    connectAuthEmulator(made.auth, location.origin, { disableWarnings: true });
-    connectFunctionsEmulator(made.functions, location.hostname, port);
+    const here = new URL(localCloud.address ?? location.origin);
+    const { host, port } = databaseAddress(here, pageName(), localCloud);
+    connectFirestoreEmulator(made.database, host, port);
+    connectAuthEmulator(made.auth, here.origin, { disableWarnings: true });
+    connectFunctionsEmulator(made.functions, here.hostname, Number(here.port || 80));
+    findLocalPictures();
   }
   return made;
 }

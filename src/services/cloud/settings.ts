@@ -8,13 +8,14 @@ export interface Settings {
   /** Host names under which the hosted dashboard serves the screens. */
   hostedHosts: string[];
   /** Set when the page is served by the local cloud, which then answers in place of the real one. */
-  localCloud?: {
-    /**
-     * A browser opens six connections to one host and port, and each page's database holds one or two. So each
-     * page has its own: a host name on this machine, a port when the page is opened from another device.
-     */
-    ports: Record<string, number>;
-  };
+  localCloud?: LocalCloud;
+}
+
+export interface LocalCloud {
+  /** Where it is, when it does not serve the page itself, as in tests. */
+  address?: string;
+  /** A port for each page's database, used when the page is opened from another device. */
+  ports: Record<string, number>;
 }
 
 let settings: Settings | undefined;

@@ -1,0 +1,28 @@
+import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
+
+/**
+ * Passwords and PINs are kept as salted scrypt hashes only. These top-level collections hold them and all else
+ * that no screen may read; the access rules name none of them.
+ */
+export const ACCOUNTS = "accounts";
+export const PINS = "pins";
+export const DEVICE_SECRETS = "deviceSecrets";
+export const KEYS = "keys";
+
+export function makeSalt(): string {
+  return randomBytes(16).toString("base64url");
+}
+
+export function hashSecret(secret: string, salt: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    scrypt(secret.normalize("NFKC"), salt, 32, (error, hash) => {
+      if (error) reject(error);
+      else resolve(hash.toString("base64url"));
+    });
+  });
+}
+
+export function isSameHash(one: string, other: string): boolean {
+  const [a, b] = [Buffer.from(one), Buffer.from(other)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}

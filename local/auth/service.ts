@@ -1,0 +1,97 @@
+import { isRecord, textOf } from "../../src/base/text";
+import { MINUTE } from "../../src/base/time";
+import type { Database } from "../database/types";
+import { type Call, type Service, sendJson } from "../http";
+import { type Account, findAccount, findAccountByEmail, isPassword } from "./accounts";
+import type { Tokens } from "./tokens";
+
+const ACCOUNTS_PATH = "/identitytoolkit.googleapis.com/v1/accounts:";
+const TOKEN_PATH = "/securetoken.googleapis.com/v1/token";
+
+/** So many wrong passwords in a row close an account's sign-in for a minute. */
+const MAX_ATTEMPTS = 10;
+
+/**
+ * Signing in with e-mail and password, as the client kit asks for it. The kit turns the texts of refusals into
+ * its own codes, and signs the device out on any that is not a failed connection.
+ */
+export function authService(database: Database, tokens: Tokens, now: () => number): Service {
+  const attempts = new Map<string, { count: number; last: number }>();
+
+  async function signIn(email: string, password: string): Promise<object> {
+    if (!/^[^\s@]+@[^\s@]+$/.test(email.trim())) throw new AuthRefusal("INVALID_EMAIL");
+    if (password === "") throw new AuthRefusal("MISSING_PASSWORD");
+    const account = findAccountByEmail(database, email);
+    if (!account) throw new AuthRefusal("EMAIL_NOT_FOUND");
+    const failed = attempts.get(account.uid);
+    if (failed && failed.count >= MAX_ATTEMPTS && now() - failed.last < MINUTE) {
+      throw new AuthRefusal("TOO_MANY_ATTEMPTS_TRY_LATER");
+    }
+    if (!(await isPassword(database, account.uid, password))) {
+      attempts.set(account.uid, { count: (failed?.count ?? 0) + 1, last: now() });
+      throw new AuthRefusal("INVALID_PASSWORD");
+    }
+    attempts.delete(account.uid);
+    return { localId: account.uid, email: account.email, registered: true, ...tokens.signIn(account) };
+  }
+
+  function lookUp(idToken: string): object {
+    const uid = tokens.readToken(idToken)?.uid;
+    const account = uid === undefined ? undefined : findAccount(database, uid);
+    if (!account) throw new AuthRefusal("TOKEN_EXPIRED");
+    return { users: [toUser(account)] };
+  }
+
+  function refresh(form: string): object {
+    const issued = tokens.refresh(new URLSearchParams(form).get("refresh_token") ?? "");
+    if (!issued) throw new AuthRefusal("TOKEN_EXPIRED");
+    return {
+      id_token: issued.idToken,
+      access_token: issued.idToken,
+      refresh_token: issued.refreshToken,
+      expires_in: issued.expiresIn,
+      token_type: "Bearer",
+      user_id: issued.uid,
+    };
+  }
+
+  async function handle({ url, text }: Call): Promise<object> {
+    const body = await text();
+    if (url.pathname === TOKEN_PATH) return refresh(body);
+    const data = readRecord(body);
+    const operation = url.pathname.slice(ACCOUNTS_PATH.length);
+    if (operation === "signInWithPassword") return signIn(textOf(data.email), String(data.password ?? ""));
+    if (operation === "lookup") return lookUp(textOf(data.idToken));
+    throw new AuthRefusal("OPERATION_NOT_ALLOWED");
+  }
+
+  return {
+    name: "auth",
+    takes: ({ url }) => url.pathname.startsWith(ACCOUNTS_PATH) || url.pathname === TOKEN_PATH,
+    async answer(call) {
+      try {
+        sendJson(call.response, 200, await handle(call));
+      } catch (error) {
+        if (!(error instanceof AuthRefusal)) throw error;
+        sendJson(call.response, 400, { error: { code: 400, message: error.message } });
+      }
+    },
+  };
+}
+
+class AuthRefusal extends Error {}
+
+function toUser({ uid, email, createdAt }: Account): object {
+  return {
+    localId: uid,
+    email,
+    emailVerified: true,
+    createdAt: String(createdAt),
+    providerUserInfo: [{ providerId: "password", rawId: email, email }],
+  };
+}
+
+function readRecord(json: string): Record<string, unknown> {
+  const value: unknown = JSON.parse(json);
+  return isRecord(value) ? value : {};
+}

@@ -1,0 +1,117 @@
+import { createHmac, randomBytes } from "node:crypto";
+import { textOf } from "../../src/base/text";
+import type { Database } from "../database/types";
+import type { Caller } from "../functions/types";
+import { type Account, branchesOf, findAccount } from "./accounts";
+import { isSameHash, KEYS } from "./secrets";
+
+const LIFETIME_SECONDS = 3_600;
+
+/** Issues and reads the signed tokens that the client kit sends along. */
+export interface Tokens {
+  /** The answer to a sign-in. */
+  signIn(account: Account): IssuedTokens;
+  /** The answer to a refresh; nothing when the token is forged or its account is gone. */
+  refresh(refreshToken: string): IssuedTokens | undefined;
+  /** Who a request comes from; nothing when the token is forged, expired or its account is gone. */
+  readToken(idToken: string | undefined): Caller | undefined;
+}
+
+export interface IssuedTokens {
+  uid: string;
+  idToken: string;
+  refreshToken: string;
+  expiresIn: string;
+}
+
+/** One sign-in on one device: both its tokens carry it, over every refresh. */
+interface Session {
+  session: string;
+  auth_time: number;
+}
+
+interface Payload extends Session {
+  use: "id" | "refresh";
+  sub: string;
+  exp?: number;
+  [claim: string]: unknown;
+}
+
+export async function openTokens(database: Database, project: string, now: () => number): Promise<Tokens> {
+  const key = await signingKey(database);
+  const sign = (text: string) => createHmac("sha256", key).update(text).digest("base64url");
+
+  const write = (payload: Payload) => {
+    const text = `${encode({ alg: "HS256", typ: "JWT" })}.${encode(payload)}`;
+    return `${text}.${sign(text)}`;
+  };
+  const read = (token: string, use: Payload["use"]): Payload | undefined => {
+    const end = token.lastIndexOf(".");
+    if (end < 0 || !isSameHash(sign(token.slice(0, end)), token.slice(end + 1))) return undefined;
+    const payload = decode(token.slice(token.indexOf(".") + 1, end));
+    if (payload.use !== use || (payload.exp ?? Number.POSITIVE_INFINITY) * 1_000 < now()) return undefined;
+    return payload;
+  };
+
+  const issue = (account: Account, { session, auth_time }: Session): IssuedTokens => {
+    const { uid, email, claims, scopes } = account;
+    const seconds = Math.floor(now() / 1_000);
+    const scope = scopes[session];
+    const idToken = write({
+      ...claims,
+      ...(scope ? { managerBranchCodes: scope } : {}),
+      use: "id",
+      session,
+      iss: `https://securetoken.google.com/${project}`,
+      aud: project,
+      auth_time,
+      iat: seconds,
+      exp: seconds + LIFETIME_SECONDS,
+      sub: uid,
+      user_id: uid,
+      email,
+      email_verified: true,
+      firebase: { identities: { email: [email] }, sign_in_provider: "password" },
+    });
+    const refreshToken = write({ use: "refresh", sub: uid, session, auth_time });
+    return { uid, idToken, refreshToken, expiresIn: String(LIFETIME_SECONDS) };
+  };
+
+  return {
+    signIn(account) {
+      const session = randomBytes(12).toString("base64url");
+      return issue(account, { session, auth_time: Math.floor(now() / 1_000) });
+    },
+    refresh(refreshToken) {
+      const payload = read(refreshToken, "refresh");
+      const account = payload && findAccount(database, payload.sub);
+      return account && issue(account, payload);
+    },
+    readToken(idToken) {
+      const payload = idToken === undefined ? undefined : read(idToken, "id");
+      const account = payload && findAccount(database, payload.sub);
+      if (!account) return undefined;
+      const { uid, email } = account;
+      return { uid, email, claims: payload, branches: branchesOf(database, account, payload.session) };
+    },
+  };
+}
+
+/** Made once for a data folder, so that devices stay signed in over a restart. */
+async function signingKey(database: Database): Promise<string> {
+  const path = `${KEYS}/tokens`;
+  const stored = textOf(database.get(path)?.fields.key);
+  if (stored !== "") return stored;
+  const key = randomBytes(32).toString("base64url");
+  await database.transaction((transaction) => transaction.set(path, { key }));
+  return key;
+}
+
+function encode(value: object): string {
+  return Buffer.from(JSON.stringify(value)).toString("base64url");
+}
+
+/** Only called with what this server has signed. */
+function decode(text: string): Payload {
+  return JSON.parse(Buffer.from(text, "base64url").toString("utf8"));
+}

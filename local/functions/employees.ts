@@ -1,0 +1,106 @@
+import { randomText } from "../../src/base/ids";
+import { isRecord, textOf } from "../../src/base/text";
+import { hashSecret, makeSalt, PINS } from "../auth/secrets";
+import type { Database, Fields, Reader } from "../database/types";
+import { Refusal } from "./types";
+
+export interface Employee {
+  id: string;
+  name: string;
+  roleId: string;
+  isActive: boolean;
+}
+
+/** Rights that no role can be given: only these two roles have them. */
+const FOR_OWNERS_ONLY = ["manageEmployees", "factoryReset", "manageMenu"];
+
+export function isOwnerRole(roleId: string): boolean {
+  return ["boss", "admin"].includes(roleId.trim().toLowerCase());
+}
+
+export function mayDo(database: Reader, branch: string, roleId: string, permission: string): boolean {
+  if (isOwnerRole(roleId)) return true;
+  if (FOR_OWNERS_ONLY.includes(permission)) return false;
+  const permissions = database.get(`branches/${branch}/roles/${roleId}`)?.fields.permissions;
+  // the reports are asked for under an older name too
+  const key = permission === "reports" ? "viewReport" : permission;
+  return isRecord(permissions) && permissions[key] === true;
+}
+
+/** The employee of the branch to whom the PIN belongs, also one who is no longer active. */
+export async function findByPin(
+  database: Database,
+  branch: string,
+  pin: string,
+): Promise<Employee | undefined> {
+  const { salt, hashes } = pinsOf(database, branch);
+  if (pin.trim() === "" || salt === "") return undefined;
+  const hash = await hashSecret(pin.trim(), salt);
+  const id = Object.keys(hashes).find((owner) => hashes[owner] === hash);
+  return id === undefined ? undefined : employeesOf(database, branch).find((employee) => employee.id === id);
+}
+
+/** Whether somebody in the branch can open every gate. Until then the deployment's bootstrap PIN does. */
+export function hasOwner(database: Reader, branch: string): boolean {
+  const { hashes } = pinsOf(database, branch);
+  return employeesOf(database, branch).some(
+    ({ id, roleId, isActive }) => isActive && isOwnerRole(roleId) && id in hashes,
+  );
+}
+
+/** Stores an employee, with a new id when it has none. Without a PIN the stored one stays. */
+export async function saveEmployee(
+  database: Database,
+  branch: string,
+  employee: Omit<Employee, "id"> & { id?: string; pin?: string },
+): Promise<string> {
+  const { name, roleId, isActive, pin = "" } = employee;
+  const id = employee.id ?? `emp_${randomText(12)}`;
+  const hash = pin === "" ? undefined : await hashSecret(pin, await saltOf(database, branch));
+  await database.transaction((transaction) => {
+    const { hashes } = pinsOf(transaction, branch);
+    if (hash && Object.keys(hashes).some((owner) => owner !== id && hashes[owner] === hash)) {
+      throw new Refusal("already-exists", "This PIN is taken. Please choose another one.");
+    }
+    const hadOwner = hasOwner(transaction, branch);
+    transaction.merge(`branches/${branch}/employees/${id}`, { name, roleId, isActive });
+    if (hash) transaction.merge(`${PINS}/${branch}`, { hashes: { [id]: hash } });
+    if (hadOwner && !hasOwner(transaction, branch)) {
+      throw new Refusal(
+        "failed-precondition",
+        "The branch needs an active employee with the role boss or admin. Give it to somebody else first.",
+      );
+    }
+  });
+  return id;
+}
+
+/** One salt a branch, so that a PIN is found by hashing it once, however many employees there are. */
+async function saltOf(database: Database, branch: string): Promise<string> {
+  const { salt } = pinsOf(database, branch);
+  if (salt !== "") return salt;
+  return database.transaction((transaction) => {
+    // two first employees may be stored at the same time
+    const made = pinsOf(transaction, branch).salt || makeSalt();
+    transaction.merge(`${PINS}/${branch}`, { salt: made });
+    return made;
+  });
+}
+
+/** The hashes stand by employee. */
+function pinsOf(database: Reader, branch: string): { salt: string; hashes: Fields } {
+  const { salt, hashes } = database.get(`${PINS}/${branch}`)?.fields ?? {};
+  return { salt: textOf(salt), hashes: isRecord(hashes) ? (hashes as Fields) : {} };
+}
+
+function employeesOf(database: Reader, branch: string): Employee[] {
+  return database.query({ collection: `branches/${branch}/employees` }).map(({ path, fields }) => {
+    const id = path.slice(path.lastIndexOf("/") + 1);
+    return {
+      id,
+      name: textOf(fields.name) || id,
+      roleId: textOf(fields.roleId),
+      isActive: fields.isActive !== false,
+    };
+  });
+}

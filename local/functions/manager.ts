@@ -1,0 +1,32 @@
+import { isRecord, textOf } from "../../src/base/text";
+import { recordBranches } from "../auth/accounts";
+import { ACCOUNTS } from "../auth/secrets";
+import { DELETE_FIELD, type Fields } from "../database/types";
+import { signedIn } from "./caller";
+import { type CallableFunction, Refusal } from "./types";
+
+/** Ties a manager's sign-in to one of his restaurants; its tokens carry the branches from the next refresh on. */
+export const setManagerSessionScope: CallableFunction = async (data, context) => {
+  const { uid, claims } = signedIn(context);
+  const restaurants = context.database.get(`restaurants/${uid}`)?.fields.managerRestaurants;
+  const wanted = textOf(data.restaurantUid);
+  const restaurant = (Array.isArray(restaurants) ? restaurants : []).find(
+    (entry): entry is Fields => isRecord(entry) && wanted !== "" && textOf(entry.uid) === wanted,
+  );
+  const branches = restaurant ? recordBranches(restaurant) : [];
+  if (branches.length === 0) {
+    throw new Refusal("permission-denied", "This restaurant is not one of yours, or it has no branch yet.");
+  }
+  await context.database.transaction((transaction) => {
+    transaction.merge(`${ACCOUNTS}/${uid}`, { scopes: { [textOf(claims.session)]: branches } });
+  });
+  return {};
+};
+
+export const clearManagerSessionScope: CallableFunction = async (_, context) => {
+  const { uid, claims } = signedIn(context);
+  await context.database.transaction((transaction) => {
+    transaction.merge(`${ACCOUNTS}/${uid}`, { scopes: { [textOf(claims.session)]: DELETE_FIELD } });
+  });
+  return {};
+};

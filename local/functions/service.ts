@@ -1,0 +1,57 @@
+import { isRecord } from "../../src/base/text";
+import type { Tokens } from "../auth/tokens";
+import { type Fields, Timestamp } from "../database/types";
+import type { Service } from "../http";
+import { type CallableFunction, type FunctionContext, Refusal } from "./types";
+
+/** The kit calls `/{project}/{region}/{name}`. */
+const CALL_PATH = /^\/[^/]+\/us-central1\/([\w-]+)$/;
+
+/** The callable functions, by the client kit's protocol. Every refusal has a message that staff can read. */
+export function functionsService(
+  functions: Record<string, CallableFunction>,
+  context: Omit<FunctionContext, "caller">,
+  tokens: Tokens,
+): Service {
+  async function run(name: string, body: string, authorization: string | undefined): Promise<unknown> {
+    const work = Object.hasOwn(functions, name) ? functions[name] : undefined;
+    if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
+    const request: unknown = JSON.parse(body);
+    const data = isRecord(request) && isRecord(request.data) ? (request.data as Fields) : {};
+    const caller = tokens.readToken(authorization?.replace(/^Bearer /, ""));
+    return (await work(data, { ...context, caller })) ?? null;
+  }
+
+  return {
+    name: "functions",
+    takes: ({ request, url }) => request.method === "POST" && CALL_PATH.test(url.pathname),
+    async answer({ request, response, url, text }) {
+      const name = CALL_PATH.exec(url.pathname)?.[1] ?? "";
+      let status = 200;
+      let answer: object;
+      try {
+        answer = { result: await run(name, await text(), request.headers.authorization) };
+      } catch (error) {
+        const refusal = error instanceof Refusal ? error : failure(name, error);
+        status = refusal.code === "internal" ? 500 : 400;
+        answer = { error: { status: statusOf(refusal), message: refusal.message, details: refusal.details } };
+      }
+      response.writeHead(status, { "content-type": "application/json; charset=utf-8" });
+      response.end(JSON.stringify(answer, plainTimes));
+    },
+  };
+}
+
+/** The error is logged without the request, which may hold a PIN. */
+function failure(name: string, error: unknown): Refusal {
+  console.error(`[LOCAL CLOUD] The function ${name} failed:`, error);
+  return new Refusal("internal", "Something went wrong in the cloud. Please try again.");
+}
+
+function statusOf({ code }: Refusal): string {
+  return code.toUpperCase().replaceAll("-", "_");
+}
+
+function plainTimes(_: string, value: unknown): unknown {
+  return value instanceof Timestamp ? { seconds: value.seconds, nanoseconds: value.nanos } : value;
+}

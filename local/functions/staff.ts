@@ -1,0 +1,101 @@
+import { randomText } from "../../src/base/ids";
+import { textOf } from "../../src/base/text";
+import { type Fields, SERVER_TIME } from "../database/types";
+import { branchOf, signedIn } from "./caller";
+import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
+import { type CallableFunction, type FunctionContext, Refusal } from "./types";
+
+interface PinAnswer {
+  valid: boolean;
+  hasPermission: boolean;
+  employeeId?: string;
+  employeeName?: string;
+  roleId?: string;
+  error?: string;
+}
+
+/**
+ * Says whose PIN it is and whether that employee may do what is asked for. A wrong PIN is an answer, not an
+ * error. Every check for a right goes into the branch's security log.
+ */
+export const verifyEmployeePin: CallableFunction = async (data, context) => {
+  const permission = textOf(data.requiredPermissionKey);
+  const branches = data.branchCode ? [branchOf(data, context)] : signedIn(context).branches;
+  const answers: { branch: string; answer: PinAnswer }[] = [];
+  for (const branch of branches) {
+    answers.push({ branch, answer: await checkPin(branch, textOf(data.pin), permission, context) });
+  }
+  const best =
+    answers.find(({ answer }) => answer.hasPermission) ??
+    answers.find(({ answer }) => answer.valid) ??
+    answers[0];
+  if (!best)
+    throw new Refusal("permission-denied", "This account has no branch. Choose the restaurant again.");
+  if (permission !== "") await logCheck(best.branch, best.answer, data, context);
+  return best.answer;
+};
+
+async function checkPin(
+  branch: string,
+  pin: string,
+  permission: string,
+  { database, settings }: FunctionContext,
+): Promise<PinAnswer> {
+  const employee = await findByPin(database, branch, pin);
+  if (employee?.isActive) {
+    const hasPermission = permission === "" || mayDo(database, branch, employee.roleId, permission);
+    return {
+      valid: true,
+      hasPermission,
+      ...who(employee),
+      ...(hasPermission ? {} : { error: "Not allowed." }),
+    };
+  }
+  if (pin !== "" && pin === settings.bootstrapPin && !hasOwner(database, branch)) {
+    return { valid: true, hasPermission: true, ...who({ id: "bootstrap", name: "Owner", roleId: "boss" }) };
+  }
+  return { valid: false, hasPermission: false, error: "Invalid PIN." };
+}
+
+function who({ id, name, roleId }: Omit<Employee, "isActive">) {
+  return { employeeId: id, employeeName: name, roleId };
+}
+
+async function logCheck(
+  branch: string,
+  { valid, hasPermission, employeeId = "", employeeName = "" }: PinAnswer,
+  data: Fields,
+  { database }: FunctionContext,
+): Promise<void> {
+  await database.transaction((transaction) => {
+    transaction.set(`branches/${branch}/securityLogs/${randomText(20)}`, {
+      type: "pin_check",
+      createdAt: SERVER_TIME,
+      approved: valid && hasPermission,
+      action: textOf(data.action),
+      requestedPermissionKey: textOf(data.requiredPermissionKey),
+      reason: textOf(data.reason),
+      employeeId,
+      employeeName,
+    });
+  });
+}
+
+export const upsertEmployee: CallableFunction = async (data, context) => {
+  const branch = branchOf(data, context);
+  const [id, name, roleId, pin] = [data.id, data.name, data.roleId, data.pin].map(textOf) as [
+    string,
+    string,
+    string,
+    string,
+  ];
+  if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
+  if (roleId === "" || roleId.includes("/")) throw new Refusal("invalid-argument", "Please choose a role.");
+  if (id !== "" && (id.includes("/") || !context.database.get(`branches/${branch}/employees/${id}`))) {
+    throw new Refusal("not-found", "This employee does not exist any more.");
+  }
+  const employee = { name, roleId, pin, isActive: data.isActive !== false };
+  return {
+    employeeId: await saveEmployee(context.database, branch, id === "" ? employee : { id, ...employee }),
+  };
+};

@@ -1,0 +1,74 @@
+import { createHash } from "node:crypto";
+import { readdirSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { extname, join, resolve, sep } from "node:path";
+import type { Call, Service } from "../http";
+
+const TYPES: Record<string, string> = {
+  ".css": "text/css; charset=utf-8",
+  ".html": "text/html; charset=utf-8",
+  ".ico": "image/x-icon",
+  ".js": "text/javascript; charset=utf-8",
+  ".json": "application/json; charset=utf-8",
+  ".map": "application/json; charset=utf-8",
+  ".mp3": "audio/mpeg",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".webmanifest": "application/manifest+json",
+  ".woff2": "font/woff2",
+};
+
+const SETTINGS = '<script type="application/json" id="settings"></script>';
+
+/** The names of the screens: "payment", "m2", … */
+export function pageNames(folder: string): string[] {
+  return readdirSync(folder)
+    .filter((file) => file.endsWith(".html"))
+    .map((file) => file.slice(0, -".html".length));
+}
+
+/** Serves the built pages. Each carries the settings, which are read anew for every page. */
+export function pagesService(folder: string, settings: () => object): Service {
+  const root = resolve(folder);
+
+  async function answer({ request, response, url }: Call): Promise<void> {
+    const file = fileOf(root, url.pathname);
+    const content = file && (await readFile(file).catch(() => undefined));
+    if (!content) {
+      response.writeHead(404, { "content-type": "text/plain; charset=utf-8" });
+      response.end("There is no such page.");
+      return;
+    }
+    const type = extname(file);
+    const body = type === ".html" ? withSettings(content.toString("utf8"), settings()) : content;
+    const etag = `"${createHash("sha1").update(body).digest("base64url")}"`;
+    // a built file changes its name with its content; a page keeps its name, so it is asked for each time
+    const caching = url.pathname.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache";
+    const headers = { "cache-control": caching, etag, "x-content-type-options": "nosniff" };
+    if (request.headers["if-none-match"] === etag) {
+      response.writeHead(304, headers).end();
+      return;
+    }
+    response.writeHead(200, { ...headers, "content-type": TYPES[type] ?? "application/octet-stream" });
+    response.end(request.method === "HEAD" ? undefined : body);
+  }
+
+  return { name: "pages", takes: ({ request }) => /^(GET|HEAD)$/.test(request.method ?? ""), answer };
+}
+
+/** Nothing for an address that leads out of the folder. */
+function fileOf(root: string, pathname: string): string | undefined {
+  let path: string;
+  try {
+    path = decodeURIComponent(pathname);
+  } catch {
+    return undefined;
+  }
+  const file = join(root, path === "/" ? "index.html" : path);
+  return file.startsWith(root + sep) && !file.includes("\0") ? file : undefined;
+}
+
+function withSettings(page: string, settings: object): string {
+  const json = JSON.stringify(settings).replaceAll("<", "\\u003c");
+  return page.replace(SETTINGS, () => SETTINGS.replace("><", () => `>${json}<`));
+}

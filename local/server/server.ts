@@ -1,0 +1,120 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { messageOf } from "../../src/base/text";
+import { type Call, type Service, sendJson } from "../http";
+
+export interface RunningServer {
+  /** "http://localhost:8080" */
+  address: string;
+  port: number;
+  /** One more port with the same services. */
+  openPort(port: number): Promise<number>;
+  close(): Promise<void>;
+}
+
+/** The largest request is a picture of 10 MB, or a batch of writes of about that size. */
+const MAX_BODY_BYTES = 16 * 1024 * 1024;
+
+/** Serves the services, the first that takes a request answers it. Fails with the code EADDRINUSE on a taken port. */
+export async function startServer(port: number, services: Service[]): Promise<RunningServer> {
+  const servers: Server[] = [];
+  const openPort = async (wanted: number) => {
+    const server = createServer((request, response) => answer(request, response, services));
+    // shorter than the browser's own limit, and a write could go into a connection that is just being closed
+    server.keepAliveTimeout = 90_000;
+    await new Promise<void>((resolve, reject) => {
+      server.once("error", reject);
+      server.listen(wanted, resolve);
+    });
+    servers.push(server);
+    return (server.address() as AddressInfo).port;
+  };
+  const main = await openPort(port);
+  return {
+    address: `http://localhost:${main}`,
+    port: main,
+    openPort,
+    async close() {
+      await Promise.all(
+        servers.map((server) => {
+          const closed = new Promise((resolve) => server.close(resolve));
+          // a screen's live query never ends by itself
+          server.closeAllConnections();
+          return closed;
+        }),
+      );
+    },
+  };
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  services: Service[],
+): Promise<void> {
+  const call = readCall(request, response);
+  if (!call) return sendJson(response, 400, { error: "This address cannot be read." });
+  const { origin } = request.headers;
+  if (origin && !isOwnOrigin(origin, call.url)) {
+    return sendJson(response, 403, { error: `Requests from ${origin} are not accepted.` });
+  }
+  if (origin) allowOrigin(request, response, origin);
+  if (request.method === "OPTIONS") {
+    response.writeHead(204).end();
+    return;
+  }
+  try {
+    const service = services.find((candidate) => candidate.takes(call));
+    if (service) await service.answer(call);
+    else sendJson(response, 404, { error: `Nothing is served at ${call.url.pathname}.` });
+  } catch (error) {
+    console.error(`[LOCAL CLOUD] ${request.method} ${call.url.pathname} failed:`, error);
+    if (response.headersSent) response.destroy();
+    else sendJson(response, 500, { error: messageOf(error) });
+  }
+}
+
+function readCall(request: IncomingMessage, response: ServerResponse): Call | undefined {
+  const base = `http://${request.headers.host}`;
+  if (!URL.canParse(request.url ?? "", base)) return undefined;
+  const bytes = () => readBody(request);
+  const text = async () => (await bytes()).toString("utf8");
+  return { request, response, url: new URL(request.url ?? "", base), text, bytes };
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let length = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    length += chunk.length;
+    if (length > MAX_BODY_BYTES) throw new Error("The request is larger than 16 MB.");
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+/**
+ * The pages of this machine, on whichever port, and those that another device has opened at the address it now
+ * calls. Pages of other sites, open in the same browser, get no answer.
+ */
+function isOwnOrigin(origin: string, url: URL): boolean {
+  if (!URL.canParse(origin)) return false;
+  const { hostname } = new URL(origin);
+  return isThisMachine(hostname) || hostname === url.hostname;
+}
+
+function isThisMachine(hostname: string): boolean {
+  return /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(hostname);
+}
+
+function allowOrigin(request: IncomingMessage, response: ServerResponse, origin: string): void {
+  response.setHeader("access-control-allow-origin", origin);
+  response.setHeader("access-control-allow-credentials", "true");
+  response.setHeader("access-control-expose-headers", "x-goog-upload-status, x-goog-upload-url");
+  response.setHeader("vary", "origin");
+  if (request.method !== "OPTIONS") return;
+  response.setHeader("access-control-allow-methods", "GET, POST, PUT, PATCH, DELETE");
+  const headers = request.headers["access-control-request-headers"];
+  if (headers) response.setHeader("access-control-allow-headers", headers);
+  response.setHeader("access-control-max-age", "3600");
+}

@@ -1,0 +1,74 @@
+import { readFileSync } from "node:fs";
+import { LineError, type Located, readLocated } from "./json";
+
+/** What `settings.json` in the project folder may set. Without it everything runs on this machine. */
+export interface SettingsFile {
+  /** The client configuration of a real cloud project, which then answers in place of the local one. */
+  firebase?: Record<string, string>;
+  attestationSiteKey?: string;
+  hostedHosts?: string[];
+  /** Opens every gate of a branch without a boss, in the local cloud. Without it one is made up. */
+  bootstrapPin?: string;
+}
+
+type Kind = "text" | "list of texts" | "record";
+
+const KINDS: Record<keyof SettingsFile, Kind> = {
+  firebase: "record",
+  attestationSiteKey: "text",
+  hostedHosts: "list of texts",
+  bootstrapPin: "text",
+};
+
+const PROJECT_FIELDS = ["apiKey", "authDomain", "projectId", "storageBucket", "messagingSenderId", "appId"];
+
+/** Nothing when there is no such file. Fails with a sentence that names the line of a mistake. */
+export function readSettingsFile(path: string): SettingsFile {
+  let text: string;
+  try {
+    text = readFileSync(path, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};
+    throw error;
+  }
+  try {
+    const file = readLocated(text);
+    check(file);
+    return file.value as SettingsFile;
+  } catch (error) {
+    if (error instanceof LineError) throw new Error(`${path}, line ${error.line}: ${error.message}`);
+    throw error;
+  }
+}
+
+function check(file: Located): void {
+  if (kindOf(file.value) !== "record") throw new LineError(file.line, "Settings stand between { and }.");
+  for (const [name, field] of file.fields) {
+    if (!Object.hasOwn(KINDS, name)) {
+      throw new LineError(
+        field.line,
+        `There is no setting "${name}". Known are ${Object.keys(KINDS).join(", ")}.`,
+      );
+    }
+    const wanted = KINDS[name as keyof SettingsFile];
+    if (kindOf(field.value) !== wanted) throw new LineError(field.line, `"${name}" must be a ${wanted}.`);
+  }
+  const project = file.fields.get("firebase");
+  if (!project) return;
+  for (const name of PROJECT_FIELDS) {
+    const field = project.fields.get(name);
+    if (typeof field?.value !== "string" || field.value.trim() === "") {
+      throw new LineError(
+        field?.line ?? project.line,
+        `"firebase" needs the text "${name}" of your cloud project.`,
+      );
+    }
+  }
+}
+
+function kindOf(value: unknown): Kind | undefined {
+  if (typeof value === "string") return "text";
+  if (Array.isArray(value))
+    return value.every((entry) => typeof entry === "string") ? "list of texts" : undefined;
+  return typeof value === "object" && value !== null ? "record" : undefined;
+}

@@ -1,0 +1,112 @@
+import { createHash, randomUUID } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { readFile, rename, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { textOf } from "../../src/base/text";
+import { mayUpload } from "../access/rules";
+import type { Tokens } from "../auth/tokens";
+import { type Call, type Service, sendJson } from "../http";
+import { readUpload } from "./upload";
+
+const OBJECTS = /^\/v0\/b\/([^/]+)\/o(?:\/(.+))?$/;
+
+const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
+
+interface StoredObject {
+  name: string;
+  bucket: string;
+  contentType: string;
+  size: string;
+  timeCreated: string;
+  updated: string;
+  /** Whoever has the picture's address sees it, signed in or not. */
+  downloadTokens: string;
+}
+
+/** Keeps the pictures that screens upload, and serves them at the addresses that the client kit makes. */
+export function storageService(folder: string, tokens: Tokens): Service {
+  mkdirSync(folder, { recursive: true });
+  // an object's name is chosen outside, so no file is called by it
+  const fileOf = (name: string) => join(folder, createHash("sha256").update(name).digest("hex"));
+
+  async function store({ request, url, bytes }: Call, bucket: string): Promise<StoredObject> {
+    const name = textOf(url.searchParams.get("name"));
+    const caller = tokens.readToken(request.headers.authorization?.replace(/^Firebase /, ""));
+    if (!mayUpload(caller, name)) throw new StorageRefusal(403, "This account may not store a file here.");
+    const { contentType, content } = readUpload(request.headers["content-type"] ?? "", await bytes());
+    if (!contentType.startsWith("image/") || content.length > MAX_PICTURE_BYTES) {
+      throw new StorageRefusal(400, "Only pictures of at most 10 MB can be stored.");
+    }
+    const now = new Date().toISOString();
+    const size = String(content.length);
+    const times = { timeCreated: now, updated: now };
+    const object = { name, bucket, contentType, size, ...times, downloadTokens: randomUUID() };
+    await writeWhole(fileOf(name), content);
+    await writeWhole(`${fileOf(name)}.json`, JSON.stringify(object));
+    return object;
+  }
+
+  async function find(name: string): Promise<StoredObject> {
+    const stored = await readFile(`${fileOf(name)}.json`, "utf8").catch(() => undefined);
+    if (stored === undefined) throw new StorageRefusal(404, "There is no such picture.");
+    return JSON.parse(stored);
+  }
+
+  async function handle(call: Call): Promise<void> {
+    const { request, response, url } = call;
+    const [, bucket = "", path] = OBJECTS.exec(url.pathname) ?? [];
+    if (request.method === "POST" && path === undefined) {
+      return sendJson(response, 200, await store(call, bucket));
+    }
+    if (request.method !== "GET" || path === undefined) {
+      throw new StorageRefusal(501, "Pictures can be stored and read, nothing else.");
+    }
+    const object = await find(decodeURIComponent(path));
+    if (url.searchParams.get("alt") !== "media") {
+      const caller = tokens.readToken(request.headers.authorization?.replace(/^Firebase /, ""));
+      if (!mayUpload(caller, object.name))
+        throw new StorageRefusal(403, "This account may not see this file.");
+      return sendJson(response, 200, object);
+    }
+    if (url.searchParams.get("token") !== object.downloadTokens) {
+      throw new StorageRefusal(403, "The address of this picture is not complete.");
+    }
+    response.writeHead(200, {
+      "content-type": object.contentType,
+      "cache-control": "public, max-age=31536000, immutable",
+      "x-content-type-options": "nosniff",
+      // a drawing may hold a script, which must not run as one of our pages
+      "content-security-policy": "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+    });
+    response.end(await readFile(fileOf(object.name)));
+  }
+
+  return {
+    name: "storage",
+    takes: ({ url }) => OBJECTS.test(url.pathname),
+    async answer(call) {
+      try {
+        await handle(call);
+      } catch (error) {
+        if (!(error instanceof StorageRefusal)) throw error;
+        sendJson(call.response, error.status, { error: { code: error.status, message: error.message } });
+      }
+    },
+  };
+}
+
+class StorageRefusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** A power cut leaves the old file or the new one, never half of it. */
+async function writeWhole(file: string, content: Buffer | string): Promise<void> {
+  const half = `${file}.${randomUUID()}`;
+  await writeFile(half, content, { flush: true });
+  await rename(half, file);
+}

@@ -1,0 +1,69 @@
+import type { Faults } from "./switches";
+
+/** A page to try out faults by hand. */
+export function switchesPage(faults: Faults): string {
+  return `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>Faults to try</title>
+<style>
+  body { font: 18px/1.5 system-ui, sans-serif; max-width: 44rem; margin: 2rem auto; padding: 0 1rem; color: #1d2430 }
+  fieldset { border: 1px solid #c9d0da; border-radius: 8px; margin: 0 0 1rem; padding: 1rem }
+  label { display: block; min-height: 2.2rem }
+  input[type="text"], input[type="number"], select { font: inherit; padding: .3rem .5rem }
+  button { font: inherit; padding: .7rem 1.4rem; border: 0; border-radius: 8px; background: #1f5fd0; color: #fff }
+</style>
+<h1>Faults to try</h1>
+<form>
+  <fieldset>
+    <legend>Connection to the cloud</legend>
+    <label><input type="radio" name="connection" value=""> Works</label>
+    <label><input type="radio" name="connection" value="closed"> Cannot be reached</label>
+    <label><input type="radio" name="connection" value="silent"> Never answers</label>
+    <label>Answers come <input type="number" name="lateMs" min="0" step="500"> ms late</label>
+  </fieldset>
+  <fieldset>
+    <legend>One cloud function</legend>
+    <label>Name <input type="text" name="call" placeholder="placeOrder"></label>
+    <label><input type="radio" name="fault" value="refuse"> is refused:
+      <input type="text" name="message" value="The cloud refuses this."></label>
+    <label><input type="radio" name="fault" value="loseAnswer"> is carried out, but its answer gets lost</label>
+  </fieldset>
+  <fieldset>
+    <legend>Documents</legend>
+    <label>Path <input type="text" name="path" size="40" placeholder="branches/*/settings/config"></label>
+    <label>Refused is
+      <select name="refuse"><option value="both">everything</option><option>read</option><option>write</option></select>
+    </label>
+  </fieldset>
+  <button>Apply</button> <output></output>
+</form>
+<script type="application/json" id="faults">${JSON.stringify(faults).replaceAll("<", "\\u003c")}</script>
+<script>
+  const form = document.querySelector("form");
+  const { connection = "", lateMs = 0, calls: [call] = [], documents: [rule] = [] } =
+    JSON.parse(document.getElementById("faults").textContent);
+  const fields = form.elements;
+  fields.connection.value = connection;
+  fields.lateMs.value = lateMs;
+  fields.call.value = call?.name ?? "";
+  fields.fault.value = call?.loseAnswer ? "loseAnswer" : "refuse";
+  if (call?.refuse) fields.message.value = call.refuse;
+  fields.path.value = rule?.path ?? "";
+  fields.refuse.value = rule?.refuse ?? "both";
+  form.onsubmit = async (event) => {
+    event.preventDefault();
+    const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { loseAnswer: true };
+    const faults = {
+      connection: fields.connection.value || undefined,
+      lateMs: Number(fields.lateMs.value),
+      calls: fields.call.value ? [{ name: fields.call.value, ...fault }] : [],
+      documents: fields.path.value ? [{ path: fields.path.value, refuse: fields.refuse.value }] : [],
+    };
+    await fetch("/switches", { method: "POST", body: JSON.stringify(faults) });
+    document.querySelector("output").textContent = "In force since " + new Date().toLocaleTimeString();
+  };
+</script>
+</html>`;
+}

@@ -1,0 +1,38 @@
+import type { LocalCloud } from "./settings";
+
+/**
+ * Where the page finds the local cloud's database. A browser opens six connections to one host and port, and
+ * each page's database holds one or two, so each page has its own: on this machine a host name, as browsers
+ * take every name below localhost for it; on another device a port.
+ */
+export function databaseAddress(
+  { hostname, port }: URL,
+  page: string,
+  { ports }: LocalCloud,
+): { host: string; port: number } {
+  if (/^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname)) {
+    return { host: `${page}.localhost`, port: Number(port || 80) };
+  }
+  return { host: hostname, port: ports[page] ?? Number(port || 80) };
+}
+
+export function pageName(): string {
+  return /([\w-]+)\.html$/.exec(location.pathname)?.[1] ?? "index";
+}
+
+/**
+ * A picture is stored with the address at which the device that uploaded it reaches the local cloud. Where that
+ * fails, the same cloud has the picture at the page's own address.
+ */
+export function findLocalPictures(): void {
+  document.addEventListener(
+    "error",
+    ({ target }) => {
+      if (!(target instanceof HTMLImageElement) || !URL.canParse(target.src)) return;
+      const { origin, pathname, search } = new URL(target.src);
+      if (origin !== location.origin && pathname.startsWith("/v0/b/")) target.src = pathname + search;
+    },
+    // an image's failure does not rise through the page, it can only be met on its way down
+    true,
+  );
+}
