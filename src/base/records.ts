@@ -12,6 +12,11 @@ export interface Records {
    * nothing removes it. Fails when the device could not store it, and then nothing has changed.
    */
   update(key: string, change: (current: unknown) => unknown): Promise<void>;
+  /** The same for several records: `change` gets those there are and answers the new ones by their keys. */
+  updateAll(
+    keys: Iterable<string>,
+    change: (current: ReadonlyMap<string, unknown>) => Iterable<[key: string, next: unknown]>,
+  ): Promise<void>;
   /** Removes all these records or none. */
   remove(keys: Iterable<string>): Promise<void>;
   /** The keys that another window has written or removed. */
@@ -35,6 +40,38 @@ export async function openRecords(name: string): Promise<Records> {
       work(transaction.objectStore(STORE));
     });
 
+  const updateAll: Records["updateAll"] = async (keys, change) => {
+    const wanted = [...new Set(keys)];
+    const written: string[] = [];
+    let failure: unknown;
+    await write((store) => {
+      const current = new Map<string, unknown>();
+      const put = () => {
+        for (const [key, next] of change(current)) {
+          if (next === undefined) store.delete(key);
+          else store.put(next, key);
+          written.push(key);
+        }
+      };
+      wanted.forEach((key, index) => {
+        const request = store.get(key);
+        request.onsuccess = () => {
+          if (request.result !== undefined) current.set(key, request.result);
+          if (index < wanted.length - 1) return;
+          try {
+            put();
+          } catch (error) {
+            failure = error;
+            store.transaction.abort();
+          }
+        };
+      });
+    }).catch((error) => {
+      throw failure ?? error;
+    });
+    if (written.length > 0) channel.postMessage(written);
+  };
+
   return {
     changes,
     read: (prefix) =>
@@ -53,25 +90,8 @@ export async function openRecords(name: string): Promise<Records> {
         keys.onerror = () => reject(keys.error);
         values.onerror = () => reject(values.error);
       }),
-    async update(key, change) {
-      let failure: unknown;
-      await write((store) => {
-        const current = store.get(key);
-        current.onsuccess = () => {
-          try {
-            const next = change(current.result);
-            if (next === undefined) store.delete(key);
-            else store.put(next, key);
-          } catch (error) {
-            failure = error;
-            store.transaction.abort();
-          }
-        };
-      }).catch((error) => {
-        throw failure ?? error;
-      });
-      channel.postMessage([key]);
-    },
+    update: (key, change) => updateAll([key], (current) => [[key, change(current.get(key))]]),
+    updateAll,
     async remove(keys) {
       const gone = [...keys];
       if (gone.length === 0) return;
