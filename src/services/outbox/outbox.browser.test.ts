@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NotYetError } from "./failure";
+import { LocalOutbox } from "./outbox";
+import {
+  enqueue,
+  listDeadLetters,
+  listTasks,
+  type OutboxEvent,
+  type OutboxTask,
+  QUEUES,
+  removeTask,
+  requeueDeadLetters,
+} from "./tasks";
+
+const queue = QUEUES.payments;
+const signIn = (uid: string, branch = "MAIN") => {
+  localStorage.setItem("restaurantUid", uid);
+  localStorage.setItem("restaurantBranch", branch);
+};
+let now = Date.now();
+const pay = (id: string, amount: number) => enqueue(queue, { id, type: "pay", payload: { amount } }, now);
+const outboxWith = (handler: (task: OutboxTask) => Promise<unknown>) =>
+  new LocalOutbox({ storageKey: queue, handler, now: () => now, chance: () => 0 });
+
+beforeEach(() => {
+  localStorage.clear();
+  signIn("ann");
+});
+afterEach(() => vi.restoreAllMocks());
+
+test("work waits for its own account and branch", async () => {
+  const sent: string[] = [];
+  const outbox = outboxWith(async ({ id }) => sent.push(id));
+  pay("of ann", 1);
+  localStorage.removeItem("restaurantUid");
+  await outbox.flush();
+  signIn("bob");
+  pay("of bob", 2);
+  await outbox.flush();
+  signIn("ann", "SECOND");
+  await outbox.flush();
+  expect(sent).toEqual(["of bob"]);
+  signIn("ann");
+  expect(listTasks(queue).map(({ id }) => id)).toEqual(["of ann"]);
+  await outbox.flush();
+  expect(sent).toEqual(["of bob", "of ann"]);
+});
+
+test("what changes while it is being sent stays changed", async () => {
+  const sent: unknown[] = [];
+  const outbox = outboxWith(async ({ id, payload }) => {
+    sent.push(payload.amount);
+    if (payload.amount === 1) pay(id, 2);
+    if (id === "removed") {
+      removeTask(queue, id);
+      throw new Error("refused");
+    }
+  });
+  pay("changed", 1);
+  pay("removed", 9);
+  await outbox.flush();
+  await outbox.flush();
+  expect(sent).toEqual([1, 9, 2]);
+  expect(localStorage.length).toBe(2);
+});
+
+test("two pages that own one queue send each task once, and hear of new ones", async () => {
+  const sent: string[] = [];
+  const handler = async ({ id }: OutboxTask) => {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    sent.push(id);
+  };
+  const pages = [outboxWith(handler), outboxWith(handler)];
+  for (const page of pages) page.start();
+  for (const id of ["a", "b", "c"]) pay(id, 1);
+  await expect.poll(() => sent.length).toBe(3);
+  await Promise.all(pages.map((page) => page.flush()));
+  for (const page of pages) page.stop();
+  expect(sent).toEqual(["a", "b", "c"]);
+});
+
+test("a device without room says so, and loses nothing that it had", async () => {
+  const told: OutboxEvent["event"][] = [];
+  const listen = ({ detail }: WindowEventMap["zel:outbox"]) => told.push(detail.event);
+  addEventListener("zel:outbox", listen);
+  const outbox = outboxWith(async ({ id }) => {
+    throw id === "waits" ? new NotYetError("The order comes first") : new Error("refused");
+  });
+  pay("waits", 1);
+  pay("refused", 1);
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  expect(() => pay("new", 2)).toThrow("storage is full");
+  for (let attempt = 0; attempt < 3; attempt++) await outbox.flush();
+  expect(listTasks(queue).map(({ id }) => id)).toEqual(["refused", "waits"]);
+  vi.restoreAllMocks();
+  for (let attempt = 0; attempt < 200; attempt++) {
+    now += 60_000;
+    await outbox.flush();
+  }
+  removeEventListener("zel:outbox", listen);
+  expect(listDeadLetters(queue)).toMatchObject([{ id: "refused", deadReason: "refused" }]);
+  expect(told.filter((event) => event === "task_dead_lettered")).toHaveLength(1);
+  expect(requeueDeadLetters(queue)).toBe(1);
+  expect(listTasks(queue).map(({ id }) => id)).toEqual(["refused", "waits"]);
+});

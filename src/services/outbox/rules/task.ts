@@ -1,0 +1,64 @@
+import { SECOND } from "../../../base/time";
+
+/** Work for the cloud that a screen has handed over. The device keeps it until it is done. */
+export interface OutboxTask {
+  /** Unique in its queue. A task stored under the id of another one takes its place. */
+  id: string;
+  /** What kind of work, for the queue's handler. */
+  type: string;
+  /** `timeoutMs` is the queue's: how long one attempt may take. */
+  payload: Record<string, unknown>;
+  /** For which account and branch it was made. It is sent only while the device works for them. */
+  uid: string;
+  branch: string;
+  /** Dates as ISO texts. */
+  createdAt: string;
+  updatedAt: string;
+  /** An attempt counts before it is made: work with one behind it may have arrived, whatever was answered. */
+  attempts: number;
+  /** How many attempts the cloud, or the handler, turned down: those that found no cloud do not count. */
+  refusals: number;
+  nextAttemptAt: number;
+  lastError: string | null;
+  /** Set when the queue has given up on it. It stays on the device until somebody decides. */
+  deadAt?: string;
+  deadReason?: string;
+}
+
+export interface Failure {
+  message: string;
+  /** Nothing was turned down: the cloud did not answer, or something else has to come first. */
+  unanswered: boolean;
+}
+
+const BASE_DELAY = 2 * SECOND;
+const MAX_DELAY = 60 * SECOND;
+const MAX_REFUSALS = 200;
+
+/** Those whose time has come, the longest due first. */
+export function dueTasks(tasks: OutboxTask[], now: number): OutboxTask[] {
+  return tasks
+    .filter((task) => !task.deadAt && task.nextAttemptAt <= now)
+    .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || a.createdAt.localeCompare(b.createdAt));
+}
+
+/** How long to wait after the n-th attempt; spread, so that a branch's devices do not all come back at once. */
+export function retryDelay(attempts: number, chance: number): number {
+  const delay = Math.floor(BASE_DELAY * 2 ** (attempts - 1) * (0.7 + 0.6 * chance));
+  return Math.min(MAX_DELAY, Math.max(BASE_DELAY, delay));
+}
+
+/** The task after a failed attempt: it waits for the next one, or is given up. */
+export function afterFailure(task: OutboxTask, failure: Failure, now: number, chance: number): OutboxTask {
+  const at = new Date(now).toISOString();
+  const refusals = task.refusals + (failure.unanswered ? 0 : 1);
+  const failed = { ...task, refusals, lastError: failure.message, updatedAt: at };
+  if (refusals >= MAX_REFUSALS) return { ...failed, deadAt: at, deadReason: failure.message };
+  return { ...failed, nextAttemptAt: now + retryDelay(task.attempts, chance) };
+}
+
+/** The task as new, for another round. */
+export function revived({ deadAt, deadReason, ...task }: OutboxTask, now: number): OutboxTask {
+  const updatedAt = new Date(now).toISOString();
+  return { ...task, attempts: 0, refusals: 0, lastError: null, nextAttemptAt: now, updatedAt };
+}

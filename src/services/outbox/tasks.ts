@@ -1,0 +1,147 @@
+import { announce } from "../../base/announce";
+import { timedId } from "../../base/ids";
+import { keysWith, readJson, remove, type Stored, writeJson } from "../../base/store";
+import { isRecord, textOf } from "../../base/text";
+import { findRestaurantContext, getRestaurantContext } from "../identity/context";
+import { type OutboxTask, revived } from "./rules/task";
+
+export type { OutboxTask } from "./rules/task";
+
+/** Every queue of the device. Any screen puts work into any of them; the one that owns it sends it. */
+export const QUEUES = {
+  orders: "zel:outbox:placeOrder:v1",
+  checkout: "zel:outbox:m2:checkout:v1",
+  menuEditorCheckout: "zel:outbox:new_panel:checkout:v1",
+  payments: "zel:outbox:panel:payments:v1",
+  orderEdits: "zel:outbox:panel:orderEdits:v1",
+} as const;
+
+export type Queue = (typeof QUEUES)[keyof typeof QUEUES];
+
+/** What happens to a task, raised on the screen where it happens. */
+export type OutboxEvent = { outboxKey: Queue; task: OutboxTask } & (
+  | { event: "task_enqueued" }
+  | { event: "task_sending"; reason: string }
+  | { event: "task_success"; result: unknown }
+  | { event: "task_failed"; error: string; retryInMs: number }
+  | { event: "task_dead_lettered"; error: string }
+);
+
+declare global {
+  interface WindowEventMap {
+    "zel:outbox": CustomEvent<OutboxEvent>;
+  }
+}
+
+export type NewTask = Pick<OutboxTask, "type" | "payload"> & Partial<Pick<OutboxTask, "id" | "createdAt">>;
+
+/**
+ * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it is
+ * safe: it survives reloads, a power cut and a logout. Fails when the device could not store it.
+ */
+export function enqueue(
+  queue: Queue,
+  { id, type, payload, createdAt }: NewTask,
+  now = Date.now(),
+): OutboxTask {
+  const { uid, branch } = getRestaurantContext();
+  const at = new Date(now).toISOString();
+  const task: OutboxTask = {
+    id: id || timedId("task", now),
+    type,
+    payload,
+    uid,
+    branch,
+    createdAt: createdAt ?? at,
+    updatedAt: at,
+    attempts: 0,
+    refusals: 0,
+    nextAttemptAt: now,
+    lastError: null,
+  };
+  if (writeTask(queue, task) !== "stored") {
+    throw new Error(
+      "This device's storage is full, so nothing was saved. Clear the cache in Settings, then try again.",
+    );
+  }
+  announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
+  return task;
+}
+
+/** What waits to be sent, the oldest first. */
+export function listTasks(queue: Queue): OutboxTask[] {
+  return ownTasks(queue).filter((task) => !task.deadAt);
+}
+
+/** What the queue has given up on: the cloud has refused it for hours. */
+export function listDeadLetters(queue: Queue): OutboxTask[] {
+  return ownTasks(queue).filter((task) => task.deadAt);
+}
+
+/**
+ * Changes the payload of a waiting task. One that has been tried may have arrived as it was: then the change
+ * has to follow it as work of its own, and this answers "sent".
+ */
+export function patchTask(
+  queue: Queue,
+  id: string,
+  patch: Record<string, unknown>,
+): Stored | "sent" | "missing" {
+  const task = readTask(queue, id);
+  if (!task) return "missing";
+  if (task.attempts > 0) return "sent";
+  return writeTask(queue, { ...task, payload: { ...task.payload, ...patch } });
+}
+
+export function removeTask(queue: Queue, id: string): void {
+  remove(taskKey(queue, id));
+}
+
+/** Gives everything that the queue has given up on another round; answers how many there were. */
+export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
+  const dead = listDeadLetters(queue);
+  for (const task of dead) {
+    const next = revived(task, now);
+    // shorter than what it replaces, so that a full device takes it too
+    writeTask(queue, next);
+    announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: next });
+  }
+  return dead.length;
+}
+
+/** The ids by which unsent work of any account names its orders. What the device keeps for them has to stay. */
+export function ordersWithUnsentWork(): Set<string> {
+  const names = Object.values(QUEUES)
+    .flatMap(allTasks)
+    .flatMap(({ payload }) => ORDER_FIELDS.map((field) => textOf(payload[field])));
+  return new Set(names.filter((name) => name !== ""));
+}
+
+const ORDER_FIELDS = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"];
+
+export function taskKey(queue: Queue, id: string): string {
+  return `${queue}:${id}`;
+}
+
+export function readTask(queue: Queue, id: string): OutboxTask | undefined {
+  return readJson(taskKey(queue, id), decodeTask);
+}
+
+export function writeTask(queue: Queue, task: OutboxTask): Stored {
+  return writeJson(taskKey(queue, task.id), task);
+}
+
+function ownTasks(queue: Queue): OutboxTask[] {
+  const here = findRestaurantContext();
+  return allTasks(queue)
+    .filter((task) => task.uid === here?.uid && task.branch === here.branch)
+    .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+}
+
+function allTasks(queue: Queue): OutboxTask[] {
+  return keysWith(`${queue}:`).flatMap((key) => readJson(key, decodeTask) ?? []);
+}
+
+function decodeTask(value: unknown): OutboxTask | undefined {
+  return isRecord(value) && isRecord(value.payload) ? (value as unknown as OutboxTask) : undefined;
+}
