@@ -1,6 +1,8 @@
-import { html, render } from "lit-html";
+import { render } from "lit-html";
+import { pageState } from "./content/page-state";
 
 /** In place of a screen that this version does not have yet. */
 export function showNotBuilt(screen: string): void {
-  render(html`<p>${screen} is not part of this version yet.</p>`, document.body);
+  const message = `${screen} is not part of this version yet.`;
+  render(pageState({ state: "notBuilt", title: "Not here yet", message }), document.body);
 }

@@ -10,8 +10,11 @@ const DRAWINGS = {
   calendar: svg`<path d="M4 6h16v14H4Z M4 10.5h16 M8 3.5V7 M16 3.5V7" />`,
   card: svg`<path d="M2.5 5.5h19v13h-19Z M2.5 10h19 M6 15h3.5" />`,
   check: svg`<path d="m5 12.8 4.6 4.7L19.2 7" />`,
+  circle: svg`<circle cx="12" cy="12" r="9" />`,
   circleCheck: svg`<circle cx="12" cy="12" r="9" /><path d="m8 12.4 2.8 2.8 5.3-5.8" />`,
   circleCross: svg`<circle cx="12" cy="12" r="9" /><path d="m9 9 6 6 M15 9l-6 6" />`,
+  circleHalf: svg`<circle cx="12" cy="12" r="9" /><path d="M12 3a9 9 0 0 1 0 18Z" fill="currentColor" />`,
+  circleMinus: svg`<circle cx="12" cy="12" r="9" /><path d="M8 12h8" />`,
   clip: svg`<path d="m20 11.5-8.3 8.2a5.2 5.2 0 0 1-7.4-7.4L13 3.8a3.5 3.5 0 0 1 4.9 4.9l-8.4 8.4a1.7 1.7 0 0 1-2.5-2.5l7.6-7.5" />`,
   clock: svg`<circle cx="12" cy="12" r="9" /><path d="M12 7v5.3l3.4 2" />`,
   cross: svg`<path d="m6 6 12 12 M18 6 6 18" />`,
@@ -26,6 +29,7 @@ const DRAWINGS = {
   offline: svg`<path d="M3 3l18 18 M8.7 15.3a4.7 4.7 0 0 1 6.6 0 M5.3 11.7a9.6 9.6 0 0 1 4-2.4 M14.5 9.2a9.6 9.6 0 0 1 4.2 2.5 M12 19v.1 M2 8.3a14.3 14.3 0 0 1 4-2.7 M11 4.6a14.3 14.3 0 0 1 11 3.7" />`,
   pencil: svg`<path d="m4 20 1-4.6L16.2 4.2a1.9 1.9 0 0 1 2.7 0l.9.9a1.9 1.9 0 0 1 0 2.7L8.6 19Z M14 6.5l3.5 3.5" />`,
   person: svg`<circle cx="12" cy="8" r="4" /><path d="M4.5 20.5c.6-4.2 3.5-6 7.5-6s6.9 1.8 7.5 6" />`,
+  plate: svg`<circle cx="12" cy="12" r="5.5" /><path d="M3 4v4.5a1.5 1.5 0 0 0 3 0V4 M4.5 10v10 M20.5 20V4c-1.700 1-2.300 3.5-2.300 6.5h2.300" />`,
   plus: svg`<path d="M12 5v14 M5 12h14" />`,
   printer: svg`<path d="M7 8.5v-5h10v5 M7 17H3.5V8.5h17V17H17 M7 13.5h10v7H7Z" />`,
   puzzle: svg`<path d="M4 8h4.6a2.5 2.5 0 1 1 4.8 0H18v4.3a2.5 2.5 0 1 1 0 4.8V21H4v-4.2a2.3 2.3 0 1 0 0-4.5Z" />`,
@@ -37,6 +41,7 @@ const DRAWINGS = {
 };
 
 export type SignName = keyof typeof DRAWINGS;
+export const SIGN_NAMES = Object.keys(DRAWINGS) as SignName[];
 
 /** Says nothing to a screen reader: the text beside it does. */
 export function sign(name: SignName) {

@@ -5,7 +5,8 @@ import "./button.css";
 
 export interface Button {
   label: string;
-  onTap: (event: Event) => void;
+  /** Without it the button hands in its form. */
+  onTap?: () => void;
   /** One `main` a screen; `pay` and `dangerous` only for what takes money in or takes something away. */
   look?: "plain" | "quiet" | "main" | "pay" | "dangerous";
   sign?: SignName;
@@ -24,9 +25,10 @@ export interface Button {
 export function button(props: Button): TemplateResult {
   const { label, disabled, busy = false, look = "plain", shape = "row" } = props;
   const tap = (event: Event) => {
+    if (busy || disabled) event.preventDefault();
     if (busy) return;
     if (disabled) showToast(disabled);
-    else props.onTap(event);
+    else props.onTap?.();
   };
   const styles = [
     "ui-button",
@@ -36,7 +38,7 @@ export function button(props: Button): TemplateResult {
   ];
   const drawing = busy ? html`<span class="ui-spinner"></span>` : props.sign ? sign(props.sign) : nothing;
   return html`<button
-    type="button"
+    type=${props.onTap ? "button" : "submit"}
     class=${styles.join(" ")}
     title=${disabled || props.title || (shape === "bare" ? label : nothing)}
     aria-label=${shape === "bare" ? label : nothing}

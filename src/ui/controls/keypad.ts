@@ -72,7 +72,7 @@ export function amountEntry({ label, digits, onDigits, onEnter }: AmountEntry): 
   };
   return html`<div class="ui-amount">
     <label>${label}
-      <input inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
+      <input class="ui-number" inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
     </label>
     ${keypad("money", (key) => onDigits(typeKey(digits, key)))}
   </div>`;

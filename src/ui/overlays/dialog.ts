@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { messageOf } from "../../base/text";
 import { button } from "../controls/button";
+import { form } from "../controls/field";
 import { keypad, typeKey } from "../controls/keypad";
 import { openModal } from "./modal";
 
@@ -119,14 +120,10 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     const modal = openModal({
       ...question,
       onDismiss: cancel,
-      content: () => html`<form
-        class="ui-dialog"
-        @submit=${(event: Event) => {
-          event.preventDefault();
-          confirm();
-        }}
-      >
-        ${shape.entry ? field() : nothing}
+      content: () =>
+        form(
+          confirm,
+          html`${shape.entry ? field() : nothing}
         ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error}</p>` : nothing}
         ${shape.keypad ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
         <div class="ui-modal-actions">
@@ -136,10 +133,9 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
             look: question.dangerous ? "dangerous" : "main",
             autofocus: !shape.entry,
             busy,
-            onTap: confirm,
           })}
-        </div>
-      </form>`,
+        </div>`,
+        ),
     });
   });
 }

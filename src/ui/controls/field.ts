@@ -1,0 +1,133 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { sign } from "../signs";
+import "./field.css";
+
+interface Field {
+  label: string;
+  /** Unique on the page. */
+  name: string;
+  value: string;
+  onInput: (value: string) => void;
+  hint?: string;
+  /** Takes the place of the hint. An empty one keeps the line free, so that a later error moves nothing. */
+  error?: string | undefined;
+  disabled?: boolean;
+}
+
+export interface TextField extends Field {
+  type?: "text" | "email" | "tel" | "search" | "date" | "time";
+  placeholder?: string;
+  autocomplete?: AutoFill;
+}
+
+/** Fields with a button that has no `onTap` of its own: that button, or Enter, hands them in. */
+export function form(onSubmit: () => void, content: unknown): TemplateResult {
+  const submit = (event: Event) => {
+    event.preventDefault();
+    onSubmit();
+  };
+  return html`<form class="ui-form" novalidate @submit=${submit}>${content}</form>`;
+}
+
+export function textField(field: TextField): TemplateResult {
+  return framed(
+    field,
+    html`${field.type === "search" ? html`<span class="ui-input-unit">${sign("search")}</span>` : nothing}
+      ${input(field, { type: field.type ?? "text", autocomplete: field.autocomplete ?? "off" })}`,
+  );
+}
+
+/** The value stays as typed ("12." on the way to "12.5"); `readNumber` of base/money reads it. */
+export function numberField(
+  field: Field & { placeholder?: string; before?: string; after?: string },
+): TemplateResult {
+  return framed(
+    field,
+    html`${unit(field.before)} ${input(field, { type: "text", inputmode: "decimal", autocomplete: "off", look: "ui-input-number ui-number" })}
+      ${unit(field.after)}`,
+  );
+}
+
+export function passwordField(
+  field: Field & { placeholder?: string; autocomplete: "current-password" | "new-password" | "off" },
+): TemplateResult {
+  return framed(
+    field,
+    html`${input(field, { type: "password", autocomplete: field.autocomplete })}
+      <button type="button" class="ui-input-show" aria-label="Show password" aria-pressed="false" @click=${show}>
+        Show
+      </button>`,
+  );
+}
+
+function show({ currentTarget }: Event): void {
+  const button = currentTarget as HTMLButtonElement;
+  const field = button.previousElementSibling as HTMLInputElement;
+  const shown = field.type === "password";
+  field.type = shown ? "text" : "password";
+  button.ariaPressed = String(shown);
+}
+
+export function selectField(
+  field: Field & { options: readonly { value: string; label: string }[] },
+): TemplateResult {
+  const { name, value, options, disabled = false, onInput } = field;
+  return framed(
+    field,
+    html`<select
+        id=${name}
+        name=${name}
+        ?disabled=${disabled}
+        aria-describedby="${name}-note"
+        @change=${(event: Event) => onInput((event.target as HTMLSelectElement).value)}
+      >
+        ${options.map(
+          (option) =>
+            html`<option value=${option.value} .selected=${live(option.value === value)}>${option.label}</option>`,
+        )}
+      </select>
+      ${sign("down")}`,
+  );
+}
+
+function input(
+  { name, value, placeholder, error, disabled = false, onInput }: Field & { placeholder?: string },
+  {
+    type,
+    look,
+    inputmode,
+    autocomplete,
+  }: { type: string; look?: string; inputmode?: string; autocomplete: string },
+) {
+  return html`<input
+    id=${name}
+    name=${name}
+    class=${look ?? nothing}
+    type=${type}
+    inputmode=${inputmode ?? nothing}
+    autocomplete=${autocomplete}
+    placeholder=${placeholder ?? nothing}
+    ?disabled=${disabled}
+    aria-invalid=${error ? "true" : nothing}
+    aria-describedby="${name}-note"
+    .value=${live(value)}
+    @input=${(event: Event) => onInput((event.target as HTMLInputElement).value)}
+  />`;
+}
+
+function framed({ label, name, hint, error }: Field, control: TemplateResult): TemplateResult {
+  return html`<div class="ui-field">
+    <label for=${name}>${label}</label>
+    <div class="ui-input">${control}</div>
+    ${
+      (hint ?? error) === undefined
+        ? nothing
+        : html`<p id="${name}-note" class="ui-field-note ${error ? "ui-field-error" : ""}">${error || hint}</p>`
+    }
+  </div>`;
+}
+
+function unit(text: string | undefined) {
+  return text ? html`<span class="ui-input-unit">${text}</span>` : nothing;
+}
