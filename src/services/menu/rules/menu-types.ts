@@ -8,6 +8,8 @@ export interface MenuState {
   kioskMenuData?: MenuData;
   /** Older name of `kioskMenuData`; written with equal content when both exist. */
   menuData?: MenuData;
+  /** Where the oldest menus keep the cards of `kioskMenuData`. */
+  cards?: MenuCard[];
   kioskSubmenus?: Record<string, MenuSubmenu>;
   /** Older name of `kioskSubmenus`. */
   submenus?: Record<string, MenuSubmenu>;

@@ -238,8 +238,13 @@ export type PathEntrySource =
 
 export const NOTE_ENTRY = "__note__";
 export const DISCOUNT_ENTRY = "__discount__";
-/** Lines whose item id begins so are notes that stand by themselves. */
+/** The item id of a note that stands by itself begins so. */
 export const NOTE_LINE_PREFIX = "__note_item__";
+
+/** Whether a line of this item id is a note of its own, not something from the menu. */
+export function isNoteItem(itemId: string): boolean {
+  return itemId.startsWith(NOTE_LINE_PREFIX) || itemId.startsWith("__kitchen_note");
+}
 
 /** Items added to an order later, as older orders keep them inside the document. */
 export interface OrderAddon {
@@ -255,6 +260,8 @@ export interface OrderAddon {
   sentToKitchen?: boolean;
   sentToKitchenAt?: StoredTime;
   createdAt?: StoredTime;
+  /** Money that went to these items alone; it is no part of the order's own paid amounts. */
+  payments?: PaymentEntry[];
 }
 
 export type FeeType = "percent" | "fixed";
@@ -453,6 +460,7 @@ export interface UpdatePaymentResponse {
   remainingDue: number;
   paidCents: number;
   balanceDueCents: number;
-  paymentType: Tender | "mixed";
+  /** "cash", "card" or "mixed"; as it was while nothing is paid. */
+  paymentType: string;
   paymentStatus: "paid" | "pending";
 }

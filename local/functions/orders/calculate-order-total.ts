@@ -1,0 +1,18 @@
+import { branchOf } from "../caller";
+import type { CallableFunction } from "../types";
+import { readItems } from "./items";
+import { readDiscount } from "./metadata";
+import { priceOrder } from "./pricing";
+import { readId } from "./store";
+
+/** Prices lines as an order of them would be, and stores nothing. */
+export const calculateOrderTotal: CallableFunction = (data, context) => {
+  const { items, totals } = priceOrder(context.database, {
+    branch: branchOf(data, context),
+    viewId: readId(data.viewId) || "main",
+    items: readItems(data.items),
+    discount: readDiscount(data.orderDiscount),
+    taxExempt: data.taxExemptOverride === true,
+  });
+  return { items, subtotal: totals.subtotal, tax: totals.tax, total: totals.total };
+};

@@ -1,0 +1,10 @@
+import type { CallableFunction } from "../types";
+import { calculateOrderTotal } from "./calculate-order-total";
+import { placeOrder } from "./place-order";
+import { updateOrderPayment } from "./update-order-payment";
+
+export const orderFunctions: Record<string, CallableFunction> = {
+  placeOrder,
+  calculateOrderTotal,
+  updateOrderPayment,
+};

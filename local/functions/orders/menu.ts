@@ -1,0 +1,39 @@
+import { parseMoney } from "../../../src/base/money";
+import type { MenuCard, MenuState } from "../../../src/services/menu/rules/menu-types";
+import { type FindPrice, listCards, listPrices } from "../../../src/services/menu/rules/prices";
+import type { Reader } from "../../database/types";
+
+/** The prices of a view's menu. Its cards are read only when an id is no quick item. */
+export function openMenu(reader: Reader, branch: string, viewId: string): FindPrice {
+  let cards: Map<string, number> | undefined;
+  return (id) => {
+    const quickItem = `${menuPath(branch, viewId)}/menustate/m2QuickItems/${id}`;
+    const quick = id.includes("/") ? undefined : reader.get(quickItem);
+    if (quick) return parseMoney(quick.fields.price) ?? 0;
+    cards ??= listPrices(readCards(reader, branch, viewId));
+    return cards.get(id);
+  };
+}
+
+function menuPath(branch: string, viewId: string): string {
+  return `branches/${branch}/views/${viewId}/menu`;
+}
+
+/** A view without a menu of its own shows another's, so that one prices it too. */
+function readCards(reader: Reader, branch: string, viewId: string): ReturnType<typeof listCards> {
+  for (const view of [viewId, "main", "m2"]) {
+    const documents = reader.query({ collection: menuPath(branch, view) });
+    const menu = documents.find(({ path }) => path.endsWith("/menustate"));
+    if (!menu) continue;
+    // submenus that did not fit into the menu document have one of their own
+    const overflow = documents.filter(
+      ({ path, fields }) => path.includes("/sub__") && fields._deleted !== true,
+    );
+    return [
+      ...listCards(menu.fields as MenuState),
+      ...overflow.flatMap(({ fields }) => (fields.cards ?? []) as unknown as MenuCard[]),
+    ];
+  }
+  const older = reader.get(`branches/${branch}/newmenu/menustate`);
+  return listCards((older?.fields ?? {}) as MenuState);
+}

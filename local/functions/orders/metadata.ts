@@ -1,0 +1,62 @@
+import { parseMoney } from "../../../src/base/money";
+import { isRecord, textOf } from "../../../src/base/text";
+import type {
+  OrderDiscount,
+  OrderMetadata,
+  OrderTotals,
+  OrderType,
+  SentMode,
+} from "../../../src/services/orders/rules/order-document";
+import { readId } from "./store";
+
+const ORDER_TYPES: OrderType[] = ["walkin", "pickup", "delivery", "online", "kiosk"];
+const SENT_MODES: SentMode[] = ["kitchen", "checkout", "back"];
+
+/** What a screen says about its order. Anything unreadable counts as not said. */
+export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; taxExempt: boolean } {
+  const given = isRecord(sent) ? sent : {};
+  const text = (name: keyof OrderMetadata) => textOf(given[name]) || undefined;
+  const number = (name: keyof OrderMetadata) => parseMoney(given[name]);
+  const phone = text("customerPhone");
+  return {
+    source: text("source"),
+    deviceId: text("deviceId"),
+    viewId: readId(given.viewId) || "main",
+    sentToKitchen: given.sentToKitchen === true,
+    sentToKitchenAt: text("sentToKitchenAt"),
+    orderStatus: text("orderStatus") ?? "NEW",
+    taxExempt: given.taxExempt === true,
+    customerName: text("customerName"),
+    customerPhone: phone,
+    // customers are found by it, also those of screens that do not send it
+    customerPhoneNormalized: text("customerPhoneNormalized") ?? (phone?.replace(/[^\d+]/g, "") || undefined),
+    orderType: ORDER_TYPES.find((type) => type === given.orderType) ?? "walkin",
+    deliveryAddress: text("deliveryAddress"),
+    pickupTime: text("pickupTime"),
+    orderDiscount: readDiscount(given.orderDiscount),
+    notes: text("notes"),
+    displayNumber: text("localDisplayNumber") ?? text("displayNumber") ?? text("orderDisplayNumber"),
+    localTotals: given.localTotalsPreferred === true ? readTotals(given.localTotals) : undefined,
+    scheduledFor: number("scheduledFor"),
+    kitchenLeadTimeMin: number("kitchenLeadTimeMin"),
+    createdAtClient: number("createdAtClient"),
+    sentMode: SENT_MODES.find((mode) => mode === given.sentMode),
+    amountReceived: number("amountReceived"),
+    changeDue: number("changeDue"),
+    timeZone: text("timeZone") ?? text("timezone"),
+  };
+}
+
+export function readDiscount(sent: unknown): OrderDiscount | undefined {
+  if (!isRecord(sent) || (sent.type !== "percent" && sent.type !== "cash")) return undefined;
+  const value = parseMoney(sent.value) ?? 0;
+  return value > 0 ? { type: sent.type, value } : undefined;
+}
+
+/** All three or none: a missing amount would make the order free. */
+function readTotals(sent: unknown): OrderTotals | undefined {
+  if (!isRecord(sent)) return undefined;
+  const [subtotal, tax, total] = [sent.subtotal, sent.tax, sent.total].map(parseMoney);
+  if (subtotal === undefined || tax === undefined || total === undefined) return undefined;
+  return { subtotal, tax, total };
+}

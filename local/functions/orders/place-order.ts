@@ -1,0 +1,107 @@
+import { randomText } from "../../../src/base/ids";
+import { firstText } from "../../../src/base/text";
+import { DAY } from "../../../src/base/time";
+import { dayKeyIn, psIsPanelDisplaySlotOrder } from "../../../src/services/orders/rules/numbers";
+import type {
+  ClientOrderId,
+  CloudOrderId,
+  OrderDoc,
+  PlaceOrderResponse,
+} from "../../../src/services/orders/rules/order-document";
+import { storedTotals } from "../../../src/services/orders/rules/totals";
+import { paidFigures } from "../../../src/services/payments/rules/payment";
+import { SERVER_TIME } from "../../database/types";
+import { branchOf } from "../caller";
+import { type CallableFunction, Refusal } from "../types";
+import { takeNumbers } from "./day-numbers";
+import { readItems } from "./items";
+import { readMetadata } from "./metadata";
+import { priceOrder } from "./pricing";
+import { idempotencyPath, orderPath, readBranchSettings, readId, toChanges } from "./store";
+
+/** An order that is said to be older than this comes from a device whose clock is wrong. */
+const LONGEST_WAIT = 7 * DAY;
+
+/**
+ * Makes the order of a client order id, once: whoever sends the id again gets the first answer, also when that
+ * one was lost on its way or the order has changed since.
+ */
+export const placeOrder: CallableFunction = (data, context) => {
+  const branch = branchOf(data, context);
+  const clientOrderId = readId(data.clientOrderId) as ClientOrderId;
+  const requested = readItems(data.items);
+  if (requested.length === 0) throw new Refusal("invalid-argument", "The order has no items.");
+  const metadata = readMetadata(data.metadata);
+  const { displayNumber = "", orderDiscount: discount, localTotals, timeZone, ...said } = metadata;
+
+  return context.database.transaction((transaction) => {
+    const made = clientOrderId && transaction.get(idempotencyPath(branch, clientOrderId));
+    if (made) return made.fields.answer;
+
+    const { viewId, taxExempt } = metadata;
+    const priced = priceOrder(transaction, { branch, viewId, items: requested, discount, taxExempt });
+    // the guest has been told the device's totals
+    const totals = localTotals ? storedTotals(localTotals) : priced.totals;
+    const settings = readBranchSettings(transaction, branch);
+    const orderDayKey = dayKeyIn(
+      begunAt(said.createdAtClient, context.now()),
+      firstText(settings.timeZone, timeZone),
+    );
+    const panel = psIsPanelDisplaySlotOrder({ source: said.source });
+    const numbers = takeNumbers(transaction, { branch, day: orderDayKey, displayNumber, panel });
+
+    const order: OrderDoc = {
+      ...said,
+      ...numbers,
+      orderDisplayNumber: numbers.displayNumber,
+      orderDayKey,
+      clientOrderId: clientOrderId || undefined,
+      branch,
+      items: priced.items,
+      ...totals,
+      taxRate: priced.taxRate,
+      discountType: discount?.type,
+      discountValue: discount?.value,
+      discountAmount: discount && totals.discountAmount,
+      ...paidFigures(totals),
+      paymentType: firstText(data.paymentType, "pay_later"),
+      paymentStatus: "pending",
+      sentToKitchenAt: said.sentToKitchenAt ?? (said.sentToKitchen ? SERVER_TIME : undefined),
+      isVisibleToKitchen: said.sentToKitchen,
+      hiddenInKitchen: false,
+      hiddenInRegister: false,
+      createdAt: SERVER_TIME,
+      updatedAt: SERVER_TIME,
+    };
+    const orderId = randomText(20) as CloudOrderId;
+    transaction.set(orderPath(branch, orderId), toChanges(order));
+
+    const answer: PlaceOrderResponse = {
+      orderId,
+      orderNumber: numbers.orderNumber,
+      displayNumber: numbers.displayNumber,
+      orderDisplayNumber: numbers.displayNumber,
+      defaultPrepMinutes: settings.defaultPrepMinutes,
+      subtotal: totals.subtotal,
+      tax: totals.tax,
+      total: totals.total,
+      cloudSubtotal: priced.totals.subtotal,
+      cloudTax: priced.totals.tax,
+      cloudTotal: priced.totals.total,
+      // a cent is rounding
+      priceMismatch: Math.abs(totals.totalCents - priced.totals.totalCents) > 1,
+    };
+    if (clientOrderId) {
+      const made = { orderId, orderNumber: numbers.orderNumber, answer };
+      transaction.set(idempotencyPath(branch, clientOrderId), toChanges(made));
+    }
+    return answer;
+  });
+};
+
+/** The order belongs to the day on which it was begun, also when it reached the cloud on the next. */
+function begunAt(createdAtClient: number | undefined, now: number): number {
+  const isCredible =
+    createdAtClient !== undefined && createdAtClient <= now && createdAtClient > now - LONGEST_WAIT;
+  return isCredible ? createdAtClient : now;
+}

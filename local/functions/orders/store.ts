@@ -1,0 +1,79 @@
+import { parseMoney } from "../../../src/base/money";
+import { firstText, textOf } from "../../../src/base/text";
+import type { CloudOrderId, OrderDoc } from "../../../src/services/orders/rules/order-document";
+import { readTaxRate } from "../../../src/services/orders/rules/totals";
+import {
+  readServiceFeesListFromBranchSettings,
+  type ServiceFee,
+} from "../../../src/services/payments/rules/service-fees";
+import type { Change, Changes, Reader } from "../../database/types";
+import { Refusal } from "../types";
+
+/** Where the functions find orders and the settings that price them. */
+
+export interface StoredOrder {
+  id: CloudOrderId;
+  path: string;
+  order: OrderDoc;
+}
+
+export function orderPath(branch: string, id: string): string {
+  return `branches/${branch}/orders/${id}`;
+}
+
+/** `branches/{branch}/orderIdempotency/{clientOrderId}`: which order a client order id became. */
+export function idempotencyPath(branch: string, clientOrderId: string): string {
+  return `branches/${branch}/orderIdempotency/${clientOrderId}`;
+}
+
+/** The order of this id, which may be the one that the order had on its device. */
+export function findOrder(reader: Reader, branch: string, givenId: unknown): StoredOrder {
+  const given = readId(givenId);
+  if (given !== "") {
+    const id = firstText(reader.get(idempotencyPath(branch, given))?.fields.orderId, given) as CloudOrderId;
+    const path = orderPath(branch, id);
+    const stored = reader.get(path);
+    if (stored) return { id, path, order: stored.fields as OrderDoc };
+  }
+  throw new Refusal("not-found", "Order not found. It may not have reached the cloud yet.");
+}
+
+/** An id that is about to stand in a path, where a slash would lead to another document. */
+export function readId(value: unknown): string {
+  const id = textOf(value);
+  if (!id.includes("/")) return id;
+  throw new Refusal("invalid-argument", `The id ${id} holds a slash.`);
+}
+
+export interface BranchSettings {
+  /** Percent. */
+  taxRate: number;
+  serviceFees: ServiceFee[];
+  /** Empty when the branch names none. */
+  timeZone: string;
+  defaultPrepMinutes: number;
+}
+
+export function readBranchSettings(reader: Reader, branch: string): BranchSettings {
+  const stored = reader.get(`branches/${branch}/settings/config`)?.fields ?? {};
+  const minutes = Math.floor(parseMoney(stored.defaultPrepMinutes) ?? 0);
+  return {
+    taxRate: readTaxRate(stored.taxRate),
+    serviceFees: readServiceFeesListFromBranchSettings(stored),
+    timeZone: firstText(stored.timeZone, stored.timezone),
+    defaultPrepMinutes: minutes >= 1 ? minutes : 10,
+  };
+}
+
+/** A record as the database takes it: fields without a value are left out, at any depth. */
+export function toChanges(record: object): Changes {
+  const present = Object.entries(record).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(present.map(([name, value]) => [name, toChange(value)]));
+}
+
+function toChange(value: unknown): Change {
+  if (Array.isArray(value)) return value.map(toChange) as Change;
+  const isRecord =
+    typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+  return isRecord ? toChanges(value) : (value as Change);
+}

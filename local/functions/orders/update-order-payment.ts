@@ -1,0 +1,62 @@
+import { parseMoney } from "../../../src/base/money";
+import { isRecord, readFlag, textOf } from "../../../src/base/text";
+import type {
+  OrderDoc,
+  PaymentDetails,
+  UpdatePaymentResponse,
+} from "../../../src/services/orders/rules/order-document";
+import { isRecorded, paidFigures, payOrder } from "../../../src/services/payments/rules/payment";
+import { DELETE_FIELD, SERVER_TIME } from "../../database/types";
+import { branchOf } from "../caller";
+import { type CallableFunction, Refusal } from "../types";
+import { findOrder, readBranchSettings, toChanges } from "./store";
+
+/** Records a payment on its order, once, and answers what is paid and due now. */
+export const updateOrderPayment: CallableFunction = (data, context) => {
+  const branch = branchOf(data, context);
+  const tender = data.paymentType;
+  if (tender !== "cash" && tender !== "card") {
+    throw new Refusal("invalid-argument", "A payment is either cash or card.");
+  }
+  const details = readDetails(data.paymentDetails);
+
+  return context.database.transaction((transaction): UpdatePaymentResponse => {
+    const { id, path, order } = findOrder(transaction, branch, data.orderId);
+    const answer = (paid: OrderDoc) => ({ success: true as const, orderId: id, ...paidFigures(paid) });
+    if (isRecorded(order, details)) return answer(order);
+
+    const { serviceFees } = readBranchSettings(transaction, branch);
+    const paid = payOrder(order, { tender, details, at: context.now() }, serviceFees);
+    const isPaid = paid.paymentStatus === "paid";
+    const times = {
+      // a screen may have marked the order paid before its amounts arrived, or wrongly
+      paidAt: isPaid ? (order.paidAt === undefined ? SERVER_TIME : undefined) : DELETE_FIELD,
+      updatedAt: SERVER_TIME,
+    };
+    const orderStatus = isPaid && order.orderStatus?.startsWith("AWAITING_") ? "NEW" : undefined;
+    transaction.update(path, toChanges({ ...paid, ...times, orderStatus }));
+    return answer({ ...order, ...paid });
+  });
+};
+
+function readDetails(sent: unknown): PaymentDetails {
+  const given = isRecord(sent) ? sent : {};
+  const text = (name: keyof PaymentDetails) => textOf(given[name]) || undefined;
+  const amount = (name: keyof PaymentDetails) => {
+    const value = parseMoney(given[name]);
+    if (value !== undefined && value < 0)
+      throw new Refusal("invalid-argument", "A payment cannot be below $0.00.");
+    return value;
+  };
+  return {
+    paymentId: text("paymentId"),
+    paymentIntentId: text("paymentIntentId"),
+    terminalRef: text("terminalRef"),
+    note: text("note"),
+    payAddons: readFlag(given.payAddons),
+    amountReceived: amount("amountReceived"),
+    applyAmount: amount("applyAmount"),
+    tipCents: amount("tipCents"),
+    tipAmount: amount("tipAmount"),
+  };
+}

@@ -1,0 +1,18 @@
+import { readNumber } from "../../../base/money";
+import { isRecord } from "../../../base/text";
+import type { CustomizationRules } from "./menu-types";
+
+/** A group's rules in full, whatever was stored. */
+export function normalizeCustomizationRules(stored: unknown): CustomizationRules {
+  const rules = isRecord(stored) ? stored : {};
+  const allowMultiple = Boolean(rules.allowMultiple);
+  const noLimit = allowMultiple ? 0 : 1;
+  // an emptied field means no limit, an absent one the default
+  const maxOptions = rules.maxOptions === "" ? 0 : (readNumber(rules.maxOptions) ?? noLimit);
+  return {
+    minNumber: Math.max(0, Math.floor(readNumber(rules.minNumber) ?? 0)),
+    maxQuantity: Math.max(1, Math.floor(readNumber(rules.maxQuantity) ?? 1)),
+    allowMultiple,
+    maxOptions: Math.max(0, Math.floor(maxOptions)),
+  };
+}

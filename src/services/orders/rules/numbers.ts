@@ -1,0 +1,56 @@
+import { firstText, textOf } from "../../../base/text";
+import { dayKey } from "../../../base/time";
+import type { OrderDoc } from "./order-document";
+
+/** `YYYYMMDD-NNN` */
+export function orderNumberOf(day: string, daySequence: number): string {
+  return `${day}-${String(daySequence).padStart(3, "0")}`;
+}
+
+/** The business day at a moment, in the branch's time zone. An unknown zone counts as the machine's own. */
+export function dayKeyIn(time: number, timeZone: string): string {
+  try {
+    // this locale writes the year first
+    const date = new Intl.DateTimeFormat("en-CA", { timeZone, dateStyle: "short" }).format(time);
+    return date.replace(/\D/g, "");
+  } catch {
+    return dayKey(time);
+  }
+}
+
+/** The numbers of the front counter: 1 to 99, A1 to A99, B1 … Past Z99 they are plain numbers. */
+export function panelDisplayNumber(sequence: number): string {
+  const letter = Math.floor((sequence - 1) / 99);
+  if (letter === 0 || letter > 26) return String(sequence);
+  return `${String.fromCharCode(64 + letter)}${sequence - letter * 99}`;
+}
+
+/** Which of the front counter's numbers it is: 7 is the 7th, A7 the 106th; 0 for any other text. */
+export function psParsePanelDisplaySequence(displayNumber: string): number {
+  const [, letter = "", digits] = /^#?([A-Z]?)(\d{1,3})$/.exec(displayNumber.trim().toUpperCase()) ?? [];
+  const value = Number(digits);
+  if (!(value >= 1 && value <= 99)) return 0;
+  return letter === "" ? value : (letter.charCodeAt(0) - 64) * 99 + value;
+}
+
+/**
+ * The place of a display number in its series, 0 when it is none. After 99 the order screen's own numbers go on
+ * with 100, the cloud's with A1.
+ */
+export function displaySequence(displayNumber: string): number {
+  if (/^[1-9]\d{0,3}$/.test(displayNumber)) return Number(displayNumber);
+  return /^[A-Z][1-9]\d?$/.test(displayNumber) ? psParsePanelDisplaySequence(displayNumber) : 0;
+}
+
+/**
+ * Whether an order has a number of the front counter. Kiosks and online orders have their own, from 100 on, so
+ * that they take none that a counter device has already called out.
+ */
+export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
+  const slot = textOf(order.displaySlot).toLowerCase();
+  if (slot !== "") return slot === "panel";
+  const source = firstText(order.source, order.orderSource).toLowerCase();
+  if (source === "online" || /kiosk|online-order|website|web-order/.test(source)) return false;
+  if (source === "register" || /panel|zuriz-ivere/.test(source)) return true;
+  return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
+}
