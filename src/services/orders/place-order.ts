@@ -1,0 +1,95 @@
+import { isRecord, messageOf, textOf } from "../../base/text";
+import { callFunction } from "../cloud/client";
+import { LocalOutbox } from "../outbox/outbox";
+import { type OutboxTask, QUEUES } from "../outbox/tasks";
+import type {
+  CalculateTotalRequest,
+  ClientOrderId,
+  OrderDiscount,
+  OrderMetadata,
+  OrderTotals,
+  PlaceOrderRequest,
+  PlaceOrderResponse,
+} from "./rules/order-document";
+import { convertCartToCloudFormat, type OrderLine } from "./rules/order-request";
+
+export interface NewOrder extends Omit<PlaceOrderRequest, "items" | "metadata"> {
+  cartItems: readonly OrderLine[];
+  metadata?: OrderMetadata;
+}
+
+/**
+ * Creates the order in the cloud, once for each `clientOrderId`: a repeat answers with the order there is. The
+ * failure says what the cloud said.
+ */
+export async function createOrderWithCloudFunctions(order: NewOrder): Promise<PlaceOrderResponse> {
+  const { cartItems, metadata, ...rest } = order;
+  const request: PlaceOrderRequest = {
+    ...rest,
+    items: convertCartToCloudFormat(cartItems),
+    metadata: withTimeZone(metadata ?? {}),
+  };
+  const placed = await callCloud<PlaceOrderResponse>("placeOrder", request, "Cloud order placement failed");
+  // a display number without a letter may come as a number
+  const [displayNumber, orderDisplayNumber] = [placed.displayNumber, placed.orderDisplayNumber].map(textOf);
+  return { ...placed, displayNumber: displayNumber!, orderDisplayNumber: orderDisplayNumber! };
+}
+
+export interface PricingOptions {
+  viewId?: string;
+  taxExemptOverride?: boolean;
+  orderDiscount?: OrderDiscount;
+}
+
+/** What the cloud makes of these lines. */
+export async function calculateCartTotalCloud(
+  lines: readonly OrderLine[],
+  { viewId, taxExemptOverride = false, orderDiscount }: PricingOptions = {},
+): Promise<OrderTotals> {
+  if (lines.length === 0) return { subtotal: 0, tax: 0, total: 0 };
+  const request: CalculateTotalRequest = {
+    items: convertCartToCloudFormat(lines),
+    viewId: viewId || "main",
+    taxExemptOverride,
+    ...(orderDiscount && { orderDiscount }),
+  };
+  return callCloud("calculateOrderTotal", request, "Cloud pricing calculation failed");
+}
+
+let outbox: LocalOutbox | undefined;
+
+/** Sends the orders that wait in the queue of plain `placeOrder` tasks, from its first call on. */
+export function getOrderOutbox(): LocalOutbox {
+  if (!outbox) {
+    outbox = new LocalOutbox({ storageKey: QUEUES.orders, handler: placeQueuedOrder });
+    outbox.start();
+  }
+  return outbox;
+}
+
+async function placeQueuedOrder({ id, type, payload }: OutboxTask): Promise<PlaceOrderResponse> {
+  if (type !== "placeOrder") throw new Error(`Unsupported outbox task type: ${type}`);
+  const { cartItems, paymentType, metadata, clientOrderId } = payload;
+  return createOrderWithCloudFunctions({
+    cartItems: Array.isArray(cartItems) ? cartItems : [],
+    paymentType: paymentType as NewOrder["paymentType"],
+    metadata: isRecord(metadata) ? metadata : {},
+    // the task's id is as good a key: without one, each try would make an order
+    clientOrderId: (textOf(clientOrderId) || id) as ClientOrderId,
+  });
+}
+
+/** The order's numbers restart with the branch's day; the device's zone serves branches that name none. */
+function withTimeZone(metadata: OrderMetadata): OrderMetadata {
+  if (textOf(metadata.timeZone) !== "" || textOf(metadata.timezone) !== "") return metadata;
+  return { ...metadata, timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone };
+}
+
+async function callCloud<Answer>(name: string, request: object, failure: string): Promise<Answer> {
+  try {
+    return await callFunction<Answer>(name, request);
+  } catch (error) {
+    console.error(`[CLOUD] ${name} failed:`, error);
+    throw new Error(`${failure}: ${messageOf(error)}`, { cause: error });
+  }
+}
