@@ -1,0 +1,120 @@
+import file from "./firestore.indexes.json";
+import type { ReadyQuery } from "./queries";
+import type { StoredDocument, Value } from "./types";
+import { DocumentReference, GeoPoint, Timestamp } from "./types";
+import { fieldAt, fieldNames, kindOf, NAME } from "./values";
+
+/**
+ * The real cloud indexes every field by itself and needs a declaration only for fields that are ordered together.
+ * Here both kinds are declared, so that an order costs only the entries which some query reads.
+ */
+export interface Index {
+  /** Says what the index holds; a changed one is built anew. */
+  name: string;
+  group: string;
+  fields: { field: string; names: string[] }[];
+}
+
+export type KeyPart = string | number | boolean;
+
+/** Comes after every other part of a key. */
+export const LAST = "\u{10ffff}";
+
+/** Keys have a size limit, so long texts are found by their beginning. What is found is compared in full. */
+const LONGEST_TEXT = 150;
+
+export const INDEXES: Index[] = [
+  ...file.indexes.map(({ collectionGroup, fields }) =>
+    makeIndex(
+      collectionGroup,
+      fields.map(({ fieldPath }) => fieldPath),
+    ),
+  ),
+  ...file.fieldOverrides.map(({ collectionGroup, fieldPath }) => makeIndex(collectionGroup, [fieldPath])),
+];
+
+function makeIndex(group: string, fields: string[]): Index {
+  return {
+    name: `${group}(${fields.join()})`,
+    group,
+    fields: fields.map((field) => ({ field, names: fieldNames(field) })),
+  };
+}
+
+/** Where the document stands in the index; nothing when it lacks one of the fields. */
+export function entryOf(index: Index, document: StoredDocument): KeyPart[] | undefined {
+  const parts: KeyPart[] = [];
+  for (const { names } of index.fields) {
+    const value = fieldAt(document.fields, names);
+    if (value === undefined) return undefined;
+    parts.push(...partsOf(value));
+  }
+  return parts;
+}
+
+/** Ordered as the values are. Lists and records only by their kind: no query reads them in order. */
+function partsOf(value: Value): KeyPart[] {
+  const kind = kindOf(value);
+  if (typeof value === "boolean") return [kind, value];
+  if (typeof value === "number" && kind === 4) return [kind, value];
+  if (typeof value === "string") return [kind, value.slice(0, LONGEST_TEXT)];
+  if (value instanceof Timestamp) return [kind, value.seconds, value.nanos];
+  if (value instanceof DocumentReference) return [kind, value.path.slice(0, LONGEST_TEXT)];
+  if (value instanceof GeoPoint) return [kind, value.latitude, value.longitude];
+  return [kind];
+}
+
+/** The part of an index that holds every document of the result, and maybe others. */
+export interface Plan {
+  index: Index;
+  start: KeyPart[];
+  end: KeyPart[];
+  descending: boolean;
+  /** The documents come in the query's own order, so that reading can stop at its limit. */
+  ordered: boolean;
+}
+
+/** The index that leaves the least to read; nothing when reading the whole collection is as good. */
+export function planQuery(query: ReadyQuery, indexes = INDEXES): Plan | undefined {
+  const group = query.collection.slice(query.collection.lastIndexOf("/") + 1);
+  let best: Plan | undefined;
+  let bestWorth = 0;
+  for (const index of indexes) {
+    const found = index.group === group && planWith(query, index);
+    if (found && found.worth > bestWorth) [best, bestWorth] = [found.plan, found.worth];
+  }
+  return best;
+}
+
+function planWith(query: ReadyQuery, index: Index): { plan: Plan; worth: number } | undefined {
+  const start: KeyPart[] = [];
+  const [first, second] = query.orderBy;
+  let equal = 0;
+  for (const { field } of index.fields) {
+    const condition = query.where.find((one) => one.field === field && one.comparison === "==");
+    if (!condition) break;
+    start.push(...partsOf(condition.value));
+    equal++;
+  }
+  const rest = index.fields.slice(equal);
+  const sorted = rest[0]?.field ?? NAME;
+  const ranges = query.where.filter(({ field, comparison }) => field === sorted && /^[<>]/.test(comparison));
+  const isOrder = first?.field === sorted && (sorted === NAME || second?.descending === first.descending);
+  // the index lacks documents without its fields, so the query must ask for each of them
+  if (rest.length > 1 || (rest.length === 1 && ranges.length === 0 && first?.field !== sorted))
+    return undefined;
+  const end = [...start];
+  const lower = ranges.find(({ comparison }) => comparison.startsWith(">"));
+  const upper = ranges.find(({ comparison }) => comparison.startsWith("<"));
+  if (rest.length === 1 && (lower ?? upper)) {
+    const kind = kindOf((lower ?? upper)!.value);
+    start.push(...(lower ? partsOf(lower.value) : [kind]));
+    end.push(...(upper ? partsOf(upper.value) : [kind]));
+  }
+  const ordered = isOrder && query.orderBy.length <= 2;
+  return {
+    plan: { index, start, end: [...end, LAST], descending: ordered && first.descending, ordered },
+    worth:
+      equal * 4 + (ranges.length > 0 ? 2 : 0) + (ordered && query.limit < Number.POSITIVE_INFINITY ? 1 : 0),
+  };
+}

@@ -1,0 +1,117 @@
+import { DocumentReference, type Fields, GeoPoint, Timestamp, type Value } from "./types";
+
+/** Stands for the document's own path where a field is named. */
+export const NAME = "__name__";
+
+/** "meta.source" leads to ["meta", "source"]. A name with other signs than letters and digits has backticks. */
+export function fieldNames(path: string): string[] {
+  const names = path.match(/`(?:\\.|[^`\\])*`|[^.]+/g) ?? [];
+  return names.map((name) => (name.startsWith("`") ? name.slice(1, -1).replace(/\\(.)/g, "$1") : name));
+}
+
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null && !Array.isArray(value) && !isSpecial(value);
+}
+
+function isSpecial(value: object): boolean {
+  return (
+    value instanceof Timestamp ||
+    value instanceof Uint8Array ||
+    value instanceof DocumentReference ||
+    value instanceof GeoPoint
+  );
+}
+
+export function fieldAt(fields: Fields, names: string[]): Value | undefined {
+  let value: Value | undefined = fields;
+  for (const name of names) {
+    if (!isRecord(value) || !Object.hasOwn(value, name)) return undefined;
+    value = value[name];
+  }
+  return value;
+}
+
+/** The record with one field changed, or without it when there is no value. The given record stays as it is. */
+export function withField(fields: Fields, names: string[], value: Value | undefined): Fields {
+  const [name = "", ...deeper] = names;
+  const copy = { ...fields };
+  if (deeper.length > 0) {
+    const inner = Object.hasOwn(fields, name) ? fields[name] : undefined;
+    if (value === undefined && !isRecord(inner)) return fields;
+    copy[name] = withField(isRecord(inner) ? inner : {}, deeper, value);
+  } else if (value === undefined) delete copy[name];
+  else copy[name] = value;
+  return copy;
+}
+
+/** Values of different kinds are ordered by their kind. */
+export function kindOf(value: Value): number {
+  if (value === null) return 1;
+  if (typeof value === "boolean") return 2;
+  if (typeof value === "number") return Number.isNaN(value) ? 3 : 4;
+  if (value instanceof Timestamp) return 5;
+  if (typeof value === "string") return 6;
+  if (value instanceof Uint8Array) return 7;
+  if (value instanceof DocumentReference) return 8;
+  if (value instanceof GeoPoint) return 9;
+  return Array.isArray(value) ? 10 : 11;
+}
+
+export function compareValues(one: Value, other: Value): number {
+  const kind = kindOf(one);
+  if (kind !== kindOf(other)) return kind - kindOf(other);
+  if (typeof one === "number" || typeof one === "boolean") return compareNumbers(+one, +(other as number));
+  if (typeof one === "string") return compareTexts(one, other as string);
+  if (one instanceof Timestamp) return compareTimes(one, other as Timestamp);
+  if (one instanceof Uint8Array) return Buffer.compare(one, other as Uint8Array);
+  if (one instanceof DocumentReference) return comparePaths(one.path, (other as DocumentReference).path);
+  if (one instanceof GeoPoint) {
+    const { latitude, longitude } = other as GeoPoint;
+    return compareNumbers(one.latitude, latitude) || compareNumbers(one.longitude, longitude);
+  }
+  if (Array.isArray(one)) return compareLists(one, other as Value[]);
+  return one === null ? 0 : compareLists(listOf(one as Fields), listOf(other as Fields));
+}
+
+/** By code point, as keys are ordered on disk; JavaScript's own order differs beyond the first 65,536 signs. */
+export function compareTexts(one: string, other: string): number {
+  const length = Math.min(one.length, other.length);
+  for (let at = 0; at < length; at++) {
+    const difference = codeOrder(one.charCodeAt(at)) - codeOrder(other.charCodeAt(at));
+    if (difference !== 0) return difference;
+  }
+  return one.length - other.length;
+}
+
+export function comparePaths(one: string, other: string): number {
+  return compareLists(one.split("/"), other.split("/"));
+}
+
+export function compareTimes(one: Timestamp, other: Timestamp): number {
+  return one.seconds - other.seconds || one.nanos - other.nanos;
+}
+
+function codeOrder(code: number): number {
+  if (code < 0xd800) return code;
+  return code < 0xe000 ? code + 0x2000 : code - 0x800;
+}
+
+function compareNumbers(one: number, other: number): number {
+  return one < other ? -1 : one > other ? 1 : 0;
+}
+
+function compareLists(one: Value[], other: Value[]): number {
+  const length = Math.min(one.length, other.length);
+  for (let at = 0; at < length; at++) {
+    const difference = compareValues(one[at]!, other[at]!);
+    if (difference !== 0) return difference;
+  }
+  return one.length - other.length;
+}
+
+/** A record as the list of its names and values, in the order of the names. */
+function listOf(fields: Fields): Value[] {
+  return Object.keys(fields)
+    .sort(compareTexts)
+    .flatMap((name) => [name, fields[name]!]);
+}
