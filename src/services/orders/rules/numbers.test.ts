@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import {
+  dayKeyIn,
+  panelDisplayNumber,
+  psIsPanelDisplaySlotOrder,
+  psParsePanelDisplaySequence,
+} from "./numbers";
+
+test("the counter's numbers go on with letters, and are read back", () => {
+  const sequences = [1, 99, 100, 106, 198, 199, 2673];
+  const numbers = sequences.map(panelDisplayNumber);
+  expect(numbers).toEqual(["1", "99", "A1", "A7", "A99", "B1", "Z99"]);
+  expect(numbers.map(psParsePanelDisplaySequence)).toEqual(sequences);
+  expect(["#a7", "100", "0", "AB1", ""].map(psParsePanelDisplaySequence)).toEqual([106, 0, 0, 0, 0]);
+});
+
+test.each([
+  [{ displaySlot: "other", source: "register" }, false],
+  [{ source: "new_panel" }, true],
+  [{ source: "zel-kiosk" }, false],
+  [{ source: "online" }, false],
+  [{ displayNumber: "104" }, false],
+  [{}, true],
+])("numbered at the front counter: %o is %s", (order, isPanel) => {
+  expect(psIsPanelDisplaySlotOrder(order)).toBe(isPanel);
+});
+
+test("the day is the branch's own", () => {
+  const time = Date.UTC(2026, 0, 18, 3, 30);
+  expect(["America/New_York", "Asia/Tokyo"].map((zone) => dayKeyIn(time, zone))).toEqual([
+    "20260117",
+    "20260118",
+  ]);
+  expect(dayKeyIn(time, "Nowhere/Land")).toMatch(/^2026011[78]$/);
+});

@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import type { OrderDoc, PaymentDetails, Tender } from "../../orders/rules/order-document";
+import { isRecorded, payOrder, unpaidAddonsCents } from "./payment";
+import { normalizeServiceFeesListShape, type ServiceFee } from "./service-fees";
+
+const order: OrderDoc = { subtotal: 20, tax: 1.6, total: 21.6, paymentType: "pay_later" };
+const cardFee = normalizeServiceFeesListShape([{ enabled: true, value: 3 }]);
+
+function pay(paid: OrderDoc, tender: Tender, details: PaymentDetails, fees: ServiceFee[] = []): OrderDoc {
+  return { ...paid, ...payOrder(paid, { tender, details, at: 1_000 }, fees) };
+}
+
+test.each<[string, Tender, PaymentDetails, object]>([
+  [
+    "cash with change",
+    "cash",
+    { amountReceived: 30, applyAmount: 21.6 },
+    { amountPaid: 21.6, cashPaid: 21.6, remainingDue: 0, paymentStatus: "paid", paymentType: "cash" },
+  ],
+  [
+    "a part",
+    "cash",
+    { amountReceived: 5, applyAmount: 5 },
+    { paidCents: 500, balanceDueCents: 1660, paymentStatus: "pending" },
+  ],
+  [
+    "a card with a tip",
+    "card",
+    { amountReceived: 21.6, tipCents: 400 },
+    { amountPaid: 21.6, cardPaid: 21.6, tipCents: 400, tipAmount: 4, paymentStatus: "paid" },
+  ],
+  ["all that is due, without amounts", "card", {}, { cardPaid: 21.6, remainingDue: 0 }],
+  ["old cash notes say only what was handed over", "cash", { amountReceived: 50 }, { cashPaid: 21.6 }],
+])("%s", (_, tender, details, figures) => {
+  expect(pay(order, tender, details)).toMatchObject(figures);
+});
+
+test("two tenders settle an order in either order, each fee comes once and on the whole order", () => {
+  const cash: PaymentDetails = { paymentId: "cash_1", amountReceived: 10, applyAmount: 10 };
+  const card: PaymentDetails = { paymentId: "pi_1", amountReceived: 12.25 };
+  const cashFirst = pay(pay(order, "cash", cash, cardFee), "card", card, cardFee);
+  const cardFirst = pay(pay(order, "card", card, cardFee), "cash", cash, cardFee);
+  for (const paid of [cashFirst, cardFirst]) {
+    expect(paid).toMatchObject({
+      total: 22.25,
+      serviceFeesTotal: 0.65,
+      cashPaid: 10,
+      cardPaid: 12.25,
+      amountPaid: 22.25,
+    });
+    expect(paid).toMatchObject({ paymentType: "mixed", paymentStatus: "paid", remainingDue: 0 });
+    expect(paid.payments).toHaveLength(2);
+  }
+  expect(isRecorded(cashFirst, { paymentIntentId: "pi_1" })).toBe(true);
+  expect(isRecorded(cashFirst, { paymentId: "cash_2" })).toBe(false);
+});
+
+test("a payment for the group settles the add-ons first and keeps them apart from the order's amounts", () => {
+  const group = { ...order, addons: [{ total: 4.5, paymentStatus: "pending" }, { total: 2 }] };
+  const part = pay(group, "cash", { paymentId: "a", payAddons: true, applyAmount: 5 });
+  expect(part.addons?.map((addon) => addon.paymentStatus)).toEqual(["paid", undefined]);
+  expect([part.amountPaid, unpaidAddonsCents(part)]).toEqual([0, 150]);
+  expect(isRecorded(part, { paymentId: "a" })).toBe(true);
+  const rest = pay(part, "card", { paymentId: "b", payAddons: true, amountReceived: 23.1 });
+  expect([rest.amountPaid, unpaidAddonsCents(rest), rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
+});

@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import {
+  normalizeServiceFeeConfigShape,
+  normalizeServiceFeesListShape,
+  readServiceFeesListFromBranchSettings,
+  resolveServiceFeeForOrder,
+  singleFeeFallback,
+} from "./service-fees";
+
+test.each([
+  [
+    "out of bounds",
+    { value: 150, name: "x".repeat(80) },
+    { type: "percent", value: 100, name: "x".repeat(60) },
+  ],
+  [
+    "an amount",
+    { type: " Fixed ", value: "2.344", name: "  " },
+    { type: "fixed", value: 2.34, name: "Service Fee" },
+  ],
+  [
+    "loose flags",
+    { enabled: "Yes", applyCard: 0, applyCash: "maybe" },
+    { enabled: true, applyCard: false, applyCash: false },
+  ],
+  ["nothing", "fee", singleFeeFallback(0)],
+])("a configured fee is read as: %s", (_, stored, fee) => {
+  expect(normalizeServiceFeeConfigShape(stored, singleFeeFallback(0))).toMatchObject(fee);
+});
+
+test("settings hold three fees, in the list or, when old, in fields of the first", () => {
+  const four = [{ value: 1 }, null, { value: 3 }, { value: 4 }];
+  expect(readServiceFeesListFromBranchSettings({ serviceFees: four }).map((fee) => fee.value)).toEqual([
+    1, 0, 3,
+  ]);
+  const older = readServiceFeesListFromBranchSettings({
+    serviceFeeEnabled: true,
+    serviceFeeLabel: "Card",
+    serviceFeeRate: 3,
+  });
+  expect(older.map((fee) => [fee.name, fee.enabled, fee.value])).toEqual([
+    ["Card", true, 3],
+    ["Cleaning Fee", false, 0],
+    ["Convenience Fee", false, 0],
+  ]);
+});
+
+const configured = normalizeServiceFeesListShape([
+  { enabled: true, type: "fixed", value: 1.5, applyCash: true, sourceOnline: true },
+  { enabled: true, value: 3 },
+  { enabled: false, value: 50 },
+]);
+const order = { subtotal: 20, tax: 1.6, source: "new_panel" };
+
+test.each([
+  ["card: both, the percentage of the order with tax", order, "card", [1.5, 0.65]],
+  ["cash", order, " Cash", [1.5]],
+  ["no way to pay chosen yet", order, "", []],
+  ["an online order", { ...order, source: "kiosk-online" }, "card", [1.5]],
+  ["a kiosk order", { ...order, source: "", orderSource: "zel-kiosk" }, "card", []],
+  [
+    "fees on the order are its only ones",
+    { ...order, serviceFees: [{ id: "a", name: "A", type: "fixed" as const, value: 1, amount: 1 }] },
+    "cash",
+    [1],
+  ],
+  ["so is the one of an older order", { ...order, serviceFeeAmount: 0.8 }, "card", [0.8]],
+  [
+    "stored fees of nothing do not count",
+    { ...order, serviceFees: [], serviceFeeApplied: true },
+    "cash",
+    [1.5],
+  ],
+])("fees owed: %s", (_, owing, method, amounts) => {
+  const { fees, amount } = resolveServiceFeeForOrder(owing, method, configured);
+  expect(fees.map((fee) => fee.amount)).toEqual(amounts);
+  expect(amount).toBeCloseTo(
+    amounts.reduce((sum, fee) => sum + fee, 0),
+    10,
+  );
+});
