@@ -21,10 +21,17 @@ export default defineConfig({
         },
       },
       {
+        // named here, as one that is found while tests run reloads the page under them
+        optimizeDeps: {
+          include: ["app", "app-check", "auth", "firestore", "functions", "storage"].map(
+            (part) => `firebase/${part}`,
+          ),
+        },
         test: {
           name: "browser",
           include: ["{src,local}/**/*.browser.test.ts"],
           exclude: excluded,
+          globalSetup: "./tests/local-cloud.ts",
           testTimeout: 30_000,
           browser: {
             enabled: true,

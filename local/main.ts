@@ -1,1 +1,83 @@
-export {};
+import { resolve } from "node:path";
+import { messageOf } from "../src/base/text";
+import { isThisMachine, networkAddresses } from "./http";
+import { startPrintService } from "./print-service/service";
+import { pagesService } from "./server/pages";
+import { startServer } from "./server/server";
+import { startLocal } from "./server/start";
+import { readSettingsFile, type SettingsFile } from "./settings/file";
+
+/** The program behind `npm start`. It runs in the project folder, after the pages were built. */
+
+const DEFAULT_PORT = "8080";
+const pagesDir = resolve(import.meta.dirname, "../pages");
+const dataDir = resolve(process.env.DATA_DIR ?? "data");
+
+try {
+  await start();
+} catch (error) {
+  console.error(`\n${sentenceFor(error)}\n`);
+  process.exit(1);
+}
+
+async function start(): Promise<void> {
+  const port = readPort();
+  const file = readSettingsFile(resolve("settings.json"));
+  const system = file.firebase ? await startPages(port, file) : await startCloud(port, file);
+  const printing = await startPrintService({
+    isOwnOrigin: (origin) =>
+      isThisMachine(origin) || (file.hostedHosts ?? []).includes(new URL(origin).hostname),
+  });
+  const lines = [
+    "",
+    `Corvanta runs at ${system.address}`,
+    ...networkAddresses().map((address) => `  on other devices: http://${address}:${system.port}`),
+    ...system.notes,
+    ...printing.ports.slice(0, 1).map((used) => `  printed tickets:  http://localhost:${used}`),
+    "",
+    "Ctrl-C ends it.",
+  ];
+  console.log(lines.join("\n"));
+
+  const end = async () => {
+    await Promise.all([system.close(), printing.close()]);
+    process.exit(0);
+  };
+  process.once("SIGINT", end);
+  process.once("SIGTERM", end);
+}
+
+/** With a real project only the pages come from here. */
+async function startPages(port: number, { bootstrapPin: _, ...settings }: SettingsFile) {
+  const server = await startServer(port, [pagesService(pagesDir, () => ({ hostedHosts: [], ...settings }))]);
+  return { ...server, notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
+}
+
+async function startCloud(port: number, settings: SettingsFile) {
+  const switches = process.argv.includes("--faults");
+  const local = await startLocal({ dataDir, pagesDir, port, settings, switches });
+  const notes = [
+    `  data:             ${dataDir}`,
+    ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),
+  ];
+  return { ...local, notes };
+}
+
+function readPort(): number {
+  const text = process.env.PORT ?? DEFAULT_PORT;
+  const port = Number(text);
+  if (/^\d+$/.test(text) && port < 65_536) return port;
+  throw new Error(`PORT is "${text}", but a port is a number up to 65535.`);
+}
+
+function sentenceFor(error: unknown): string {
+  const { code, syscall } = error as NodeJS.ErrnoException;
+  if (syscall === "listen") {
+    const reason = code === "EADDRINUSE" ? "is taken by another program" : "cannot be used";
+    return `Port ${process.env.PORT ?? DEFAULT_PORT} ${reason}. Choose another one: PORT=8090 npm start`;
+  }
+  if (code === "EACCES" || code === "EPERM" || code === "EROFS") {
+    return `The data folder ${dataDir} cannot be written. Choose another one: DATA_DIR=/path/to/folder npm start`;
+  }
+  return messageOf(error);
+}

@@ -12,7 +12,9 @@ export function stop(sentence) {
 }
 
 export function run(command, args, options = {}) {
-  const { status } = spawnSync(command, args, { cwd: root, stdio: "inherit", ...options });
+  // on Windows npm is a script, which only a shell can start
+  const shell = process.platform === "win32" && command !== process.execPath;
+  const { status } = spawnSync(command, args, { cwd: root, stdio: "inherit", shell, ...options });
   return status === 0;
 }
 

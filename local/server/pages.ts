@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { readdirSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import type { Call, Service } from "../http";
@@ -22,6 +22,7 @@ const SETTINGS = '<script type="application/json" id="settings"></script>';
 
 /** The names of the screens: "payment", "m2", … */
 export function pageNames(folder: string): string[] {
+  if (!existsSync(folder)) throw new Error("The pages are not built yet. Run: npx vite build");
   return readdirSync(folder)
     .filter((file) => file.endsWith(".html"))
     .map((file) => file.slice(0, -".html".length));

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { messageOf } from "../../src/base/text";
-import { type Call, type Service, sendJson } from "../http";
+import { type Call, isThisMachine, type Service, sendJson } from "../http";
 
 export interface RunningServer {
   /** "http://localhost:8080" */
@@ -93,24 +93,14 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat(chunks);
 }
 
-/**
- * The pages of this machine, on whichever port, and those that another device has opened at the address it now
- * calls. Pages of other sites, open in the same browser, get no answer.
- */
+/** Pages of other sites, open in the same browser, get no answer. */
 function isOwnOrigin(origin: string, url: URL): boolean {
-  if (!URL.canParse(origin)) return false;
-  const { hostname } = new URL(origin);
-  return isThisMachine(hostname) || hostname === url.hostname;
-}
-
-function isThisMachine(hostname: string): boolean {
-  return /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(hostname);
+  return isThisMachine(origin) || (URL.canParse(origin) && new URL(origin).hostname === url.hostname);
 }
 
 function allowOrigin(request: IncomingMessage, response: ServerResponse, origin: string): void {
   response.setHeader("access-control-allow-origin", origin);
   response.setHeader("access-control-allow-credentials", "true");
-  response.setHeader("access-control-expose-headers", "x-goog-upload-status, x-goog-upload-url");
   response.setHeader("vary", "origin");
   if (request.method !== "OPTIONS") return;
   response.setHeader("access-control-allow-methods", "GET, POST, PUT, PATCH, DELETE");

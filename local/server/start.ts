@@ -1,0 +1,93 @@
+import { randomInt } from "node:crypto";
+import { join } from "node:path";
+import { textOf } from "../../src/base/text";
+import { KEYS } from "../auth/secrets";
+import { authService } from "../auth/service";
+import { openTokens } from "../auth/tokens";
+import { openDatabase } from "../database/database";
+import type { Database } from "../database/types";
+import { callableFunctions } from "../functions/all";
+import { functionsService } from "../functions/service";
+import type { CloudSettings } from "../functions/types";
+import type { Service } from "../http";
+import { storageService } from "../storage/service";
+import { createSwitches, type Switches } from "../switches/switches";
+import { pageNames, pagesService } from "./pages";
+import { type RunningServer, startServer } from "./server";
+
+export interface LocalOptions {
+  /** Where everything is kept. Made when it is missing. */
+  dataDir: string;
+  /** The built pages. */
+  pagesDir: string;
+  /** 0, as without it, takes any free one. */
+  port?: number;
+  settings?: Partial<CloudSettings> & { hostedHosts?: string[] };
+  now?: () => number;
+  /** Serves the page of the switches, by which anybody who reaches it can make the cloud fail. */
+  switches?: boolean;
+  /** More services, asked before the others. */
+  services?: Service[];
+}
+
+export interface RunningLocal extends Omit<RunningServer, "openPort"> {
+  database: Database;
+  settings: CloudSettings;
+  switches: Switches;
+  /** What the pages are told. */
+  pageSettings: object;
+}
+
+const PROJECT = "corvanta-local";
+
+/** The whole cloud and the pages of the system, on this machine. */
+export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
+  const { dataDir, pagesDir, port = 0, now = Date.now } = options;
+  const database = await openDatabase(join(dataDir, "database"));
+  const settings = { bootstrapPin: options.settings?.bootstrapPin ?? (await ownPin(database)) };
+  const tokens = await openTokens(database, PROJECT, now);
+  const switches = createSwitches();
+  const pageSettings = {
+    firebase: {
+      apiKey: "local",
+      appId: "local",
+      projectId: PROJECT,
+      storageBucket: `${PROJECT}.appspot.com`,
+    },
+    hostedHosts: options.settings?.hostedHosts ?? [],
+    localCloud: { ports: {} as Record<string, number> },
+  };
+  const cloud = [
+    authService(database, tokens, now),
+    functionsService(callableFunctions, { database, settings, now }, tokens),
+    storageService(join(dataDir, "pictures"), tokens),
+  ];
+  const server = await startServer(port, [
+    ...(options.services ?? []),
+    ...(options.switches ? [switches.service] : []),
+    ...cloud.map(switches.wrap),
+    pagesService(pagesDir, () => pageSettings),
+  ]);
+  for (const page of pageNames(pagesDir)) pageSettings.localCloud.ports[page] = await server.openPort(0);
+  return {
+    ...server,
+    database,
+    settings,
+    switches,
+    pageSettings,
+    async close() {
+      await server.close();
+      await database.close();
+    },
+  };
+}
+
+/** The PIN of a branch without a boss: made up once for a data folder, so that none is built in. */
+async function ownPin(database: Database): Promise<string> {
+  const path = `${KEYS}/bootstrapPin`;
+  const stored = textOf(database.get(path)?.fields.pin);
+  if (stored !== "") return stored;
+  const pin = String(randomInt(100_000, 1_000_000));
+  await database.transaction((transaction) => transaction.set(path, { pin }));
+  return pin;
+}

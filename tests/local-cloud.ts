@@ -1,0 +1,80 @@
+/**
+ * The local cloud for tests, on a free port and in a temporary folder.
+ *
+ * A journey starts its own, which serves the built pages (`npx vite build` first):
+ *
+ *   const cloud = await startTestCloud();
+ *   const { email, password, branch } = await addRestaurant(cloud.database);
+ *   await page.goto(`${cloud.address}/zuriz-ivere.html`);
+ *   cloud.switches.set({ connection: "silent" });   // {} makes everything work again
+ *   await cloud.close();
+ *
+ * Tests in the browser (`*.browser.test.ts`) share one. `signInForTest()` of src/services/cloud/test-cloud.ts
+ * signs them in to it, each test file with a restaurant and a branch of its own.
+ */
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import type { TestProject } from "vitest/node";
+import { addAccount } from "../local/auth/accounts";
+import type { Database, Fields } from "../local/database/types";
+import { saveEmployee } from "../local/functions/employees";
+import { type Service, sendJson } from "../local/http";
+import { type LocalOptions, type RunningLocal, startLocal } from "../local/server/start";
+import { randomText } from "../src/base/ids";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+
+export async function startTestCloud(options: Partial<LocalOptions> = {}): Promise<RunningLocal> {
+  const dataDir = options.dataDir ?? (await mkdtemp(join(tmpdir(), "local-cloud-")));
+  const cloud = await startLocal({
+    dataDir,
+    pagesDir: resolve(import.meta.dirname, "../dist/pages"),
+    switches: true,
+    ...options,
+  });
+  return {
+    ...cloud,
+    async close() {
+      await cloud.close();
+      // a folder that the test has given is the test's own
+      if (!options.dataDir) await rm(dataDir, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Fields of the restaurant's record can be replaced, as for a manager. */
+export async function addRestaurant(database: Database, record: Fields = {}): Promise<TestRestaurant> {
+  const name = randomText(8);
+  const restaurant = {
+    uid: `owner_${name}`,
+    email: `${name}@example.com`,
+    password: `password of ${name}`,
+    branch: `BRANCH_${name.toUpperCase()}`,
+    bossPin: "4711",
+  };
+  const { uid, branch, bossPin } = restaurant;
+  await addAccount(database, restaurant);
+  await database.transaction((transaction) => {
+    transaction.set(`restaurants/${uid}`, { name, branchCode: branch, branchCodes: [branch], ...record });
+    transaction.set(`branches/${branch}`, { systemType: "m2" });
+    transaction.set(`branches/${branch}/settings/config`, { taxRate: 8 });
+  });
+  await saveEmployee(database, branch, { name: "Boss", roleId: "boss", pin: bossPin, isActive: true });
+  return restaurant;
+}
+
+/** Runs before the tests in the browser, and gives them the cloud's address as `inject("cloud")`. */
+export default async function setup(project: TestProject): Promise<() => Promise<void>> {
+  let cloud: RunningLocal | undefined;
+  const newRestaurant: Service = {
+    name: "restaurants for tests",
+    takes: ({ request, url }) => request.method === "POST" && url.pathname === "/test/restaurants",
+    async answer({ response }) {
+      const restaurant = await addRestaurant(cloud!.database);
+      sendJson(response, 200, { ...restaurant, settings: cloud!.pageSettings });
+    },
+  };
+  cloud = await startTestCloud({ services: [newRestaurant] });
+  project.provide("cloud", cloud.address);
+  return cloud.close;
+}
