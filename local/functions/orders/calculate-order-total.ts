@@ -3,15 +3,17 @@ import type { CallableFunction } from "../types";
 import { readItems } from "./items";
 import { readDiscount } from "./metadata";
 import { priceOrder } from "./pricing";
-import { readId } from "./store";
+import { readBranchSettings, readId } from "./store";
 
 /** Prices lines as an order of them would be, and stores nothing. */
 export const calculateOrderTotal: CallableFunction = (data, context) => {
+  const branch = branchOf(data, context);
   const { items, totals } = priceOrder(context.database, {
-    branch: branchOf(data, context),
+    branch,
     viewId: readId(data.viewId) || "main",
     items: readItems(data.items),
     discount: readDiscount(data.orderDiscount),
+    taxRate: readBranchSettings(context.database, branch).taxRate,
     taxExempt: data.taxExemptOverride === true,
   });
   return { items, subtotal: totals.subtotal, tax: totals.tax, total: totals.total };

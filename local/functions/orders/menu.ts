@@ -1,5 +1,5 @@
 import { parseMoney } from "../../../src/base/money";
-import type { MenuCard, MenuState } from "../../../src/services/menu/rules/menu-types";
+import type { MenuCard, MenuCategory, MenuState } from "../../../src/services/menu/rules/menu-types";
 import { type FindPrice, listCards, listPrices } from "../../../src/services/menu/rules/prices";
 import type { Reader } from "../../database/types";
 
@@ -20,7 +20,7 @@ function menuPath(branch: string, viewId: string): string {
 }
 
 /** A view without a menu of its own shows another's, so that one prices it too. */
-function readCards(reader: Reader, branch: string, viewId: string): ReturnType<typeof listCards> {
+function readCards(reader: Reader, branch: string, viewId: string): (MenuCard | MenuCategory)[] {
   for (const view of [viewId, "main", "m2"]) {
     const documents = reader.query({ collection: menuPath(branch, view) });
     const menu = documents.find(({ path }) => path.endsWith("/menustate"));

@@ -38,11 +38,13 @@ export const placeOrder: CallableFunction = (data, context) => {
     const made = clientOrderId && transaction.get(idempotencyPath(branch, clientOrderId));
     if (made) return made.fields.answer;
 
+    const settings = readBranchSettings(transaction, branch);
+    const { taxRate } = settings;
     const { viewId, taxExempt } = metadata;
-    const priced = priceOrder(transaction, { branch, viewId, items: requested, discount, taxExempt });
+    const unpriced = { branch, viewId, items: requested, discount, taxRate, taxExempt };
+    const priced = priceOrder(transaction, unpriced);
     // the guest has been told the device's totals
     const totals = localTotals ? storedTotals(localTotals) : priced.totals;
-    const settings = readBranchSettings(transaction, branch);
     const orderDayKey = dayKeyIn(
       begunAt(said.createdAtClient, context.now()),
       firstText(settings.timeZone, timeZone),
@@ -59,7 +61,7 @@ export const placeOrder: CallableFunction = (data, context) => {
       branch,
       items: priced.items,
       ...totals,
-      taxRate: priced.taxRate,
+      taxRate,
       discountType: discount?.type,
       discountValue: discount?.value,
       discountAmount: discount && totals.discountAmount,
@@ -89,7 +91,7 @@ export const placeOrder: CallableFunction = (data, context) => {
       cloudTax: priced.totals.tax,
       cloudTotal: priced.totals.total,
       // a cent is rounding
-      priceMismatch: Math.abs(totals.totalCents - priced.totals.totalCents) > 1,
+      priceMismatch: Math.abs(totals.totalCents - priced.totals.totalCents) > 1 || undefined,
     };
     if (clientOrderId) {
       const made = { orderId, orderNumber: numbers.orderNumber, answer };

@@ -11,7 +11,6 @@ import {
 import type { Reader } from "../../database/types";
 import { toOrderItem } from "./items";
 import { openMenu } from "./menu";
-import { readBranchSettings } from "./store";
 
 interface Unpriced {
   branch: string;
@@ -19,17 +18,16 @@ interface Unpriced {
   viewId: string;
   items: CloudOrderItem[];
   discount: OrderDiscount | undefined;
+  taxRate: number;
   taxExempt: boolean;
 }
 
-/** The lines and totals of an order as the branch's menu and settings make them. */
+/** The lines and totals of an order as the branch's menu makes them. */
 export function priceOrder(
   reader: Reader,
-  { branch, viewId, items, discount, taxExempt }: Unpriced,
-): { items: OrderItem[]; totals: StoredTotals; taxRate: number } {
-  const { taxRate } = readBranchSettings(reader, branch);
+  { branch, viewId, items, ...terms }: Unpriced,
+): { items: OrderItem[]; totals: StoredTotals } {
   const findPrice = openMenu(reader, branch, viewId);
   const priced = items.map((item) => toOrderItem(item, findPrice));
-  const totals = storedTotals(calculateCartTotalsFromCart(priced, { discount, taxRate, taxExempt }));
-  return { items: priced, totals, taxRate };
+  return { items: priced, totals: storedTotals(calculateCartTotalsFromCart(priced, terms)) };
 }

@@ -6,7 +6,8 @@ import {
   readServiceFeesListFromBranchSettings,
   type ServiceFee,
 } from "../../../src/services/payments/rules/service-fees";
-import type { Change, Changes, Reader } from "../../database/types";
+import type { Change, Changes, Fields, Reader, Value } from "../../database/types";
+import { isRecord } from "../../database/values";
 import { Refusal } from "../types";
 
 /** Where the functions find orders and the settings that price them. */
@@ -73,7 +74,5 @@ export function toChanges(record: object): Changes {
 
 function toChange(value: unknown): Change {
   if (Array.isArray(value)) return value.map(toChange) as Change;
-  const isRecord =
-    typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
-  return isRecord ? toChanges(value) : (value as Change);
+  return isRecord(value as Value) ? toChanges(value as Fields) : (value as Change);
 }

@@ -30,7 +30,9 @@ export interface OrderDoc {
   displayNumber?: string;
   orderDisplayNumber?: string;
   orderDaySeq?: number;
+  daySeq?: number;
   orderDayKey?: string;
+  dayKey?: string;
   displaySlot?: string;
   slotDaySeq?: number;
   slotCounter?: number;
@@ -114,6 +116,9 @@ export interface OrderDoc {
   payments?: PaymentEntry[];
   paymentsV2?: PaymentEntry[];
   paidAt?: StoredTime;
+  /** Older orders say only that they are paid, or how much. */
+  paid?: boolean;
+  paidTotal?: number;
   /** Cash handed over and given back. */
   amountReceived?: number;
   changeDue?: number;
@@ -146,6 +151,15 @@ export interface OrderDoc {
   editedReason?: string;
   editedSource?: string;
   voidStatus?: string;
+  /** On a ticket that takes items back after they went to the kitchen: who did it, where and why. */
+  meta?: {
+    cancelledBy?: string;
+    cancelledAt?: StoredTime;
+    deviceId?: string;
+    reason?: string;
+    sourceSubId?: string;
+    idempotencyKey?: string;
+  };
 
   /** Today's orders are found and sorted by it: an order without one is on no board. */
   createdAt?: StoredTime;

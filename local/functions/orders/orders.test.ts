@@ -1,0 +1,174 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PaymentDetails, PlaceOrderResponse } from "../../../src/services/orders/rules/order-document";
+import { openDatabase } from "../../database/database";
+import type { Database, Fields } from "../../database/types";
+import type { FunctionContext } from "../types";
+import { orderFunctions } from "./index";
+
+const folder = mkdtempSync(join(tmpdir(), "orders-"));
+let database: Database;
+
+beforeAll(async () => {
+  database = await openDatabase(folder);
+  const menu = "branches/MAIN/views/main/menu/menustate";
+  await database.transaction((transaction) => {
+    transaction.set("branches/MAIN/settings/config", {
+      taxRate: 10,
+      serviceFees: [{ enabled: true, type: "fixed", value: 0.5, applyCard: true }],
+    });
+    transaction.set(`${menu}/m2QuickItems/itm_1`, { id: "itm_1", title: "Soup", price: 6, level: "level1" });
+    transaction.set(menu, {
+      kioskSubmenus: { mains: { id: "mains", cards: [{ id: "burger", price: 9.5 }] } },
+    });
+    transaction.set("branches/MAIN/views/main/menu/sub__drinks", {
+      id: "drinks",
+      cards: [{ id: "tea", price: 2 }],
+    });
+  });
+});
+
+afterAll(async () => {
+  await database.close();
+  rmSync(folder, { recursive: true });
+});
+
+const noon = new Date(2026, 0, 18, 12).getTime();
+
+async function call<Answer>(name: string, data: object, now = noon): Promise<Answer> {
+  const context: FunctionContext = {
+    database,
+    caller: { uid: "u", email: "", claims: {}, branches: ["MAIN"] },
+    settings: { bootstrapPin: "" },
+    now: () => now,
+  };
+  return orderFunctions[name]!(data as Fields, context) as Promise<Answer>;
+}
+
+const soup = { itemId: "itm_1", name: "Soup", quantity: 2, path: [], price: 0 };
+
+/** An order of its own day, so that its numbers do not depend on the tests before. */
+function place(day: number, clientOrderId: string, metadata: object = {}, items: object[] = [soup]) {
+  const data = {
+    items,
+    clientOrderId,
+    paymentType: "pay_later",
+    metadata: { source: "new_panel", ...metadata },
+  };
+  return call<PlaceOrderResponse>("placeOrder", data, new Date(2026, 1, day, 12).getTime());
+}
+
+const stored = (orderId: string) => database.get(`branches/MAIN/orders/${orderId}`)!.fields;
+
+test("one order for a client id, however often and fast it is sent", async () => {
+  const answers = await Promise.all(
+    Array.from({ length: 20 }, () => place(1, "loc_1", { localDisplayNumber: "7" })),
+  );
+  expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
+  const { orderId } = answers[0]!;
+  const orders = database.query({
+    collection: "branches/MAIN/orders",
+    where: [["clientOrderId", "==", "loc_1"]],
+  });
+  expect(orders.map(({ path }) => path)).toEqual([`branches/MAIN/orders/${orderId}`]);
+  expect(database.get("branches/MAIN/orderIdempotency/loc_1")!.fields).toMatchObject({
+    orderId,
+    orderNumber: "20260201-001",
+  });
+  expect(stored(orderId)).toMatchObject({
+    displayNumber: "7",
+    orderDisplayNumber: "7",
+    slotDaySeq: 7,
+    displaySlot: "panel",
+    orderDayKey: "20260201",
+    subtotal: 12,
+    tax: 1.2,
+    total: 13.2,
+    taxRate: 10,
+    paymentStatus: "pending",
+    amountPaid: 0,
+    remainingDue: 13.2,
+    items: [{ itemId: "itm_1", quantity: 2, basePrice: 6, totalPrice: 12 }],
+  });
+});
+
+test("a display number is kept unless another order of the day has it", async () => {
+  const wanted = ["12", "12", "3", undefined, "12"];
+  const numbers: string[] = [];
+  for (const [index, localDisplayNumber] of wanted.entries()) {
+    numbers.push((await place(2, `loc_2${index}`, { localDisplayNumber })).displayNumber);
+  }
+  const kiosk = await place(2, "loc_2k", { source: "kiosk" });
+  expect([...numbers, kiosk.displayNumber]).toEqual(["12", "13", "3", "14", "15", "100"]);
+  expect(kiosk.orderNumber).toBe("20260202-006");
+  expect((await place(3, "loc_3", { localDisplayNumber: "12" })).displayNumber).toBe("12");
+  const late = await place(4, "loc_4", { createdAtClient: new Date(2026, 1, 3, 23).getTime() });
+  expect([late.orderNumber, late.displayNumber]).toEqual(["20260203-002", "13"]);
+});
+
+test("the menu prices what it has, the device's totals are kept and the difference is told", async () => {
+  const items = [
+    {
+      itemId: "burger",
+      name: "Burger",
+      quantity: 1,
+      price: 1,
+      path: [{ id: "cus_1:opt_1", label: "Bacon (x2)", price: 3 }],
+    },
+    { itemId: "tea", name: "Tea", path: [] },
+    { itemId: "gone", name: "Special", quantity: 1, price: 5, path: [] },
+    { itemId: "__note_item__line_1", name: "Candle", quantity: 1, price: 0.5, path: [] },
+  ];
+  const localTotals = { subtotal: 20, tax: 1.8, total: 19.8 };
+  const orderDiscount = { type: "percent", value: 10 };
+  const placed = await place(5, "loc_5", { localTotals, localTotalsPreferred: true, orderDiscount }, items);
+  expect(placed).toMatchObject({
+    ...localTotals,
+    cloudSubtotal: 20,
+    cloudTax: 1.8,
+    cloudTotal: 19.8,
+    priceMismatch: undefined,
+  });
+  expect(stored(placed.orderId)).toMatchObject({
+    discountType: "percent",
+    discountValue: 10,
+    discountAmount: 2,
+  });
+  const stale = { subtotal: 10, tax: 1, total: 11 };
+  const other = await place(5, "loc_5b", { localTotals: stale, localTotalsPreferred: true }, items);
+  expect(other).toMatchObject({ total: 11, cloudTotal: 22, priceMismatch: true });
+  const request = { items, viewId: "main", taxExemptOverride: true, orderDiscount: { type: null, value: 0 } };
+  expect(await call("calculateOrderTotal", request)).toMatchObject({ subtotal: 20, tax: 0, total: 20 });
+});
+
+test("payments are recorded once, and the amounts decide the order's state", async () => {
+  const { orderId } = await place(6, "loc_6", { orderStatus: "AWAITING_PAYMENT" });
+  const pay = (paymentType: string, paymentDetails: PaymentDetails, id: string = orderId) =>
+    call("updateOrderPayment", { orderId: id, paymentType, paymentStatus: "pending", paymentDetails });
+  const cash = { paymentId: "cash_1", amountReceived: 10, applyAmount: 5 };
+  const [first] = await Promise.all([pay("cash", cash), pay("cash", cash, "loc_6"), pay("cash", cash)]);
+  expect(first).toMatchObject({ success: true, amountPaid: 5, remainingDue: 8.2, paymentStatus: "pending" });
+  const card = { paymentId: "pi_1", amountReceived: 8.7, tipCents: 100 };
+  const settled = {
+    total: 13.7,
+    amountPaid: 13.7,
+    remainingDue: 0,
+    paymentType: "mixed",
+    paymentStatus: "paid",
+  };
+  expect(await pay("card", card)).toMatchObject(settled);
+  expect(await pay("card", { ...card, paymentIntentId: "pi_1" })).toMatchObject(settled);
+  const order = stored(orderId);
+  expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
+  expect(order.payments).toHaveLength(2);
+  expect(order.paidAt).toBeDefined();
+});
+
+test("refusals say what is wrong", async () => {
+  await expect(place(7, "loc_7", {}, [])).rejects.toThrow("The order has no items.");
+  await expect(call("updateOrderPayment", { orderId: "loc_none", paymentType: "cash" })).rejects.toThrow(
+    "Order not found",
+  );
+});
