@@ -6,15 +6,19 @@ import {
   signInWithEmailAndPassword,
 } from "firebase/auth";
 import { connectFunctionsEmulator, getFunctions, httpsCallable } from "firebase/functions";
+import { connectStorageEmulator, getDownloadURL, getStorage, ref, uploadBytes } from "firebase/storage";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
 import type { RunningLocal } from "./start";
 
+const BOOTSTRAP_PIN = "902135";
+
 let cloud: RunningLocal;
+let now = Date.now();
 const apps: FirebaseApp[] = [];
 
 beforeAll(async () => {
-  cloud = await startTestCloud();
+  cloud = await startTestCloud({ now: () => now, settings: { bootstrapPin: BOOTSTRAP_PIN } });
 });
 
 afterAll(async () => {
@@ -24,17 +28,24 @@ afterAll(async () => {
 
 /** A device, with the real client kit. */
 function device() {
-  const app = initializeApp({ apiKey: "local", projectId: "corvanta-local" }, `device ${apps.length}`);
+  const options = { apiKey: "local", projectId: "corvanta-local", storageBucket: "pictures" };
+  const app = initializeApp(options, `device ${apps.length}`);
   apps.push(app);
   const auth = initializeAuth(app, { persistence: inMemoryPersistence });
   connectAuthEmulator(auth, cloud.address, { disableWarnings: true });
-  const functions = getFunctions(app);
+  const [functions, storage] = [getFunctions(app), getStorage(app)];
   connectFunctionsEmulator(functions, "localhost", cloud.port);
+  connectStorageEmulator(storage, "localhost", cloud.port);
   return {
     auth,
+    storage,
     signIn: (email: string, password: string) => signInWithEmailAndPassword(auth, email, password),
     call: async (name: string, data: object = {}) =>
       (await httpsCallable(functions, name)(data)).data as Record<string, unknown>,
+    /** As the access rules see it after a forced refresh. */
+    async claims() {
+      return (await auth.currentUser!.getIdTokenResult(true)).claims;
+    },
   };
 }
 
@@ -51,4 +62,151 @@ test("sign-in tells the reasons of a refusal apart", async () => {
   }
   const { user } = await signIn(email.toUpperCase(), password);
   expect(user.email).toBe(email);
+});
+
+test("a token ends after an hour, is renewed, and cannot be forged", async () => {
+  const { email, password, branch } = await addRestaurant(cloud.database);
+  const { auth, call, signIn } = device();
+  await signIn(email, password);
+  const check = () => call("verifyEmployeePin", { pin: "1", branchCode: branch });
+  const [header, claims = "", signature] = (await auth.currentUser!.getIdToken()).split(".");
+  const longer = { ...JSON.parse(Buffer.from(claims, "base64url").toString()), exp: now };
+  const forged = [header, Buffer.from(JSON.stringify(longer)).toString("base64url"), signature].join(".");
+  const answer = await fetch(`${cloud.address}/p/us-central1/verifyEmployeePin`, {
+    method: "POST",
+    headers: { authorization: `Bearer ${forged}` },
+    body: "{}",
+  });
+  expect(await answer.json()).toMatchObject({ error: { status: "UNAUTHENTICATED" } });
+
+  now += 3_601_000;
+  await expect(check()).rejects.toMatchObject({ code: "functions/unauthenticated" });
+  await auth.currentUser!.getIdToken(true);
+  expect(await check()).toMatchObject({ valid: false });
+});
+
+test("an account works in its own branches only", async () => {
+  const [own, other] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
+  const { call, signIn } = device();
+  await signIn(own.email, own.password);
+  const upsert = (branchCode: string) => call("upsertEmployee", { branchCode, name: "Eve", roleId: "boss" });
+  await expect(upsert(other.branch)).rejects.toMatchObject({ code: "functions/permission-denied" });
+  await expect(call("noSuchThing")).rejects.toThrow("There is no cloud function noSuchThing.");
+  await upsert(own.branch);
+});
+
+test("a manager's sign-in is tied to one restaurant, another device's is not", async () => {
+  const [north, south] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
+  const managerRestaurants = [north, south].map(({ uid, branch }) => ({ uid, branchCode: branch }));
+  const manager = await addRestaurant(cloud.database, { accountType: "manager", managerRestaurants });
+  const [one, other] = [device(), device()];
+  const pin = { pin: north.bossPin, requiredPermissionKey: "void" };
+  for (const { signIn } of [one, other]) await signIn(manager.email, manager.password);
+  await expect(one.call("verifyEmployeePin", pin)).rejects.toThrow("no branch");
+
+  await one.call("setManagerSessionScope", { restaurantUid: north.uid });
+  await other.call("setManagerSessionScope", { restaurantUid: south.uid });
+  expect((await one.claims()).managerBranchCodes).toEqual([north.branch]);
+  expect(await one.call("verifyEmployeePin", pin)).toMatchObject({ valid: true, hasPermission: true });
+  const foreign = one.call("verifyEmployeePin", { ...pin, branchCode: south.branch });
+  await expect(foreign).rejects.toMatchObject({ code: "functions/permission-denied" });
+  await expect(one.call("setManagerSessionScope", { restaurantUid: manager.uid })).rejects.toThrow(
+    "not one of yours",
+  );
+
+  await one.call("clearManagerSessionScope");
+  expect((await one.claims()).managerBranchCodes).toBeUndefined();
+  expect((await other.claims()).managerBranchCodes).toEqual([south.branch]);
+});
+
+test("PINs open what their roles allow, and there is always somebody who can open everything", async () => {
+  const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
+  const { call, signIn } = device();
+  await signIn(email, password);
+  await cloud.database.transaction((transaction) => {
+    transaction.set(`branches/${branch}/roles/cashier`, {
+      name: "Cashier",
+      permissions: { void: true, pay: "yes" },
+    });
+  });
+  const ask = (pin: string, requiredPermissionKey: string | null = null) =>
+    call("verifyEmployeePin", { pin, requiredPermissionKey, action: "test" });
+  const save = (employee: object) =>
+    call("upsertEmployee", { branchCode: branch, isActive: true, ...employee });
+
+  const ann = { name: "Ann", roleId: "cashier", pin: "ab1" };
+  const { employeeId } = await save(ann);
+  expect(await ask("ab1")).toMatchObject({ valid: true, employeeId, employeeName: "Ann", roleId: "cashier" });
+  const rights = [];
+  for (const key of ["void", "pay", "manageMenu"]) rights.push((await ask("ab1", key)).hasPermission);
+  expect(rights).toEqual([true, false, false]);
+  expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
+  expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
+
+  await expect(save({ name: "Bob", roleId: "cashier", pin: bossPin })).rejects.toThrow("taken");
+  await save({ ...ann, id: employeeId, pin: null, isActive: false });
+  expect(await ask("ab1")).toMatchObject({ valid: false });
+  const boss = (await ask(bossPin)).employeeId;
+  await expect(save({ id: boss, name: "Boss", roleId: "cashier" })).rejects.toThrow(
+    "needs an active employee",
+  );
+  expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
+
+  const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
+  expect(log.map(({ fields }) => [fields.requestedPermissionKey, fields.approved]).sort()).toEqual([
+    ["manageMenu", false],
+    ["manageMenu", true],
+    ["manageMenu", true],
+    ["pay", false],
+    ["void", false],
+    ["void", true],
+  ]);
+  expect(JSON.stringify(log)).not.toContain("ab1");
+});
+
+test("a new branch has a PIN until it has a boss who can use one", async () => {
+  const { email, password } = await addRestaurant(cloud.database, { branchCode: "NEW", branchCodes: [] });
+  const { call, signIn } = device();
+  await signIn(email, password);
+  const ask = () =>
+    call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, requiredPermissionKey: "manageEmployees" });
+  await call("upsertEmployee", { name: "Without a PIN", roleId: "boss" });
+  expect(await ask()).toMatchObject({ hasPermission: true, employeeId: "bootstrap", roleId: "boss" });
+  await call("upsertEmployee", { name: "Boss", roleId: " Boss ", pin: "1" });
+  expect(await ask()).toMatchObject({ valid: false });
+});
+
+test("a device keeps its secret, also when the answer got lost", async () => {
+  const { email, password, branch } = await addRestaurant(cloud.database);
+  await cloud.database.transaction((transaction) => {
+    transaction.set(`branches/${branch}/devices/till`, { type: "register" });
+  });
+  const { call, signIn } = device();
+  await signIn(email, password);
+  const secret = async (rotate = false) =>
+    (await call("generateDeviceSecret", { deviceId: "till", rotate })).deviceSecret;
+  const first = await secret();
+  cloud.switches.set({ calls: [{ name: "generateDeviceSecret", loseAnswer: true, times: 1 }] });
+  await expect(secret(true)).rejects.toMatchObject({ code: "functions/internal" });
+  const second = await secret();
+  expect(second).not.toBe(first);
+  expect(await secret()).toBe(second);
+});
+
+test("a picture is stored for one's own branch and opens without a sign-in", async () => {
+  const [own, other] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
+  const { signIn, storage } = device();
+  await signIn(own.email, own.password);
+  const picture = Buffer.from([0x89, 0x50, 0x0d, 0x0a, 0x0d, 0x0a, 0x2d, 0x2d, 0]);
+  const upload = (branch: string, contentType = "image/png") =>
+    uploadBytes(ref(storage, `kiosk-starter-photos/${branch}/1_a.png`), picture, { contentType });
+  await expect(upload(other.branch)).rejects.toMatchObject({ code: "storage/unauthorized" });
+  await expect(upload(own.branch, "text/html")).rejects.toThrow();
+  const answer = await fetch(await getDownloadURL((await upload(own.branch)).ref));
+  expect(answer.headers.get("content-type")).toBe("image/png");
+  expect(Buffer.from(await answer.arrayBuffer())).toEqual(picture);
+});
+
+test("a taken port is refused by its code", async () => {
+  await expect(startTestCloud({ port: cloud.port })).rejects.toMatchObject({ code: "EADDRINUSE" });
 });

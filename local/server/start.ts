@@ -67,7 +67,10 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     ...(options.switches ? [switches.service] : []),
     ...cloud.map(switches.wrap),
     pagesService(pagesDir, () => pageSettings),
-  ]);
+  ]).catch(async (error) => {
+    await database.close();
+    throw error;
+  });
   for (const page of pageNames(pagesDir)) pageSettings.localCloud.ports[page] = await server.openPort(0);
   return {
     ...server,
