@@ -1,0 +1,65 @@
+import { firstText, isRecord } from "../../../../base/text";
+import type { PrintedItem } from "../order";
+import { type CategoryMaps, categoryOf } from "./category-maps";
+import { cleanName, compareNames, sortName } from "./names";
+
+/** The order in which the categories of a ticket's items print. */
+export interface KitchenItemCategorySortConfig {
+  version: 1;
+  order: { key: string; name: string }[];
+}
+
+/** The category key of items without a category. */
+export const UNCATEGORIZED = "__uncategorized__";
+
+export function categoryKey(name: unknown): string {
+  return sortName(name) || UNCATEGORIZED;
+}
+
+/** Makes the clean form of whatever an editor has stored. The name decides the key, not the stored key. */
+export function readCategorySort(raw: unknown): KitchenItemCategorySortConfig {
+  const stored = isRecord(raw) ? raw : {};
+  const list = [stored.order, stored.categories].find(Array.isArray) ?? [];
+  const order = new Map<string, string>();
+  for (const element of list) {
+    const entry: Record<string, unknown> = isRecord(element) ? element : { name: element };
+    const name = cleanName(firstText(entry.name, entry.title, entry.category));
+    const storedKey = firstText(entry.key, entry.id);
+    const key = storedKey === UNCATEGORIZED ? UNCATEGORIZED : categoryKey(name || storedKey);
+    if (order.has(key)) continue;
+    order.set(key, name || cleanName(storedKey) || "UNCATEGORIZED");
+  }
+  return { version: 1, order: [...order].map(([key, name]) => ({ key, name })) };
+}
+
+/** Nothing when the configuration names no category. */
+export function findCategorySort(raw: unknown): KitchenItemCategorySortConfig | undefined {
+  const config = readCategorySort(raw);
+  return config.order.length > 0 ? config : undefined;
+}
+
+/**
+ * The items in the order of their categories, then of their names. Categories that the configuration does not name
+ * follow in the order of their first item.
+ */
+export function sortItems<Item extends PrintedItem>(
+  items: Item[],
+  config: KitchenItemCategorySortConfig | undefined,
+  maps: CategoryMaps,
+): Item[] {
+  if (!config) return items;
+  const keys = items.map((item) => categoryKey(categoryOf(item, maps)));
+  const places = [...new Set([...config.order.map((entry) => entry.key), ...keys])];
+  return items
+    .map((item, index) => ({
+      item,
+      place: places.indexOf(keys[index]!),
+      name: firstText(item.name, item.title, item.itemId),
+      line: firstText(item.lineId, item.itemId, item.id),
+    }))
+    .sort(
+      (one, other) =>
+        one.place - other.place || compareNames(one.name, other.name) || compareNames(one.line, other.line),
+    )
+    .map(({ item }) => item);
+}

@@ -1,0 +1,56 @@
+import { firstText, isRecord } from "../../../base/text";
+import { type PrintedEntry, type PrintedItem, type PrintedOrder, pathOf } from "./order";
+import { wordOf } from "./text";
+
+/** In which language kitchen texts print: the menu's first, its second where it has one, or both below each other. */
+export type LanguageMode = "default" | "second" | "both";
+
+export function readLanguageMode(value: unknown): LanguageMode {
+  const mode = wordOf(value);
+  return mode === "second" || mode === "both" ? mode : "default";
+}
+
+/** The text of an item or option in the menu's second language; empty when it has none. */
+export function secondLanguageText(record: unknown): string {
+  if (!isRecord(record)) return "";
+  return firstText(
+    record.printToKitchenSecondLanguage,
+    record.kitchenTextSecondLanguage,
+    record.kitchenLabelSecondLanguage,
+    record.printToKitchen2,
+    record.printToKitchenSecond,
+    record.secondLanguage,
+    record.nameSecondLanguage,
+    record.titleSecondLanguage,
+  );
+}
+
+/** A copy of the order whose items carry the texts of this mode; the order itself in the first language. */
+export function inLanguage(order: PrintedOrder, mode: LanguageMode): PrintedOrder {
+  if (mode === "default") return order;
+  const items: PrintedItem[] = Array.isArray(order.items) ? order.items.filter(isRecord) : [];
+  return {
+    ...order,
+    items: mode === "second" ? items.map(translated) : items.flatMap(twoLines),
+    __printRouteLanguageMode: mode,
+  };
+}
+
+function translated(item: PrintedItem): PrintedItem {
+  return { ...withSecondText(item), path: pathOf(item).map(withSecondText) };
+}
+
+function withSecondText<Part extends PrintedItem | PrintedEntry>(part: Part): Part {
+  const text = secondLanguageText(part);
+  return text === "" ? part : { ...part, printToKitchen: text };
+}
+
+/** The second language first, with the price; below it the first, as a note to whoever reads that one. */
+function twoLines(item: PrintedItem): PrintedItem[] {
+  if (secondLanguageText(item) === "") return [item];
+  const path = pathOf(item).filter((entry) => secondLanguageText(entry) !== "");
+  return [
+    { ...translated({ ...item, path }), __secondLanguageItem: true },
+    { ...item, __hideItemPrice: true, __primaryWithSecond: true, __blankQty: true },
+  ];
+}

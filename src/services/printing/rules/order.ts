@@ -1,0 +1,113 @@
+import { isRecord } from "../../../base/text";
+import type { OrderDoc, OrderItem, PathEntry } from "../../orders/rules/order-document";
+
+/**
+ * What can be printed: an order document, a local order, a payment draft, an order inside a print job, a report
+ * that looks like an order. Each writer has its own names and types for some fields, so nothing is taken for
+ * granted: fields are read by `textOf`, `firstText` and `moneyOf`.
+ */
+export type PrintedOrder = { [Field in keyof OrderDoc | OrderSpelling | PrintMark]?: unknown };
+export type PrintedItem = { [Field in keyof OrderItem | ItemSpelling]?: unknown };
+export type PrintedEntry = { [Field in keyof PathEntry | EntrySpelling]?: unknown };
+
+/** Fields that tell how one print differs from a plain receipt. They ride on the order and are never stored. */
+export type PrintMark =
+  /** The route that is printed: prices and labels of a kitchen ticket follow from "kitchen". */
+  | "__printRouteContext"
+  /** The name on top of the ticket, before the two of an extra kitchen route. */
+  | "__printRouteLabel"
+  | "__extraRouteLabel"
+  | "__extraRouteId"
+  /** "default", "second" or "both": the languages that print; the forced one wins over the route's. */
+  | "__printRouteLanguageMode"
+  | "__forcedRouteLanguageMode"
+  | "__forceShowItemPrices"
+  /** The ticket of a kitchen printer with its own columns. */
+  | "__kv2ReceiptLayout"
+  | "__kv2Advance"
+  /** True on a reprint. */
+  | "__kitchenReceiptCopy";
+
+/** What was chosen for an item. Older orders hold a single entry, or plain texts. */
+export function pathOf(item: PrintedItem): PrintedEntry[] {
+  const entries = [item.path].flat().filter(Boolean);
+  return entries.map((entry) => (isRecord(entry) ? entry : { label: entry }));
+}
+
+type OrderSpelling =
+  | "daySeq"
+  | "dailySeq"
+  | "created_at"
+  | "paid_at"
+  | "updated_at"
+  | "orderTypeLabel"
+  | "provider"
+  | "externalProvider"
+  | "providerOrderId"
+  | "orderoutDeliveryProvider"
+  | "orderoutDeliveryProviderRaw"
+  | "deliveryProvider"
+  | "fulfillmentProvider"
+  | "paymentProvider"
+  | "name"
+  | "customer"
+  | "dropoff"
+  | "recipient"
+  | "phone"
+  | "delivery_address"
+  | "customerAddress"
+  | "deliveryAddressDetails"
+  | "delivery_address_details"
+  | "deliveryNotes"
+  | "delivery_notes"
+  | "deliveryNotesZh"
+  | "delivery_notes_zh"
+  | "note"
+  | "orderNotes"
+  | "kitchenOptionalSortConfig"
+  | "kitchenItemCategorySortConfig"
+  | "payload"
+  | "orderItems"
+  | "receiptItems"
+  | "displayItems"
+  | "lineItems"
+  | "cart"
+  | "cartItems"
+  | "subTotal"
+  | "sub_total"
+  | "taxAmount"
+  | "tax_total"
+  | "totalAmount"
+  | "service_fee_amount"
+  | "serviceFeeRate"
+  | "serviceFeePercent"
+  | "tip"
+  | "gratuityAmount"
+  | "gratuity"
+  | "serviceCharge"
+  | "change";
+
+type ItemSpelling =
+  | "level"
+  | "extra"
+  /** Prints without a quantity, as the lines of a report do. */
+  | "hideQty"
+  | "__noteItem"
+  /** The two lines of an item that prints in both languages. */
+  | "__secondLanguageItem"
+  | "__primaryWithSecond"
+  | "__blankQty"
+  | "__hideItemPrice"
+  /** A finished second-language line that a kitchen app supplies, with its indent. */
+  | "__kv2SecondLanguageLine"
+  | "__kv2NameIndent";
+
+type EntrySpelling =
+  | "quantity"
+  | "priceDelta"
+  | "optionPrice"
+  | "priceAdjust"
+  | "priceAdjustment"
+  | "amount"
+  | "priceChange"
+  | "deltaPrice";

@@ -1,0 +1,305 @@
+import { expect, test } from "vitest";
+import { readPaper } from "../../../../../local/print-service/paper";
+import { inLanguage } from "../language";
+import type { PrintedOrder } from "../order";
+import { toDriverLines } from "../paper/driver-lines";
+import { toBytes, toEscPos } from "../paper/escpos";
+import { builtInProfiles, type PrinterConfig } from "../printer-config";
+import { layOut } from "./build";
+
+const restaurant = {
+  restaurantName: "Harbour Grill",
+  restaurantAddress: "12 Pier Road, Port",
+  restaurantPhone: "555 0123",
+};
+const profile = (id: string, own: Partial<PrinterConfig> = {}): PrinterConfig => ({
+  ...builtInProfiles().find((one) => one.id === id)!,
+  ...restaurant,
+  ...own,
+});
+
+const delivery: PrintedOrder = {
+  orderNumber: "20260118-012",
+  createdAt: new Date(2026, 0, 18, 15, 7),
+  orderType: "delivery",
+  customerName: "Maria Lopez (g)",
+  customerPhone: "555 0100",
+  deliveryAddress: "4 Elm Street, Apt 9, Springfield, IL 62701",
+  deliveryNotes: "Ring twice",
+  notes: "No cutlery",
+  items: [
+    {
+      name: "Chicken Shawarma Plate with Garlic Sauce and Pickles",
+      printToKitchen: "Shawarma",
+      printToKitchenSecondLanguage: "Pollo",
+      categoryTitle: "Plates",
+      quantity: 2,
+      totalPrice: 31.98,
+      path: [
+        { id: "1", label: "Garlic", isDefault: true },
+        {
+          id: "2",
+          label: "Extra Cheese (+$0.90)",
+          price: 0.9,
+          count: 2,
+          printToKitchenSecondLanguage: "Queso",
+        },
+        { id: "3", label: "Napkins", printToKitchen: "//Napkins" },
+        { id: "__note__", __src: "note", label: "Cut in half" },
+      ],
+    },
+    {
+      name: "Cola",
+      categoryTitle: "Drinks",
+      quantity: 12,
+      totalPrice: 27,
+      path: [{ id: "__discount__", __src: "discount", label: "Discount 10%", price: -0.25 }],
+    },
+    { name: "Tea", quantity: 1, activeQty: 0, totalPrice: 3 },
+  ],
+  subtotal: 58.98,
+  tax: 4.72,
+  serviceFees: [{ name: "Delivery", amount: 3 }],
+  total: 66.7,
+  cashPaid: 20,
+  changeDue: 5,
+  payments: [
+    { paymentId: "p1", tipCents: 250 },
+    { paymentId: "p1", tipCents: 250 },
+  ],
+  addons: [
+    { total: 4.5, paymentStatus: "pending" },
+    { total: 8, paymentStatus: "paid" },
+  ],
+  paymentType: "pay_later",
+};
+const inTwoLanguages = { ...inLanguage(delivery, "both"), __printRouteLabel: "GRILL" };
+const refund: PrintedOrder = {
+  orderNumber: "20260118-012-R1",
+  type: "refund",
+  createdAt: { seconds: new Date(2026, 0, 18, 0, 5).getTime() / 1_000 },
+  items: [{ name: "Cola", quantity: 1, totalPrice: -2.25 }],
+  subtotal: -2.25,
+  total: -2.25,
+  paymentType: "cash",
+};
+const reprint: PrintedOrder = {
+  ...delivery,
+  source: "doordash",
+  displayNumber: "A1B2C3D4",
+  orderType: "pickup",
+  __kitchenReceiptCopy: true,
+};
+const optionGroups = {
+  byName: {
+    cheese: { name: "Extra Cheese", group: "B", rank: 1 },
+    cut: { name: "Cut in half", group: "A", rank: 1 },
+  },
+  noneTextByGroup: { C: "No sauce" },
+};
+
+test.each([
+  [
+    "a receipt: options with counts and prices, a part payment, an unpaid add-on ticket",
+    delivery,
+    profile("customer"),
+    `
+Harbour Grill
+12 Pier Road, Port
+Tel: 555 0123
+================================================
+01/18/2026    03:07 PM
+#12     Delivery
+================================================
+Maria Lopez
+555 0100
+4 Elm Street, Apt 9
+Springfield, IL 62701
+Notes: Ring twice
+------------------------------------------------
+No cutlery
+------------------------------------------------
+2 Chicken Shawarma Plate with Garlic Sauce$31.98
+   and Pickles
+  2x Extra Cheese ($0.90)
+  Napkins
+  Cut in half
+12 Cola                                   $27.00
+   Discount 10% ($0.25)
+------------------------------------------------
+Subtotal: $58.98
+Tax: $4.72
+Delivery: $3.00
+Tips: $2.50
+Cash: $20.00
+Change: $5.00
+Balance Due: $51.20
+Payment: UNPAID`,
+  ],
+  [
+    "a kitchen ticket on narrow paper: two languages, drinks first",
+    inTwoLanguages,
+    profile("kitchen", { paperWidth: 58, kitchenItemCategorySortConfig: { order: ["Drinks", "Plates"] } }),
+    `
+Harbour Grill
+================================
+01/18/2026    03:07 PM
+#12     Delivery
+================================
+Maria Lopez
+555 0100
+4 Elm Street, Apt 9
+Springfield, IL 62701
+Notes: Ring twice
+--------------------------------
+No cutlery
+--------------------------------
+12 Cola                   $27.00
+   Discount 10%
+2  Pollo                  $31.98
+   2x Queso
+   Shawarma
+   2x Extra Cheese
+   Cut in half`,
+  ],
+  [
+    "a reprint for a delivery service, options in groups",
+    reprint,
+    profile("kitchen", { kitchenOptionalSortConfig: optionGroups }),
+    `
+*** COPY ***
+================================================
+Harbour Grill
+================================================
+01/18/2026    03:07 PM
+#3D4
+DoorDash Pickup
+================================================
+Maria Lopez
+555 0100
+4 Elm Street, Apt 9
+Springfield, IL 62701
+Notes: Ring twice
+------------------------------------------------
+No cutlery
+------------------------------------------------
+2  Shawarma                               $31.98
+   Cut in half
+------------------------------------------------
+   2x Extra Cheese
+------------------------------------------------
+   No sauce
+12 Cola                                   $27.00
+   Discount 10%
+   No sauce`,
+  ],
+])("%s", (_, order, config, expected) => {
+  const paper = readPaper(toBytes(toEscPos(layOut(order, config))), config.paperWidth);
+  const text = paper.map((line) => (line.kind === "text" ? line.text : line.kind)).join("\n");
+  expect(text.trimEnd()).toBe(expected.trim());
+});
+
+test.each([
+  [
+    "a receipt",
+    delivery,
+    profile("customer"),
+    `
+center bold 150 Harbour Grill
+center 100 12 Pier Road, Port
+center 100 Tel: 555 0123
+100 =======================================
+100 01/18/2026    03:07 PM
+bold 100 #12     Delivery
+100 =======================================
+100 Maria Lopez
+100 555 0100
+100 4 Elm Street, Apt 9
+100 Springfield, IL 62701
+100 Notes: Ring twice
+100 ---------------------------------------
+100 No cutlery
+100 ---------------------------------------
+100 2 Chicken Shawarma Plate with Garlic Sa
+100   uce and Pickles  $31.98
+100   2x Extra Cheese ($0.90)
+100   Napkins
+100   Cut in half
+100 12 Cola  $27.00
+100    Discount 10% ($0.25)
+100 ---------------------------------------
+bold 100 Subtotal: $58.98
+bold 100 Tax: $4.72
+bold 100 Delivery: $3.00
+bold 100 Tips: $2.50
+bold 100 Cash: $20.00
+bold 100 Change: $5.00
+bold 100 Balance Due: $51.20
+100 Payment: UNPAID`,
+  ],
+  [
+    "the kitchen's columns on narrow paper: larger type, prices at the right edge",
+    inTwoLanguages,
+    profile("kitchen", {
+      __kv2ReceiptLayout: true,
+      paperWidth: 58,
+      content: {
+        showPrinterName: true,
+        showItemPrices: true,
+        showCustomerName: false,
+        showTotals: false,
+        showPaymentMethod: false,
+        showCustomerPhone: false,
+      },
+    }),
+    `
+142 GRILL
+center 142 Harbour Grill
+center 142 12 Pier Road, Port
+center 142 Tel: 555 0123
+100 ==========================
+142 01/18/2026
+142 03:07 PM
+bold 156 #12
+bold 284 Delivery
+100 --------------------------
+142 No cutlery
+100 --------------------------
+142 2  Pollo_______$31.98 >$31.98
+99 ____2x Queso $0.90
+142    Shawarma
+99 ____2x Extra Cheese $0.90
+99 ____Cut in half
+142 12 Cola________$27.00 >$27.00
+99 ____Discount 10% $-0.25`,
+  ],
+])("%s, drawn by a driver", (_, order, config, expected) => {
+  const lines = toDriverLines(layOut(order, { ...config, outputMode: "gdi" })).map((line) => {
+    const style = [line.align === "left" ? "" : line.align, line.bold ? "bold" : "", line.scalePct];
+    const right = line.rightText && `>${line.rightText}`;
+    return [...style, line.text.replaceAll("\u00a0", "_"), right].filter(Boolean).join(" ");
+  });
+  expect(lines.slice(0, -6).join("\n")).toBe(expected.trim());
+});
+
+test("the bytes for a printer that may cut", () => {
+  const off = { showDate: false, showOrderNumber: false, showOrderType: false, showTotals: false };
+  const config = profile("customer", {
+    printerName: "Counter",
+    paperWidth: 58,
+    restaurantAddress: "",
+    restaurantPhone: "",
+    content: { ...off, showPaymentMethod: false },
+    contentFontSize: { showRestaurantName: "3xl" },
+  });
+  expect(toEscPos(layOut(refund, config))).toBe(
+    [
+      "\x1b!\0\x1bE\0\x1ba\0\x1b2\x1ba\x01",
+      "\x1ba\x01\x1bM\0\x1b!\0\x1d!\x22\x1bE\x01\x1ba\x01Harbour Grill\n\x1bE\0\x1bM\0\x1b!\0",
+      `\x1ba\0\x1bM\0\x1b!\0${"=".repeat(32)}\n\x1ba\0`,
+      `\x1ba\0\x1bM\0\x1b!\0${"-".repeat(32)}\n\x1bM\0\x1b!\0`,
+      "\x1bM\0\x1b!\0\x1bE\x001 Cola                    $-2.25\n\x1bM\0\x1b!\0",
+      "\x1bd\x04\x1dV\x01",
+    ].join(""),
+  );
+});

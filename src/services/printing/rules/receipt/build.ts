@@ -1,0 +1,81 @@
+import { firstText } from "../../../../base/text";
+import { type CategoryMaps, emptyMaps } from "../kitchen/category-maps";
+import { findCategorySort, sortItems } from "../kitchen/category-sort";
+import { findOptionSort } from "../kitchen/option-sort";
+import type { PrintedOrder } from "../order";
+import type { Step } from "../paper/steps";
+import type { PrinterConfig } from "../printer-config";
+import { wordOf, wrapText } from "../text";
+import { receiptAmounts } from "./amounts";
+import { isKitchenTicket, writeHeader } from "./header";
+import type { ItemRules } from "./item-block";
+import { itemsOf } from "./item-list";
+import { writeItems } from "./items";
+import { charsAt, inWeight, line, openSheet, rule, type Sheet, setNormalSize, setSize } from "./sheet";
+import { writeTotals } from "./totals";
+import { sizeOf } from "./type-size";
+
+/**
+ * Lays out one order for one printer: the customer's receipt, the kitchen's ticket and a report's lines differ by
+ * the settings alone. `maps` tells the categories of items that do not carry their own.
+ */
+export function layOut(
+  order: PrintedOrder,
+  settings: Partial<PrinterConfig>,
+  { maps = emptyMaps(), now = Date.now() }: { maps?: CategoryMaps; now?: number } = {},
+): Step[] {
+  const sheet = openSheet(settings);
+  writeHeader(sheet, order, now);
+  writeNotes(sheet, order);
+  const items = itemsOf(order);
+  const { rules, print } = itemRules(sheet, order);
+  if (print && items.length > 0) {
+    const wanted = items.filter((item) => item.voided !== true);
+    const categories = findCategorySort(
+      sheet.config.kitchenItemCategorySortConfig || order.kitchenItemCategorySortConfig,
+    );
+    writeItems(sheet, sortItems(wanted, categories, maps), rules);
+  }
+  writeTotals(sheet, order, receiptAmounts(order));
+  return sheet.steps;
+}
+
+function writeNotes(sheet: Sheet, order: PrintedOrder): void {
+  const notes = firstText(order.notes, order.note, order.orderNotes);
+  if (!sheet.config.content.showOrderNotes || notes === "") return;
+  const size = sizeOf(sheet.config, "showOrderNotes");
+  rule(sheet, "-");
+  setSize(sheet, size);
+  inWeight(sheet, "showOrderNotes", () => {
+    for (const piece of wrapText(notes, charsAt(sheet, size))) line(sheet, piece.trim());
+  });
+  setNormalSize(sheet);
+}
+
+function itemRules({ config }: Sheet, order: PrintedOrder): { rules: ItemRules; print: boolean } {
+  const { content } = config;
+  const languages = wordOf(order.__printRouteLanguageMode);
+  const forKitchenRoute = wordOf(order.__printRouteContext) === "kitchen";
+  const kitchenTicket = isKitchenTicket(config.template, content.kitchenStyle);
+  const columns = Boolean(config.__kv2ReceiptLayout || order.__kv2ReceiptLayout);
+  const showsPrimary = content.showItems !== false;
+  const showsSecond = content.showKv2SecondLanguage !== false;
+  const secondOnly = languages === "second";
+  const inColumns = secondOnly ? showsSecond : showsPrimary || (languages === "both" && showsSecond);
+  return {
+    print: config.__kv2ReceiptLayout ? inColumns : Boolean(content.showItems) || kitchenTicket,
+    rules: {
+      columns,
+      lane: columns || kitchenTicket,
+      forKitchen: kitchenTicket || (forKitchenRoute && (secondOnly || languages === "both")),
+      pricesShow:
+        Boolean(content.showItemPrices || order.__forceShowItemPrices) ||
+        (!columns && (forKitchenRoute || kitchenTicket)),
+      withPrices: Boolean(content.showModifierPrices),
+      optionSort: findOptionSort(config.kitchenOptionalSortConfig || order.kitchenOptionalSortConfig),
+      showsPrimary,
+      showsSecond,
+      secondOnly,
+    },
+  };
+}

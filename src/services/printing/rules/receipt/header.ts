@@ -1,0 +1,163 @@
+import { firstText, isRecord, textOf } from "../../../../base/text";
+import type { PrintedOrder } from "../order";
+import { write, writeLine } from "../paper/steps";
+import type { SectionKey } from "../printer-config";
+import { firstPresent } from "../text";
+import { orderNames, withoutGuestMark } from "./order-names";
+import { dateAndTime, orderTime } from "./order-time";
+import {
+  centredText,
+  charsAt,
+  fragment,
+  inWeight,
+  rule,
+  type Sheet,
+  sectionLine,
+  setAlign,
+  setBold,
+  setNormalSize,
+  setSize,
+} from "./sheet";
+import { sizeOf } from "./type-size";
+
+/** Everything above the items: who prints, which restaurant, which order, which guest. */
+export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): void {
+  const { content } = sheet.config;
+  if (order.__kitchenReceiptCopy === true) writeCopyBanner(sheet);
+  if (content.showPrinterName) sectionLine(sheet, "showPrinterName", ticketName(sheet, order));
+  writeRestaurant(sheet);
+  setAlign(sheet, "left");
+  if (content.showDate) writeTime(sheet, orderTime(order, now));
+  writeOrder(sheet, order);
+  writeCustomer(sheet, order);
+}
+
+/** A reprint must not be cooked twice. */
+function writeCopyBanner(sheet: Sheet): void {
+  setAlign(sheet, "center");
+  setSize(sheet, sizeOf(sheet.config, "showOrderNumber", "xlarge"));
+  inWeight(sheet, "showOrderNumber", () => writeLine(sheet.steps, "*** COPY ***"));
+  setBold(sheet, false);
+  setNormalSize(sheet);
+  setAlign(sheet, "left");
+  rule(sheet, "=");
+}
+
+function ticketName({ config }: Sheet, order: PrintedOrder): string {
+  return firstText(
+    order.__printRouteLabel,
+    order.__extraRouteLabel,
+    order.__extraRouteId,
+    order.__printRouteContext,
+    config.printerName,
+    config.name,
+  );
+}
+
+function writeRestaurant(sheet: Sheet): void {
+  const { content, restaurantName, restaurantAddress, restaurantPhone } = sheet.config;
+  const [address, phone] = [textOf(restaurantAddress), textOf(restaurantPhone)];
+  const showAddress = Boolean(content.showRestaurantAddress) && address !== "";
+  const showPhone = Boolean(content.showRestaurantPhone) && phone !== "";
+  setAlign(sheet, "center");
+  if (content.showRestaurantName) {
+    sectionLine(sheet, "showRestaurantName", textOf(restaurantName) || "Restaurant", "center");
+  }
+  if (showAddress) centredText(sheet, "showRestaurantAddress", address);
+  if (showPhone) centredText(sheet, "showRestaurantPhone", `Tel: ${phone}`);
+  if (content.showRestaurantName || showAddress || showPhone) rule(sheet, "=");
+}
+
+function writeTime(sheet: Sheet, time: number): void {
+  const parts = dateAndTime(time);
+  const whole = parts.join("    ");
+  const fits = shareOfLine(sheet, "showDate", whole) <= 1;
+  for (const text of fits ? [whole] : parts) sectionLine(sheet, "showDate", text);
+}
+
+function shareOfLine(sheet: Sheet, key: SectionKey, text: string): number {
+  return text.length / charsAt(sheet, sizeOf(sheet.config, key));
+}
+
+function writeOrder(sheet: Sheet, order: PrintedOrder): void {
+  const { content, __kv2ReceiptLayout: kitchenColumns = false } = sheet.config;
+  const names = orderNames(order, { kitchenColumns, withType: Boolean(content.showOrderType) });
+  const label = content.showOrderNumber ? names.label : "";
+  const type = content.showOrderType ? names.type : "";
+  if (names.provider === "" && label === "" && type === "") return;
+  setAlign(sheet, "left");
+  if (names.provider !== "") {
+    sectionLine(sheet, "showOrderNumber", label);
+    sectionLine(sheet, content.showOrderType ? "showOrderType" : "showOrderNumber", names.provider);
+  } else if (kitchenColumns || !fitsOneLine(sheet, label, type)) {
+    sectionLine(sheet, "showOrderNumber", label);
+    sectionLine(sheet, "showOrderType", type);
+  } else writeOrderLine(sheet, label, type);
+  setBold(sheet, false);
+  setNormalSize(sheet);
+}
+
+const GAP = "     ";
+
+function fitsOneLine(sheet: Sheet, label: string, type: string): boolean {
+  return shareOfLine(sheet, "showOrderNumber", label + GAP) + shareOfLine(sheet, "showOrderType", type) <= 1;
+}
+
+/** "#12     Walk In", each in its own size. */
+function writeOrderLine(sheet: Sheet, label: string, type: string): void {
+  write(sheet.steps, sheet.leftPad);
+  if (label !== "") fragment(sheet, "showOrderNumber", label);
+  if (label !== "" && type !== "") write(sheet.steps, GAP);
+  if (type !== "") fragment(sheet, "showOrderType", type);
+  sheet.steps.push({ step: "lineEnd" });
+}
+
+function writeCustomer(sheet: Sheet, order: PrintedOrder): void {
+  const { content, template } = sheet.config;
+  const name = content.showCustomerName ? withoutGuestMark(firstText(order.customerName, order.name)) : "";
+  const reach = content.showCustomerPhone ? contactLines(order) : [];
+  if (name === "" && reach.length === 0) return;
+  rule(sheet, "=");
+  if (isKitchenTicket(template, content.kitchenStyle)) sheet.steps.push({ step: "lineSpacing", dots: 18 });
+  sectionLine(sheet, "showCustomerName", name);
+  for (const text of reach) sectionLine(sheet, "showCustomerPhone", text);
+}
+
+export function isKitchenTicket(template: unknown, kitchenStyle: unknown): boolean {
+  return textOf(template).toLowerCase() === "kitchen_ticket" || Boolean(kitchenStyle);
+}
+
+function contactLines(order: PrintedOrder): string[] {
+  const notes = firstText(order.deliveryNotes, order.delivery_notes);
+  const secondLanguage = firstText(order.deliveryNotesZh, order.delivery_notes_zh);
+  const lines = [firstText(order.customerPhone, order.phone), ...addressLines(order)];
+  if (notes !== "") lines.push(secondLanguage, `Notes: ${notes}`);
+  return lines.filter((text) => text !== "");
+}
+
+/** Street and town on a line each. */
+function addressLines(order: PrintedOrder): string[] {
+  const details = firstPresent(order.deliveryAddressDetails, order.delivery_address_details);
+  if (isRecord(details)) {
+    const unit = textOf(details.unit);
+    const street = textOf(details.street);
+    const zip = firstText(details.zipCode, details.zipcode, details.zip);
+    const state = joined(" ", textOf(details.state), zip);
+    const lines = [
+      street && joined(", ", street, unit && `Unit ${unit}`),
+      joined(", ", textOf(details.city), state),
+    ].filter((text) => text !== "");
+    if (lines.length > 0) return lines;
+  }
+  const address = firstText(order.deliveryAddress, order.delivery_address, order.customerAddress);
+  const parts = address
+    .split(",")
+    .map((part) => part.trim())
+    .filter((part) => part !== "");
+  if (parts.length < 3) return address === "" ? [] : [address];
+  return [parts.slice(0, -2).join(", "), parts.slice(-2).join(", ")];
+}
+
+function joined(separator: string, ...parts: string[]): string {
+  return parts.filter((part) => part !== "").join(separator);
+}

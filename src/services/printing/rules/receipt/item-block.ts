@@ -1,0 +1,47 @@
+import type { TypeSize } from "../paper/steps";
+import type { SectionKey } from "../printer-config";
+import type { LabelRules } from "./labels";
+import { charsAt, isBold, type Sheet, setBold, setSize } from "./sheet";
+import { areaOf, sizeOf } from "./type-size";
+
+/** What one ticket decides for all its items. */
+export interface ItemRules extends LabelRules {
+  /** Quantities stand in a lane of their own, and everything else is indented by it. */
+  lane: boolean;
+  pricesShow: boolean;
+  /** The lines of an item that prints in two languages, or in the second alone. */
+  showsPrimary: boolean;
+  showsSecond: boolean;
+  secondOnly: boolean;
+}
+
+/** The measures of the item block. */
+export interface ItemBlock {
+  sheet: Sheet;
+  rules: ItemRules;
+  size: TypeSize;
+  bold: boolean;
+  /** Characters of a line in this size. */
+  chars: number;
+}
+
+export function openBlock(sheet: Sheet, rules: ItemRules): ItemBlock {
+  const { key, size } = larger(sheet, "showItems", rules.pricesShow && "showItemPrices");
+  return { sheet, rules, size, bold: isBold(sheet, key), chars: charsAt(sheet, size) };
+}
+
+/** Texts and their prices share a line, so the larger of their two types serves both. */
+export function larger(
+  sheet: Sheet,
+  text: SectionKey,
+  price: SectionKey | false,
+): { key: SectionKey; size: TypeSize } {
+  const size = sizeOf(sheet.config, text);
+  const priceSize = price ? sizeOf(sheet.config, price) : size;
+  return price && areaOf(priceSize) > areaOf(size) ? { key: price, size: priceSize } : { key: text, size };
+}
+
+export function useBlockType({ sheet, size, bold }: ItemBlock): void {
+  setSize(sheet, size);
+  if (bold) setBold(sheet, true);
+}

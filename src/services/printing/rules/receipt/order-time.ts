@@ -1,0 +1,34 @@
+import { isRecord } from "../../../../base/text";
+import { readTime, SECOND } from "../../../../base/time";
+import type { PrintedOrder } from "../order";
+
+/** The moment that a ticket shows: when the order was made, else paid, else changed, else now. */
+export function orderTime(order: PrintedOrder, now: number): number {
+  const stored = [
+    order.createdAt,
+    order.created_at,
+    order.paidAt,
+    order.paid_at,
+    order.updatedAt,
+    order.updated_at,
+  ];
+  return stored.map(momentOf).find((time) => time !== undefined) ?? now;
+}
+
+/** Orders from other systems count seconds, and spell a cloud timestamp in their own way. */
+function momentOf(value: unknown): number | undefined {
+  if (typeof value === "number" && value < 2_000_000_000) return readTime(value * SECOND);
+  if (isRecord(value) && typeof value._seconds === "number") return readTime({ seconds: value._seconds });
+  return readTime(value);
+}
+
+/** "01/18/2026" and "03:07 PM", made by hand: browsers put a narrow blank before PM that printers cannot print. */
+export function dateAndTime(time: number): [date: string, time: string] {
+  const date = new Date(time);
+  const two = (value: number) => String(value).padStart(2, "0");
+  const hour = date.getHours();
+  return [
+    `${two(date.getMonth() + 1)}/${two(date.getDate())}/${date.getFullYear()}`,
+    `${two(hour % 12 || 12)}:${two(date.getMinutes())} ${hour < 12 ? "AM" : "PM"}`,
+  ];
+}

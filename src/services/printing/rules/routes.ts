@@ -1,0 +1,125 @@
+import { readNumber } from "../../../base/money";
+import { firstText, isRecord, textOf } from "../../../base/text";
+import { type LanguageMode, readLanguageMode } from "./language";
+
+/** What is printed for which purpose. Restaurants add routes of their own, such as a bar or a fryer. */
+export const ROUTE_CONTEXTS = [
+  "customer",
+  "kitchen",
+  "panel",
+  "panelapk",
+  "drawer",
+  "kiosk1",
+  "kiosk2",
+  "kiosk3",
+] as const;
+export type RouteContext = (typeof ROUTE_CONTEXTS)[number];
+
+/** The id of the printer profile that serves each purpose. */
+export type PrinterRoutes = Record<RouteContext, string>;
+/** Only copies above 1 are kept. */
+export type RouteCopies = Record<string, number>;
+/** Profiles that a device uses in place of the branch's: device id, then purpose. */
+export type DeviceRoutes = Record<string, Partial<PrinterRoutes>>;
+
+export interface CustomRoute {
+  id: string;
+  name: string;
+  profileId: string;
+  languageMode: LanguageMode;
+}
+
+export function isRouteContext(value: unknown): value is RouteContext {
+  return (ROUTE_CONTEXTS as readonly unknown[]).includes(value);
+}
+
+export function routeId(value: unknown): string {
+  const id = textOf(value).toLowerCase();
+  return id
+    .replace(/[^a-z0-9_-]+/g, "_")
+    .replace(/^_+|_+$/g, "")
+    .slice(0, 40);
+}
+
+/** The routes with a profile for every purpose: a counter with one printer needs to name it only once. */
+export function readRoutes(stored: unknown): PrinterRoutes {
+  const routes = isRecord(stored) ? stored : {};
+  const profile = (context: RouteContext, ...others: unknown[]) =>
+    firstText(routes[context], ...others, context);
+  return {
+    customer: profile("customer", routes.panel, "panel"),
+    kitchen: profile("kitchen"),
+    panel: profile("panel"),
+    panelapk: profile("panelapk"),
+    kiosk1: profile("kiosk1"),
+    kiosk2: profile("kiosk2"),
+    kiosk3: profile("kiosk3"),
+    drawer: profile("drawer", routes.customer, routes.panel, "panel"),
+  };
+}
+
+/** Nothing for a route without a name or a profile, or with the id of a built-in one. */
+export function readCustomRoute(stored: unknown): CustomRoute | undefined {
+  if (!isRecord(stored)) return undefined;
+  const id = routeId(stored.id) || routeId(stored.name);
+  const profileId = textOf(stored.profileId);
+  if (id === "" || isRouteContext(id) || profileId === "") return undefined;
+  return {
+    id,
+    name: firstText(stored.name, id).slice(0, 64),
+    profileId,
+    languageMode: readLanguageMode(stored.languageMode ?? stored.language),
+  };
+}
+
+/** The first of equal ids stays. */
+export function readCustomRoutes(stored: unknown): CustomRoute[] {
+  const routes = new Map<string, CustomRoute>();
+  for (const entry of Array.isArray(stored) ? stored : []) {
+    const route = readCustomRoute(entry);
+    if (route && !routes.has(route.id)) routes.set(route.id, route);
+  }
+  return [...routes.values()];
+}
+
+/** Only what differs from the first language is kept. */
+export function readRouteLanguages(stored: unknown): Partial<Record<RouteContext, LanguageMode>> {
+  const modes = entriesOf(stored).map(([key, mode]) => [routeId(key), readLanguageMode(mode)] as const);
+  return Object.fromEntries(modes.filter(([key, mode]) => isRouteContext(key) && mode !== "default"));
+}
+
+export function readCopyCount(value: unknown): number {
+  return Math.min(5, Math.max(1, Math.floor(readNumber(value) ?? 1)));
+}
+
+export function readCopies(stored: unknown, isRoute: (id: string) => boolean): RouteCopies {
+  const counts = entriesOf(stored).map(([key, count]) => [routeId(key), readCopyCount(count)] as const);
+  return Object.fromEntries(counts.filter(([key, count]) => count > 1 && isRoute(key)));
+}
+
+/** The driver takes one ticket along, the other stays. */
+export function isSelfDelivery(context: unknown): boolean {
+  const word = textOf(context)
+    .toLowerCase()
+    .replace(/[^a-z0-9]/g, "");
+  return word.includes("self") && word.includes("deliv");
+}
+
+export function readDeviceRoutes(stored: unknown): DeviceRoutes {
+  const devices = entriesOf(stored).map(
+    ([device, routes]) => [device.trim(), readOverrides(routes)] as const,
+  );
+  return Object.fromEntries(
+    devices.filter(([device, routes]) => device !== "" && Object.keys(routes).length > 0),
+  );
+}
+
+export function readOverrides(stored: unknown): Partial<PrinterRoutes> {
+  const routes = isRecord(stored) ? stored : {};
+  const named = ROUTE_CONTEXTS.map((context) => [context, textOf(routes[context])] as const);
+  return Object.fromEntries(named.filter(([, profile]) => profile !== ""));
+}
+
+function entriesOf(stored: unknown): [string, unknown][] {
+  return isRecord(stored) ? Object.entries(stored) : [];
+}
