@@ -1,6 +1,7 @@
 import { joinFields, newFields, updateFields } from "./changes";
 import { packTime, unpackTime } from "./packing";
 import { readyQuery } from "./queries";
+import { DatabaseRefusal } from "./refusal";
 import { findDocuments, openStore, readDocument, type Store, writeDocument } from "./store";
 import type {
   Changes,
@@ -34,6 +35,7 @@ export async function openDatabase(folder: string): Promise<Database> {
   }
 
   return {
+    time: () => unpackTime(lastTime(store)),
     get: (path) => readDocument(store, path),
     query: (query) => findDocuments(store, readyQuery(query)),
     async transaction<T>(work: (transaction: Transaction) => T): Promise<T> {
@@ -79,13 +81,14 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
   }
 
   const transaction: Transaction = {
+    time,
     get: (path) => readDocument(store, path),
     query: (query: Query) => findDocuments(store, readyQuery(query)),
     set: (path, fields) => write(path, () => newFields(fields, time)),
     merge: (path, fields) => write(path, (before) => joinFields(before?.fields ?? {}, fields, time)),
     update: (path, fields: Changes) =>
       write(path, (before) => {
-        if (!before) throw new Error(`There is no document ${path} to update.`);
+        if (!before) throw new DatabaseRefusal("NOT_FOUND", `There is no document ${path} to update.`);
         return updateFields(before.fields, fields, time);
       }),
     delete: (path) => write(path, () => undefined),
@@ -103,10 +106,14 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
 }
 
 /** Later than every commit before, also when the clock was set back: clients drop what seems older. */
-function nextTime({ about }: Store): Timestamp {
-  const last = (about.get("time") as bigint | undefined) ?? 0n;
+function nextTime(store: Store): Timestamp {
+  const last = lastTime(store);
   const now = BigInt(Date.now()) * 1_000n;
   return unpackTime(now > last ? now : last + 1n);
+}
+
+function lastTime({ about }: Store): bigint {
+  return (about.get("time") as bigint | undefined) ?? 0n;
 }
 
 /** A key holds a document's whole path, and has a size limit. */

@@ -46,8 +46,8 @@ export function readyQuery({ collection, where = [], orderBy = [], limit }: Quer
 /** A document without a field that the query orders by is not in its result. */
 export function matches({ where, orderBy }: ReadyQuery, document: StoredDocument): boolean {
   return (
-    where.every((condition) => holds(condition, valueOf(document, condition))) &&
-    orderBy.every((order) => valueOf(document, order) !== undefined)
+    where.every((condition) => holds(condition, fieldOf(document, condition))) &&
+    orderBy.every((order) => fieldOf(document, order) !== undefined)
   );
 }
 
@@ -60,13 +60,13 @@ export function compareDocuments(
     const difference =
       order.field === NAME
         ? comparePaths(one.path, other.path)
-        : compareValues(valueOf(one, order)!, valueOf(other, order)!);
+        : compareValues(fieldOf(one, order)!, fieldOf(other, order)!);
     if (difference !== 0) return order.descending ? -difference : difference;
   }
   return 0;
 }
 
-function valueOf(
+function fieldOf(
   { path, fields }: StoredDocument,
   { field, names }: { field: string; names: string[] },
 ): Value | undefined {

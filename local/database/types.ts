@@ -71,6 +71,8 @@ export type Change = Value | typeof SERVER_TIME | typeof DELETE_FIELD | { [name:
 export type Changes = { [name: string]: Change };
 
 export interface Transaction extends Reader {
+  /** The moment of the commit. */
+  readonly time: Timestamp;
   /** Replaces the whole document. */
   set(path: string, fields: Changes): void;
   /** Joins the fields into the document, nested records too; makes the document when it is missing. */
@@ -87,6 +89,8 @@ export interface DocumentChange {
 }
 
 export interface Database extends Reader {
+  /** The moment of the latest commit that reads can see. Never goes back. */
+  time(): Timestamp;
   /** All or nothing, and one at a time. An error thrown inside leaves everything as it was. */
   transaction<T>(work: (transaction: Transaction) => T): Promise<T>;
   /** Hears each commit once it is safe on disk, in the order of the commits. */

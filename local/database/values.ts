@@ -1,3 +1,4 @@
+import { isRecord as isObject } from "../../src/base/text";
 import { DocumentReference, type Fields, GeoPoint, Timestamp, type Value } from "./types";
 
 /** Stands for the document's own path where a field is named. */
@@ -9,18 +10,12 @@ export function fieldNames(path: string): string[] {
   return names.map((name) => (name.startsWith("`") ? name.slice(1, -1).replace(/\\(.)/g, "$1") : name));
 }
 
+/** Tells a record from the other kinds of values that are objects. */
 export function isRecord(value: unknown): value is Fields {
-  return typeof value === "object" && value !== null && !Array.isArray(value) && !isSpecial(value);
+  return isObject(value) && !SPECIAL.some((kind) => value instanceof kind);
 }
 
-function isSpecial(value: object): boolean {
-  return (
-    value instanceof Timestamp ||
-    value instanceof Uint8Array ||
-    value instanceof DocumentReference ||
-    value instanceof GeoPoint
-  );
-}
+const SPECIAL = [Timestamp, Uint8Array, DocumentReference, GeoPoint];
 
 export function fieldAt(fields: Fields, names: string[]): Value | undefined {
   let value: Value | undefined = fields;

@@ -1,0 +1,66 @@
+import { isRecord } from "../../../src/base/text";
+import { DatabaseRefusal } from "../refusal";
+import type { Comparison, Query } from "../types";
+import { listAt, readName, readValue, recordAt } from "./json";
+
+const COMPARISONS: Record<string, Comparison> = {
+  LESS_THAN: "<",
+  LESS_THAN_OR_EQUAL: "<=",
+  EQUAL: "==",
+  NOT_EQUAL: "!=",
+  GREATER_THAN_OR_EQUAL: ">=",
+  GREATER_THAN: ">",
+  ARRAY_CONTAINS: "array-contains",
+  ARRAY_CONTAINS_ANY: "array-contains-any",
+  IN: "in",
+  NOT_IN: "not-in",
+};
+
+type Where = NonNullable<Query["where"]>;
+
+/** A query as the client kit sends it. What no screen asks for is refused, not answered wrongly. */
+export function readQuery(root: string, parent: unknown, query: Record<string, unknown>): Query {
+  const [from, ...others] = listAt(query, "from");
+  const { collectionId, allDescendants } = isRecord(from) ? from : {};
+  if (typeof collectionId !== "string" || others.length > 0) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", "A query names one collection.");
+  }
+  for (const [name, value] of Object.entries({ ...query, allDescendants })) {
+    if (value && UNKNOWN.has(name)) {
+      throw new DatabaseRefusal("UNIMPLEMENTED", `Queries with "${name}" are not served here.`);
+    }
+  }
+  const path = readName(root, parent);
+  return {
+    collection: path === "" ? collectionId : `${path}/${collectionId}`,
+    where: readFilter(root, query.where),
+    orderBy: listAt(query, "orderBy").map((order) => [
+      fieldOf(order),
+      isRecord(order) && order.direction === "DESCENDING" ? "desc" : "asc",
+    ]),
+    limit: typeof query.limit === "number" ? query.limit : undefined,
+  };
+}
+
+const UNKNOWN = new Set(["allDescendants", "startAt", "endAt", "offset", "select", "findNearest"]);
+
+function readFilter(root: string, filter: unknown): Where {
+  if (!isRecord(filter)) return [];
+  const { compositeFilter, fieldFilter, unaryFilter } = filter;
+  if (isRecord(compositeFilter) && compositeFilter.op === "AND") {
+    return listAt(compositeFilter, "filters").flatMap((inner) => readFilter(root, inner));
+  }
+  if (isRecord(fieldFilter)) {
+    const comparison = COMPARISONS[String(fieldFilter.op)];
+    if (comparison) return [[fieldOf(fieldFilter), comparison, readValue(root, fieldFilter.value)]];
+  }
+  if (isRecord(unaryFilter)) {
+    const [, not, wanted] = /^IS_(NOT_)?(NULL|NAN)$/.exec(String(unaryFilter.op)) ?? [];
+    if (wanted) return [[fieldOf(unaryFilter), not ? "!=" : "==", wanted === "NULL" ? null : Number.NaN]];
+  }
+  throw new DatabaseRefusal("UNIMPLEMENTED", "A filter of this kind is not served here.");
+}
+
+function fieldOf(holder: unknown): string {
+  return String(recordAt(holder, "field").fieldPath);
+}

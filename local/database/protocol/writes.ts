@@ -1,0 +1,130 @@
+import { isRecord } from "../../../src/base/text";
+import type { Caller } from "../../functions/types";
+import { DatabaseRefusal, permissionDenied } from "../refusal";
+import type { Database, Fields, StoredDocument, Timestamp, Transaction, Value } from "../types";
+import { compareTimes, compareValues, fieldAt, fieldNames, withField } from "../values";
+import {
+  listAt,
+  readFields,
+  readName,
+  readTime,
+  readValue,
+  recordAt,
+  type TypedValue,
+  timeText,
+  typedValue,
+} from "./json";
+
+/** Which documents a caller may reach. A path names a document or a whole collection. */
+export interface Access {
+  /** `stored` is the document as it stands, if there is one. */
+  mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean;
+  /** `next` is the document as the write would leave it, nothing when the write deletes it. */
+  mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean;
+}
+
+export interface WriteAnswer {
+  commitTime: string;
+  writeResults: { updateTime: string; transformResults?: TypedValue[] }[];
+}
+
+const MOST_WRITES = 500;
+
+/** Carries out all writes of a batch or none. */
+export async function commitWrites(
+  { database, access, caller }: { database: Database; access: Access; caller: Caller | undefined },
+  root: string,
+  writes: unknown[],
+): Promise<WriteAnswer> {
+  if (writes.length > MOST_WRITES) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", `A batch holds at most ${MOST_WRITES} writes.`);
+  }
+  return await database.transaction((transaction) => {
+    const updateTime = timeText(transaction.time);
+    const writeResults = writes.map((write) => {
+      const transformResults = carryOut(write);
+      return transformResults.length > 0 ? { updateTime, transformResults } : { updateTime };
+    });
+    return { commitTime: updateTime, writeResults };
+
+    function carryOut(write: unknown): TypedValue[] {
+      const { update, delete: deleted, verify } = isRecord(write) ? write : {};
+      const path = readName(root, isRecord(update) ? update.name : (deleted ?? verify));
+      const stored = transaction.get(path);
+      const { fields, results } = isRecord(update)
+        ? changedFields(root, write, stored, transaction)
+        : { results: [] };
+      const allowed = verify
+        ? access.mayRead(caller, path, stored?.fields)
+        : access.mayWrite(caller, path, fields, stored?.fields);
+      if (!allowed) throw permissionDenied();
+      checkCondition(`${root}/${path}`, recordAt(write, "currentDocument"), stored);
+      if (fields) transaction.set(path, fields);
+      else if (deleted) transaction.delete(path);
+      return results.map((value) => typedValue(root, value));
+    }
+  });
+}
+
+/** The document as the write leaves it, and the value that each of its transforms gave. */
+function changedFields(
+  root: string,
+  write: unknown,
+  stored: StoredDocument | undefined,
+  { time }: Transaction,
+): { fields: Fields; results: Value[] } {
+  const given = readFields(root, recordAt(write, "update"));
+  let fields = given;
+  if (isRecord(write) && write.updateMask) {
+    fields = stored?.fields ?? {};
+    for (const path of listAt(write.updateMask, "fieldPaths")) {
+      const names = fieldNames(String(path));
+      fields = withField(fields, names, fieldAt(given, names));
+    }
+  }
+  const results = listAt(write, "updateTransforms").map((transform) => {
+    const names = fieldNames(String((transform as TypedValue).fieldPath));
+    const { value, result } = transformed(root, transform as TypedValue, fieldAt(fields, names), time);
+    fields = withField(fields, names, value);
+    return result;
+  });
+  return { fields, results };
+}
+
+function transformed(
+  root: string,
+  { setToServerValue, increment, appendMissingElements, removeAllFromArray }: TypedValue,
+  current: Value | undefined,
+  time: Timestamp,
+): { value: Value; result: Value } {
+  if (setToServerValue === "REQUEST_TIME") return { value: time, result: time };
+  if (increment) {
+    const sum = Number(readValue(root, increment)) + (typeof current === "number" ? current : 0);
+    return { value: sum, result: sum };
+  }
+  const list = Array.isArray(current) ? current : [];
+  const entries = listAt(appendMissingElements ?? removeAllFromArray, "values").map((entry) =>
+    readValue(root, entry),
+  );
+  const isIn = (entry: Value, others: Value[]) => others.some((other) => compareValues(entry, other) === 0);
+  // the client works a list's new value out by itself
+  if (removeAllFromArray) return { value: list.filter((entry) => !isIn(entry, entries)), result: null };
+  if (!appendMissingElements) throw new DatabaseRefusal("UNIMPLEMENTED", "This change is not served here.");
+  const joined = [...list];
+  for (const entry of entries) if (!isIn(entry, joined)) joined.push(entry);
+  return { value: joined, result: null };
+}
+
+function checkCondition(
+  name: string,
+  { exists, updateTime }: Record<string, unknown>,
+  stored: StoredDocument | undefined,
+): void {
+  if (exists === true && !stored) throw new DatabaseRefusal("NOT_FOUND", `No document to update: ${name}`);
+  if (exists === false && stored) {
+    throw new DatabaseRefusal("ALREADY_EXISTS", `Document already exists: ${name}`);
+  }
+  if (updateTime && (!stored || compareTimes(stored.updateTime, readTime(updateTime)) !== 0)) {
+    throw new DatabaseRefusal("FAILED_PRECONDITION", `The document was changed meanwhile: ${name}`);
+  }
+}
