@@ -1,3 +1,4 @@
+import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { messageOf } from "../src/base/text";
 import { isThisMachine, networkAddresses } from "./http";
@@ -54,6 +55,13 @@ async function startPages(port: number, { bootstrapPin: _, ...settings }: Settin
 }
 
 async function startCloud(port: number, settings: SettingsFile) {
+  try {
+    mkdirSync(dataDir, { recursive: true });
+    accessSync(dataDir, constants.W_OK);
+  } catch {
+    const hint = "Choose another one: DATA_DIR=/path/to/folder npm start";
+    throw new Error(`The data folder ${dataDir} cannot be written. ${hint}`);
+  }
   const switches = process.argv.includes("--faults");
   const local = await startLocal({ dataDir, pagesDir, port, settings, switches });
   const notes = [
@@ -75,9 +83,6 @@ function sentenceFor(error: unknown): string {
   if (syscall === "listen") {
     const reason = code === "EADDRINUSE" ? "is taken by another program" : "cannot be used";
     return `Port ${process.env.PORT ?? DEFAULT_PORT} ${reason}. Choose another one: PORT=8090 npm start`;
-  }
-  if (code === "EACCES" || code === "EPERM" || code === "EROFS") {
-    return `The data folder ${dataDir} cannot be written. Choose another one: DATA_DIR=/path/to/folder npm start`;
   }
   return messageOf(error);
 }

@@ -39,6 +39,8 @@ export function mayWrite(caller: Caller | undefined, path: string, next?: Fields
   const [top, , collection = ""] = path.split("/");
   if (top === "devices") return !next || isOwnDevice(caller, next);
   if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
+  // an order goes only by the function that asks for a PIN
+  if (collection === "orders" && !next) return false;
   return !(MENU.has(collection) && isKiosk(caller));
 }
 

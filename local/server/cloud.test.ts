@@ -1,3 +1,6 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { deleteApp, type FirebaseApp, initializeApp } from "firebase/app";
 import {
   connectAuthEmulator,
@@ -207,6 +210,12 @@ test("a picture is stored for one's own branch and opens without a sign-in", asy
   expect(Buffer.from(await answer.arrayBuffer())).toEqual(picture);
 });
 
-test("a taken port is refused by its code", async () => {
-  await expect(startTestCloud({ port: cloud.port })).rejects.toMatchObject({ code: "EADDRINUSE" });
+test("a second program gets neither the port nor the data", async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), "claimed-"));
+  await expect(startTestCloud({ dataDir, port: cloud.port })).rejects.toMatchObject({ code: "EADDRINUSE" });
+  const first = await startTestCloud({ dataDir });
+  await expect(startTestCloud({ dataDir })).rejects.toThrow("in use");
+  await first.close();
+  await (await startTestCloud({ dataDir })).close();
+  await rm(dataDir, { recursive: true });
 });

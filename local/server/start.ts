@@ -12,6 +12,7 @@ import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
 import { storageService } from "../storage/service";
 import { createSwitches, type Switches } from "../switches/switches";
+import { claimFolder } from "./claim";
 import { pageNames, pagesService } from "./pages";
 import { type RunningServer, startServer } from "./server";
 
@@ -43,7 +44,15 @@ const PROJECT = "corvanta-local";
 /** The whole cloud and the pages of the system, on this machine. */
 export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
   const { dataDir, pagesDir, port = 0, now = Date.now } = options;
-  const database = await openDatabase(join(dataDir, "database"));
+  const claim = await claimFolder(dataDir);
+  const database = await openDatabase(join(dataDir, "database")).catch((error) => {
+    claim.close();
+    throw error;
+  });
+  const closeFolder = async () => {
+    await database.close();
+    claim.close();
+  };
   const settings = { bootstrapPin: options.settings?.bootstrapPin ?? (await ownPin(database)) };
   const tokens = await openTokens(database, PROJECT, now);
   const switches = createSwitches();
@@ -68,7 +77,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     ...cloud.map(switches.wrap),
     pagesService(pagesDir, () => pageSettings),
   ]).catch(async (error) => {
-    await database.close();
+    await closeFolder();
     throw error;
   });
   for (const page of pageNames(pagesDir)) pageSettings.localCloud.ports[page] = await server.openPort(0);
@@ -80,7 +89,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     pageSettings,
     async close() {
       await server.close();
-      await database.close();
+      await closeFolder();
     },
   };
 }
