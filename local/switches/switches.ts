@@ -46,8 +46,10 @@ export function createSwitches(): Switches {
   const open = new Set<ServerResponse>();
 
   function set(next: Faults): void {
+    const cut = faults.connection !== next.connection;
     faults = next;
-    // what was under way is cut as well; a silent line is dead too once the connection is back
+    if (!cut) return;
+    // also what was under way; a line that was silent is dead once the connection is back
     for (const response of open) {
       if (next.connection === "silent") response.socket?.cork();
       else response.destroy();
