@@ -137,5 +137,7 @@ async function buildIndexes(store: Store): Promise<void> {
       }
     }
     about.put("indexes", next);
+    // also a store without a commit has a time: clients take none from before the one that they last heard
+    if (!about.get("time")) about.put("time", BigInt(Date.now()) * 1_000n);
   });
 }

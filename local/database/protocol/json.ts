@@ -49,14 +49,21 @@ const written = new WeakMap<StoredDocument, { root: string; text: string }>();
 export function documentText(root: string, document: StoredDocument): string {
   const known = written.get(document);
   if (known?.root === root) return known.text;
-  const text = JSON.stringify({
-    name: `${root}/${document.path}`,
-    fields: typedFields(root, document.fields),
-    createTime: timeText(document.createTime),
-    updateTime: timeText(document.updateTime),
-  });
+  const text = JSON.stringify(typedDocument(root, document));
   written.set(document, { root, text });
   return text;
+}
+
+export function typedDocument(
+  root: string,
+  { path, fields, createTime, updateTime }: StoredDocument,
+): object {
+  return {
+    name: `${root}/${path}`,
+    fields: typedFields(root, fields),
+    createTime: timeText(createTime),
+    updateTime: timeText(updateTime),
+  };
 }
 
 export function timeText({ seconds, nanos }: Timestamp): string {

@@ -28,11 +28,17 @@ export interface WriteAnswer {
   writeResults: { updateTime: string; transformResults?: TypedValue[] }[];
 }
 
+export interface CommitContext {
+  database: Database;
+  access: Access;
+  caller: Caller | undefined;
+}
+
 const MOST_WRITES = 500;
 
 /** Carries out all writes of a batch or none. */
 export async function commitWrites(
-  { database, access, caller }: { database: Database; access: Access; caller: Caller | undefined },
+  { database, access, caller }: CommitContext,
   root: string,
   writes: unknown[],
 ): Promise<WriteAnswer> {

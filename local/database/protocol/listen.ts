@@ -1,0 +1,246 @@
+import { randomBytes } from "node:crypto";
+import { isRecord } from "../../../src/base/text";
+import type { Caller } from "../../functions/types";
+import { matches, type ReadyQuery, readyQuery } from "../queries";
+import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
+import { splitPath } from "../store";
+import type { Database, Query, StoredDocument } from "../types";
+import { compareTimes } from "../values";
+import type { Channel, Stream } from "./channel";
+import { documentText, listAt, readName, recordAt, timeText } from "./json";
+import { readQuery } from "./queries";
+import type { Access } from "./writes";
+
+/** A document or a query that a screen follows. The client names it by a number. */
+interface Target {
+  id: number;
+  follower: Follower;
+  caller: Caller | undefined;
+  /** The document, or the collection of the query. */
+  path: string;
+  query?: Query & { ready: ReadyQuery };
+  /** What a query with a limit has shown: a document that leaves it makes room for one that did not change. */
+  shown?: Map<string, StoredDocument>;
+}
+
+interface Follower {
+  channel: Channel;
+  /** The database's name on the wire. */
+  root: string;
+  targets: Map<number, Target>;
+}
+
+/** How a screen sees a document now: which of its targets have it, which have lost it. */
+interface Sight {
+  document: StoredDocument | undefined;
+  having: number[];
+  losing: number[];
+}
+
+/** By path. */
+type Sights = Map<string, Sight>;
+
+/** A client that missed no more than this many changes gets just these when it is back. */
+const REMEMBERED = 20_000;
+
+/** Follows documents and queries for all screens. A commit costs what it changed, not all that is followed. */
+export function createListeners(
+  database: Database,
+  access: Access,
+): (channel: Channel, caller: () => Caller | undefined) => Stream {
+  /** By the path of the document or collection. */
+  const followed = new Map<string, Set<Target>>();
+  /** Tells the tokens of this run from older ones, whose changes nobody remembers. */
+  const run = randomBytes(6).toString("base64url");
+  /** The paths of the latest changes, and how many were there before them. */
+  const recent: string[] = [];
+  let forgotten = 0;
+
+  database.onCommit((changes) => {
+    for (const { path } of changes) recent.push(path);
+    if (recent.length > REMEMBERED) forgotten += recent.splice(0, recent.length - REMEMBERED / 2).length;
+    const seen = new Map<Follower, Sights>();
+    const limited = new Set<Target>();
+    for (const { path, before, after } of changes) {
+      for (const target of [...(followed.get(path) ?? []), ...(followed.get(splitPath(path)[0]) ?? [])]) {
+        const has = isIn(target, after);
+        if (!has && !isIn(target, before)) continue;
+        if (target.shown) limited.add(target);
+        else look(sightsOf(seen, target), target, path, after, has);
+      }
+    }
+    for (const target of limited) readAgain(target, sightsOf(seen, target));
+    for (const [follower, sights] of seen) tell(follower, sights);
+  });
+
+  function isIn({ query, caller }: Target, document: StoredDocument | undefined): boolean {
+    if (!document) return false;
+    return query ? matches(query.ready, document) : access.mayRead(caller, document.path, document.fields);
+  }
+
+  /** Finds what entered and left a query with a limit. */
+  function readAgain(target: Target, sights: Sights): void {
+    const shown = byPath(database.query(target.query!));
+    for (const [path, document] of shown) {
+      const old = target.shown?.get(path);
+      if (!old || compareTimes(old.updateTime, document.updateTime) !== 0) {
+        look(sights, target, path, document, true);
+      }
+    }
+    for (const path of target.shown?.keys() ?? []) {
+      if (!shown.has(path)) look(sights, target, path, database.get(path), false);
+    }
+    target.shown = shown;
+  }
+
+  function tell(follower: Follower, sights: Sights): void {
+    const touched = new Set([...sights.values()].flatMap(({ having, losing }) => [...having, ...losing]));
+    follower.channel.send([
+      ...sightTexts(follower.root, sights),
+      targetText("NO_CHANGE", [...touched], { resumeToken: resumeToken() }),
+      snapshotText(),
+    ]);
+  }
+
+  function sightTexts(root: string, sights: Sights): string[] {
+    return Array.from(sights, ([path, { document, having, losing }]) => {
+      if (!document) {
+        const gone = {
+          document: `${root}/${path}`,
+          readTime: timeText(database.time()),
+          removedTargetIds: losing,
+        };
+        return JSON.stringify({ documentDelete: gone });
+      }
+      const ids = `"targetIds":[${having}],"removedTargetIds":[${losing}]`;
+      return `{"documentChange":{"document":${documentText(root, document)},${ids}}}`;
+    });
+  }
+
+  /** Ends what belongs together. Without a time the client makes no snapshot, with an older one neither. */
+  function snapshotText(): string {
+    return JSON.stringify({ targetChange: { readTime: timeText(database.time()) } });
+  }
+
+  function resumeToken(): string {
+    return Buffer.from(`${run} ${forgotten + recent.length}`).toString("base64");
+  }
+
+  /** The paths that changed since the client got the token; nothing when that is not known any more. */
+  function changedSince(token: unknown): Set<string> | undefined {
+    const [itsRun, position] = Buffer.from(String(token), "base64").toString().split(" ");
+    const known = itsRun === run && Number(position) >= forgotten;
+    return known ? new Set(recent.slice(Number(position) - forgotten)) : undefined;
+  }
+
+  function follow(target: Target, { resumeToken: token, readTime }: Record<string, unknown>): void {
+    const { id, follower, path, query } = target;
+    const sights: Sights = new Map();
+    const missed = token && !target.shown ? changedSince(token) : undefined;
+    if (missed) {
+      for (const changed of missed) {
+        if (changed !== path && (!query || splitPath(changed)[0] !== path)) continue;
+        const document = database.get(changed);
+        look(sights, target, changed, document, isIn(target, document));
+      }
+    } else if (query) {
+      const documents = database.query(query);
+      for (const document of documents) look(sights, target, document.path, document, true);
+      if (target.shown) target.shown = byPath(documents);
+    } else {
+      const document = database.get(path);
+      look(sights, target, path, document, document !== undefined);
+    }
+    const forgetsAll = (token ?? readTime) !== undefined && !missed;
+    follower.channel.send([
+      targetText("ADD", [id]),
+      ...(forgetsAll ? [targetText("RESET", [id])] : []),
+      ...sightTexts(follower.root, sights),
+      targetText("CURRENT", [id], { resumeToken: resumeToken(), readTime: timeText(database.time()) }),
+      snapshotText(),
+    ]);
+  }
+
+  function addTarget(follower: Follower, caller: Caller | undefined, wanted: Record<string, unknown>): void {
+    const id = Number(wanted.targetId);
+    try {
+      const target = { id, follower, caller, ...readTarget(follower.root, wanted) };
+      if (!access.mayRead(caller, target.path, database.get(target.path)?.fields)) throw permissionDenied();
+      removeTarget(follower, id);
+      follower.targets.set(id, target);
+      if (!followed.has(target.path)) followed.set(target.path, new Set());
+      followed.get(target.path)!.add(target);
+      follow(target, wanted);
+    } catch (error) {
+      if (!(error instanceof DatabaseRefusal)) throw error;
+      follower.channel.send([targetText("REMOVE", [id], { cause: errorOf(error) })]);
+    }
+  }
+
+  function removeTarget(follower: Follower, id: number): void {
+    const target = follower.targets.get(id);
+    if (!target) return;
+    follower.targets.delete(id);
+    const others = followed.get(target.path);
+    others?.delete(target);
+    if (others?.size === 0) followed.delete(target.path);
+  }
+
+  return (channel, caller) => {
+    const follower: Follower = { channel, root: "", targets: new Map() };
+    return {
+      receive(message) {
+        if (!isRecord(message)) return;
+        follower.root = `${message.database}/documents`;
+        if (isRecord(message.addTarget)) addTarget(follower, caller(), message.addTarget);
+        if (typeof message.removeTarget === "number") {
+          removeTarget(follower, message.removeTarget);
+          channel.send([targetText("REMOVE", [message.removeTarget])]);
+        }
+      },
+      close() {
+        for (const id of [...follower.targets.keys()]) removeTarget(follower, id);
+      },
+    };
+  };
+}
+
+function readTarget(root: string, wanted: Record<string, unknown>): Pick<Target, "path" | "query" | "shown"> {
+  const [name] = listAt(wanted.documents, "documents");
+  if (name) return { path: readName(root, name) };
+  const { parent, structuredQuery } = recordAt(wanted, "query");
+  const query = readQuery(root, parent, isRecord(structuredQuery) ? structuredQuery : {});
+  return {
+    path: query.collection,
+    query: { ...query, ready: readyQuery(query) },
+    ...(query.limit === undefined ? {} : { shown: new Map() }),
+  };
+}
+
+function byPath(documents: StoredDocument[]): Map<string, StoredDocument> {
+  return new Map(documents.map((document) => [document.path, document]));
+}
+
+function sightsOf(seen: Map<Follower, Sights>, { follower }: Target): Sights {
+  const sights = seen.get(follower) ?? new Map();
+  seen.set(follower, sights);
+  return sights;
+}
+
+function look(
+  sights: Sights,
+  { id }: Target,
+  path: string,
+  document: StoredDocument | undefined,
+  has: boolean,
+): void {
+  const sight = sights.get(path) ?? { document, having: [], losing: [] };
+  sights.set(path, sight);
+  (has ? sight.having : sight.losing).push(id);
+}
+
+type TargetState = "NO_CHANGE" | "ADD" | "REMOVE" | "CURRENT" | "RESET";
+
+function targetText(state: TargetState, targetIds: number[], more: object = {}): string {
+  return JSON.stringify({ targetChange: { targetChangeType: state, targetIds, ...more } });
+}

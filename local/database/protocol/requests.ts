@@ -1,0 +1,54 @@
+import { isRecord } from "../../../src/base/text";
+import type { Call } from "../../http";
+import { DatabaseRefusal, permissionDenied } from "../refusal";
+import { listAt, readName, recordAt, timeText, typedDocument } from "./json";
+import { readQuery } from "./queries";
+import { type CommitContext, commitWrites } from "./writes";
+
+/** A plain request names what it does at the end of its address: "…/documents/branches/A:runQuery". */
+export async function answerRequest(context: CommitContext, call: Call): Promise<unknown> {
+  const { database, access, caller } = context;
+  const [, root = "", path = "", action] =
+    /^\/v1\/(projects\/[^/]+\/databases\/[^/]+\/documents)(?:\/(.*))?:(\w+)$/.exec(
+      decodeURIComponent(call.url.pathname),
+    ) ?? [];
+  const body: unknown = JSON.parse(await call.text());
+  const readTime = timeText(database.time());
+
+  const read = (name: unknown) => {
+    const document = database.get(readName(root, name));
+    if (!access.mayRead(caller, readName(root, name), document?.fields)) throw permissionDenied();
+    return document ? { found: typedDocument(root, document), readTime } : { missing: name, readTime };
+  };
+  const find = (query: Record<string, unknown>) => {
+    const ready = readQuery(root, path === "" ? root : `${root}/${path}`, query);
+    if (!access.mayRead(caller, ready.collection)) throw permissionDenied();
+    return database.query(ready);
+  };
+
+  switch (action) {
+    case "commit":
+      return await commitWrites(context, root, listAt(body, "writes"));
+    case "batchGet":
+      return listAt(body, "documents").map(read);
+    case "runQuery":
+      return find(recordAt(body, "structuredQuery")).map((document) => ({
+        document: typedDocument(root, document),
+        readTime,
+      }));
+    case "runAggregationQuery": {
+      const wanted = recordAt(body, "structuredAggregationQuery");
+      const count = String(find(recordAt(wanted, "structuredQuery")).length);
+      const aggregateFields = Object.fromEntries(
+        listAt(wanted, "aggregations").map((aggregation) => {
+          if (!isRecord(aggregation) || !aggregation.count) {
+            throw new DatabaseRefusal("UNIMPLEMENTED", "Only counts are served here.");
+          }
+          return [aggregation.alias, { integerValue: count }];
+        }),
+      );
+      return [{ result: { aggregateFields }, readTime }];
+    }
+  }
+  throw new DatabaseRefusal("UNIMPLEMENTED", `Requests to "${call.url.pathname}" are not served here.`);
+}
