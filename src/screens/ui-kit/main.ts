@@ -144,6 +144,9 @@ function toasts() {
     html`<div class="kit-row">
       ${button({ label: "Info", onTap: () => showToast("Loading order…") })}
       ${button({ label: "Success", onTap: () => showToast("Order #42 saved", "success") })}
+      ${button({ label: "Top", onTap: () => showToast("Not allowed.", "error", { place: "top" }) })}
+      ${button({ label: "Left", onTap: () => showToast("Order loaded", "success", { place: "left" }) })}
+      ${button({ label: "Centre", onTap: () => showToast("Item added", "success", { place: "centre" }) })}
       ${button({ label: "Error", onTap: () => showToast(long, "error", { ttlMs: 6500 }) })}
     </div>`,
   );

@@ -98,6 +98,8 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
         modal.redraw();
         error = await finish(question.work, value);
         busy = false;
+        // nobody can mend what he cannot see
+        if (error && shape.entry === "password") entry = "";
       }
       if (error) modal.redraw();
       else answer(value);

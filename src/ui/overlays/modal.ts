@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { button } from "../controls/button";
+import { ignoreSecondTap } from "./second-tap";
 import "./modal.css";
 
 export interface ModalOptions {
@@ -41,19 +42,21 @@ export function openModal(options: ModalOptions): Modal {
     // a text selection that ends beside the card is no tap beside it
     if (event.target === host && pressed === host) options.onDismiss();
   });
-  host.addEventListener("keydown", (event) => {
-    // the screen behind has keys of its own
-    event.stopPropagation();
+  // the screen behind has keys of its own
+  host.addEventListener("keydown", (event) => event.stopPropagation());
+  const onKey = (event: KeyboardEvent) => {
+    if (open.at(-1) !== host) return;
     if (event.key === "Escape" && !options.ignoreEscape) options.onDismiss();
-    if (event.key === "Enter" && (event.repeat || event.timeStamp - lastEnter < DOUBLE_MS))
-      event.preventDefault();
-  });
+    if (event.key === "Tab") keepFocusIn(host, event);
+    if (!host.contains(event.target as Node)) event.stopPropagation();
+  };
+  document.addEventListener("keydown", onKey, true);
 
   draw();
   document.body.append(host);
   open.push(host);
   keepRestAsleep();
-  shieldSecondTap();
+  ignoreSecondTap();
   const first = host.querySelector<HTMLElement>("[autofocus]") ?? host;
   first.focus();
 
@@ -64,11 +67,11 @@ export function openModal(options: ModalOptions): Modal {
     },
     close() {
       if (!host.isConnected) return;
-      if (window.event instanceof KeyboardEvent) lastEnter = window.event.timeStamp;
+      document.removeEventListener("keydown", onKey, true);
       host.remove();
       open.splice(open.indexOf(host), 1);
       keepRestAsleep();
-      shieldSecondTap();
+      ignoreSecondTap();
       if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
     },
   };
@@ -91,6 +94,20 @@ function card(id: string, { title, subtitle, message, size = "small", content, o
   </section>`;
 }
 
+/** Tab goes round in the card instead of out to the toasts and the browser's own controls. */
+function keepFocusIn(host: HTMLElement, event: KeyboardEvent): void {
+  const stops = [
+    ...host.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, [tabindex='0']"),
+  ];
+  const usable = stops.filter((stop) => !stop.matches(":disabled") && stop.checkVisibility());
+  const [first, last] = [usable[0], usable.at(-1)];
+  const focused = document.activeElement;
+  const inside = host.contains(focused) && focused !== host;
+  if (inside && focused !== (event.shiftKey ? first : last)) return;
+  event.preventDefault();
+  (event.shiftKey ? last : first)?.focus();
+}
+
 let count = 0;
 const open: HTMLElement[] = [];
 const asleep = new Set<HTMLElement>();
@@ -111,33 +128,4 @@ function keepRestAsleep(): void {
   }
   watch ??= new MutationObserver(keepRestAsleep);
   watch.observe(document.body, { childList: true });
-}
-
-const DOUBLE_MS = 400;
-let lastTap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
-let lastEnter = Number.NEGATIVE_INFINITY;
-
-if (typeof addEventListener === "function") {
-  addEventListener(
-    "pointerdown",
-    ({ clientX, clientY, timeStamp }) => {
-      lastTap = { x: clientX, y: clientY, at: timeStamp };
-    },
-    true,
-  );
-}
-
-/**
- * The second tap of a double tap would land on whatever has just appeared under the finger: the next question's
- * OK, an order on the board, a control in a frame. Only that spot is covered, and only that long.
- */
-function shieldSecondTap(): void {
-  const rest = lastTap.at + DOUBLE_MS - performance.now();
-  if (rest <= 0) return;
-  const shield = document.createElement("div");
-  shield.className = "ui-modal-shield";
-  shield.style.left = `${lastTap.x}px`;
-  shield.style.top = `${lastTap.y}px`;
-  document.body.append(shield);
-  setTimeout(() => shield.remove(), rest);
 }

@@ -1,0 +1,53 @@
+import { render } from "lit-html";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { amountEntry, typeKey } from "./keypad";
+
+test("an amount comes from taps, keys and the clipboard alike", async () => {
+  let digits = "2003";
+  const draw = () => render(amountEntry({ label: "Cash", digits, onDigits: set }), document.body);
+  const set = (next: string) => {
+    digits = next;
+    draw();
+  };
+  draw();
+  const field = page.getByRole("textbox");
+  await userEvent.click(field);
+  const steps: [string, () => Promise<void>, string][] = [
+    ["backspace", () => userEvent.keyboard("{End}{Backspace}"), "$2.00"],
+    ["digits, letters between", () => userEvent.keyboard("5x0"), "$200.50"],
+    [
+      "a tap keeps the field in use",
+      () => userEvent.click(page.getByRole("button", { name: "00" })),
+      "$20050.00",
+    ],
+    ["a key replaces what is marked", () => userEvent.keyboard("{Control>}a{/Control}7"), "$0.07"],
+    ["clear", () => userEvent.click(page.getByRole("button", { name: "Clear" })), "$0.00"],
+  ];
+  for (const [step, act, shown] of steps) {
+    await act();
+    await expect.element(field, { message: step }).toHaveValue(shown);
+  }
+  for (const [text, shown] of [
+    ["$1,234.50", "$1234.50"],
+    ["twelve", "$1234.50"],
+    ["-5", "$1234.50"],
+  ]) {
+    const source = document.body.appendChild(document.createElement("input"));
+    source.value = text!;
+    source.select();
+    await userEvent.copy();
+    source.remove();
+    await userEvent.click(field);
+    await userEvent.paste();
+    await expect.element(field, { message: text }).toHaveValue(shown!);
+  }
+});
+
+test.each([
+  ["123456789", "1", "123456789"],
+  ["12345678", "00", "1234567800"],
+  ["", "00", ""],
+] as const)("%s and %s", (digits, key, result) => {
+  expect(typeKey(digits, key)).toBe(result);
+});

@@ -1,0 +1,75 @@
+import { afterEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { askConfirm, askSecret } from "./dialog";
+import { showToast } from "./toast";
+
+const dialog = page.getByRole("dialog");
+const control = document.createElement("button");
+control.textContent = "Behind";
+
+afterEach(() => document.body.replaceChildren());
+
+test("two questions at once are asked one after the other, and a double tap answers one", async () => {
+  document.body.append(control);
+  control.focus();
+  const answers: unknown[] = [];
+  const ask = (title: string) => askConfirm({ title }).then((answer) => answers.push([title, answer]));
+  ask("Void #1?");
+  ask("Void #2?");
+  await expect.element(dialog).toHaveTextContent("Void #1?");
+  control.focus();
+  expect(document.activeElement).not.toBe(control);
+  await userEvent.dblClick(page.getByRole("button", { name: "OK" }));
+  await expect.element(dialog).toHaveTextContent("Void #2?");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}");
+  expect(dialog.element().contains(document.activeElement)).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  await expect
+    .poll(() => answers)
+    .toEqual([
+      ["Void #1?", true],
+      ["Void #2?", false],
+    ]);
+  expect(document.activeElement).toBe(control);
+});
+
+test("a write runs once, cannot be left half-way, and its refusal can be tried again", async () => {
+  const tried: string[] = [];
+  let end = (_refusal?: string) => {};
+  const answer = askSecret({
+    title: "PIN Required",
+    emptyText: "Enter PIN.",
+    keypad: true,
+    work(pin) {
+      tried.push(pin);
+      return new Promise((resolve) => {
+        end = resolve;
+      });
+    },
+  });
+  await expect.element(dialog).toBeVisible();
+  await userEvent.keyboard(" {Enter}");
+  await expect.element(dialog).toHaveTextContent("Enter PIN.");
+  await userEvent.keyboard("12");
+  await userEvent.click(page.getByRole("button", { name: "7" }));
+  await userEvent.dblClick(page.getByRole("button", { name: "Confirm" }));
+  await userEvent.keyboard("{Escape}");
+  end("Wrong PIN.");
+  await expect.element(dialog).toHaveTextContent("Wrong PIN.");
+  await userEvent.click(page.getByRole("textbox"));
+  await userEvent.keyboard("34{Enter}");
+  await expect.poll(() => tried).toEqual(["127", "34"]);
+  end();
+  expect(await answer).toBe("34");
+});
+
+test("toasts show text as text, the newest lowest, each for its own time", async () => {
+  showToast("<img src=x onerror=alert(1)>", "error", { ttlMs: -1 });
+  showToast("Saved", "success", { ttlMs: 50 });
+  showToast("  ", "warn");
+  const toasts = () => [...document.querySelectorAll(".ui-toast-text")].map((toast) => toast.textContent);
+  expect(toasts()).toEqual(["<img src=x onerror=alert(1)>", "Saved", "…"]);
+  await expect.poll(toasts).toEqual(["<img src=x onerror=alert(1)>", "…"]);
+  await userEvent.click(page.getByRole("button", { name: "Close" }).first());
+  expect(toasts()).toEqual(["…"]);
+});

@@ -1,0 +1,53 @@
+/**
+ * People tap and press twice when they hurry. The second time would land on whatever has just appeared: the next
+ * question's OK, an order on the board, a control in a frame.
+ */
+const DOUBLE_MS = 400;
+
+let changedAt = 0;
+let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
+let enterAt = Number.NEGATIVE_INFINITY;
+
+if (typeof addEventListener === "function") {
+  addEventListener(
+    "pointerdown",
+    ({ clientX, clientY, timeStamp }) => {
+      tap = { x: clientX, y: clientY, at: timeStamp };
+    },
+    true,
+  );
+  addEventListener("keydown", dropSecondEnter, true);
+  // an Enter after an entry is meant
+  addEventListener(
+    "input",
+    () => {
+      enterAt = Number.NEGATIVE_INFINITY;
+    },
+    true,
+  );
+}
+
+function dropSecondEnter(event: KeyboardEvent): void {
+  if (event.key !== "Enter") return;
+  if (enterAt < changedAt && (event.repeat || event.timeStamp - enterAt < DOUBLE_MS)) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else if (!event.repeat) {
+    enterAt = event.timeStamp;
+  }
+}
+
+/** To be called whenever a card comes or goes. Only the spot of the last tap is covered, and only that long. */
+export function ignoreSecondTap(): void {
+  changedAt = performance.now();
+  const rest = tap.at + DOUBLE_MS - changedAt;
+  if (rest <= 0) return;
+  const shield = document.createElement("div");
+  shield.className = "ui-modal-shield";
+  // nor does it take the focus away
+  shield.addEventListener("mousedown", (event) => event.preventDefault());
+  shield.style.left = `${tap.x}px`;
+  shield.style.top = `${tap.y}px`;
+  document.body.append(shield);
+  setTimeout(() => shield.remove(), rest);
+}
