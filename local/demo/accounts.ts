@@ -1,0 +1,43 @@
+import type { Fields } from "../database/types";
+import { BRANCH, OWNER, RESTAURANT } from "./restaurant";
+
+/** Of all demo accounts. */
+export const PASSWORD = "counter-demo";
+
+interface DemoAccount {
+  uid: string;
+  email: string;
+  /** `restaurants/{uid}`. An account without one belongs to no restaurant. */
+  restaurant?: Fields;
+}
+
+const withBranches = (name: string, ...branchCodes: string[]): Fields => ({
+  name,
+  branchCode: branchCodes[0]!,
+  branchCodes,
+});
+const NORTH = { uid: "demo_north", email: "north@corvanta.test", ...withBranches("North", "N1") };
+const SOUTH = { uid: "demo_south", email: "south@corvanta.test", ...withBranches("South", "S1", "S2") };
+
+export const ACCOUNTS: DemoAccount[] = [
+  {
+    uid: OWNER.uid,
+    email: OWNER.email,
+    restaurant: {
+      ...withBranches(RESTAURANT.name, BRANCH),
+      address: RESTAURANT.address,
+      phone: RESTAURANT.phone,
+    },
+  },
+  { uid: "demo_two", email: "two@corvanta.test", restaurant: withBranches("Two Bridges Diner", "B1", "B2") },
+  {
+    uid: "demo_manager",
+    email: "manager@corvanta.test",
+    restaurant: { name: "Kim", accountType: "manager", managerRestaurants: [NORTH, SOUTH] },
+  },
+  { uid: "demo_new", email: "new@corvanta.test", restaurant: withBranches("Fresh Start", "FRESH") },
+  { uid: "demo_none", email: "none@corvanta.test" },
+];
+
+/** They look like the demo restaurant and have taken a few orders today. */
+export const SMALL_BRANCHES = ["B1", "B2", "N1", "S1", "S2"];

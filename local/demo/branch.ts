@@ -1,0 +1,39 @@
+import { Timestamp } from "../database/types";
+import { cardMenu } from "./menu/card-menu";
+import { quickMenu } from "./menu/quick-menu";
+import { printerSettings } from "./printers";
+import { DEVICES, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
+
+/** What a branch has before its first order, but for its employees: documents by their paths. */
+export function branchDocuments(branch: string, openedAt: number): Map<string, object> {
+  const root = `branches/${branch}`;
+  const documents = new Map<string, object>();
+  const time = Timestamp.fromMillis(openedAt);
+  const add = (path: string, fields: object) =>
+    documents.set(`${root}${path}`, { createdAt: time, updatedAt: time, ...fields });
+
+  add("", { systemType: "m2" });
+  add("/settings/config", { ...SETTINGS, ...printerSettings(), psPrinterSharedUpdatedAt: time });
+  add("/settings/reportsExpenseConfig", EXPENSES);
+  for (const { id, rights, ...role } of ROLES) {
+    add(`/roles/${id}`, { ...role, permissions: Object.fromEntries(rights.map((right) => [right, true])) });
+  }
+  for (const { id, ...device } of DEVICES) {
+    add(`/devices/${id}`, { ...device, deviceId: id, branchCode: branch, active: true });
+  }
+
+  const tzOffsetMinutes = -new Date(openedAt).getTimezoneOffset();
+  const hours = { enabled: true, start: null, end: null, weeklySchedule: OPENING_HOURS, tzOffsetMinutes };
+  add("/views/main", { name: "Counter", systemType: "m2", isDefault: true, onlineOrder: hours });
+  const counterMenu = "/views/main/menu/menustate";
+  const { items, groups } = quickMenu(openedAt);
+  add(counterMenu, { systemType: "m2", updatedAt: openedAt });
+  for (const item of items) add(`${counterMenu}/m2QuickItems/${item.id}`, item);
+  for (const group of groups) add(`${counterMenu}/m2QuickCustomizations/${group.id}`, group);
+  add("/menuMeta/m2QuickMenu:main", { menuVersion: openedAt, updatedAtMs: openedAt });
+
+  const kiosk = { ...hours, withoutPayment: false, tipPercents: SETTINGS.kioskTipPercents };
+  add("/views/kiosk", { name: "Kiosk and online", systemType: "new_panel", onlineOrder: hours, kiosk });
+  add("/views/kiosk/menu/menustate", cardMenu());
+  return documents;
+}

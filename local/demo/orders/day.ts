@@ -1,0 +1,173 @@
+import { HOUR, MINUTE, startOfDay } from "../../../src/base/time";
+import type {
+  ClientOrderId,
+  OrderMetadata,
+  PlaceOrderRequest,
+  Tender,
+} from "../../../src/services/orders/rules/order-document";
+import type { Random } from "../random";
+import { COUNTER_DEVICE } from "../restaurant";
+import { GUESTS } from "./guests";
+import { randomLines } from "./lines";
+import * as turns from "./turns";
+
+/** An order before it is placed, and what becomes of it. */
+export interface Plan {
+  at: number;
+  request: PlaceOrderRequest;
+  payments: Payment[];
+  turn?: turns.Turn;
+}
+
+export interface Payment {
+  tender: Tender;
+  /** In dollars; all that is due without it. */
+  part?: number;
+  tipPercent?: number;
+}
+
+/** What an order is like besides its lines. */
+interface Kind extends Partial<Pick<Plan, "payments" | "turn">> {
+  metadata?: OrderMetadata;
+  paymentType?: PlaceOrderRequest["paymentType"];
+}
+
+type MakeKind = (random: Random, at: number) => Kind;
+
+const CASH: Payment[] = [{ tender: "cash" }];
+const card = (tipPercent = 0): Payment[] => [{ tender: "card", tipPercent }];
+const atOnce = (random: Random) => (random.chance(0.4) ? CASH : card(random.pick([0, 10, 15, 20])));
+
+function namedGuest(random: Random): OrderMetadata {
+  const { customerName, customerPhone } = random.pick(GUESTS);
+  return { orderType: "pickup", customerName, customerPhone };
+}
+
+const walkIn: MakeKind = (random) => ({ payments: atOnce(random) });
+const pickup: MakeKind = (random) => ({ metadata: namedGuest(random), payments: atOnce(random) });
+const delivery: MakeKind = (random) => ({
+  metadata: { orderType: "delivery", ...random.pick(GUESTS) },
+  payments: card(15),
+});
+const AT_KIOSK: OrderMetadata = {
+  source: "zel-kiosk",
+  orderType: "kiosk",
+  deviceId: "kiosk-1",
+  viewId: "kiosk",
+};
+const kiosk: MakeKind = () => ({ metadata: AT_KIOSK, payments: card() });
+const online: MakeKind = (random) => ({
+  metadata: { ...namedGuest(random), source: "online-order", viewId: "kiosk", deviceId: undefined },
+  payments: card(10),
+});
+
+const everyday: MakeKind = (random, at) =>
+  random.pick([walkIn, walkIn, walkIn, walkIn, pickup, pickup, delivery, kiosk, online])(random, at);
+
+const unpaid: MakeKind = () => ({});
+const described =
+  (metadata: OrderMetadata, payments?: Payment[]): MakeKind =>
+  () => ({ metadata, payments });
+const scheduled =
+  (hours: number): MakeKind =>
+  (random, at) => ({
+    metadata: { ...namedGuest(random), scheduledFor: at + hours * HOUR, kitchenLeadTimeMin: 20 },
+  });
+const turned =
+  (turn: turns.Turn, payments?: Payment[]): MakeKind =>
+  (random) => ({ metadata: namedGuest(random), turn, payments });
+
+/** Everything that can happen to an order happens once today. Those of a group follow each other. */
+const TODAY: MakeKind[][] = [
+  [turned(turns.fromPlatform)],
+  [turned(turns.refund, CASH)],
+  [turned(turns.platformDone)],
+  [turned(turns.split)],
+  [turned(turns.merge), unpaid],
+  [turned(turns.noShow)],
+  [turned(turns.voidLine)],
+  [turned(turns.addOn, card(15))],
+  [described({ orderDiscount: { type: "percent", value: 10 } })],
+  [turned(turns.cancelAfterKitchen)],
+  [turned(turns.platformCancelled)],
+  [described({}, [{ tender: "cash", part: 5 }])],
+  [described({}, [{ tender: "cash", part: 5 }, { tender: "card" }])],
+  [described({ source: "doordash", orderType: "delivery", customerName: "Priya S." }, card())],
+  [turned(turns.cancel)],
+  [described({ taxExempt: true, notes: "School lunch, tax free" })],
+  [turned(turns.addAfterKitchen)],
+  [turned(turns.remove)],
+  [scheduled(3)],
+  [turned(turns.addItem)],
+  [() => ({ metadata: { ...AT_KIOSK, orderStatus: "AWAITING_CASH" }, paymentType: "cash" })],
+  [turned(turns.unsent)],
+  [scheduled(24)],
+  [described({ orderDiscount: { type: "cash", value: 3 }, notes: "Birthday. Please add a candle." })],
+  [() => ({ metadata: { orderStatus: "NEW", sentMode: "kitchen" }, paymentType: "pending" })],
+  [unpaid],
+];
+
+/** Today's orders up to now: about 40, or as many more as are asked for. */
+export function planToday(now: number, random: Random, count = 0): Plan[] {
+  const kinds = TODAY.flatMap((group, index) => (index % 2 ? group : [...group, everyday]));
+  while (kinds.length < count) kinds.push(everyday);
+  return planUntil(now, random, kinds);
+}
+
+/** A few plain orders of today. */
+export function planQuietDay(now: number, random: Random): Plan[] {
+  return planUntil(now, random, Array(6).fill(everyday));
+}
+
+function planUntil(now: number, random: Random, kinds: MakeKind[]): Plan[] {
+  const opening = startOfDay(now) + 11 * HOUR;
+  // before the doors open there are orders all the same
+  const from = now > opening + HOUR ? opening : startOfDay(now);
+  // what follows an order has happened by now too
+  const span = Math.max(0, now - 10 * MINUTE - from);
+  return plan(
+    kinds.map(() => from + random.next() * span),
+    kinds,
+    random,
+  );
+}
+
+const BUSY_HOURS = [11, 12, 12, 12, 13, 13, 14, 16, 17, 18, 18, 18, 19, 19, 20];
+
+/** A day of the past, with its rushes at noon and in the evening. */
+export function planPastDay(day: number, random: Random, count: number): Plan[] {
+  const rare = [turned(turns.noShow), turned(turns.refund, CASH), turned(turns.platformDone)];
+  const kinds = Array.from({ length: count }, () => (random.chance(0.08) ? random.pick(rare) : everyday));
+  const times = kinds.map(() => day + (random.pick(BUSY_HOURS) + random.next()) * HOUR);
+  return plan(times, kinds, random);
+}
+
+function plan(times: number[], kinds: MakeKind[], random: Random): Plan[] {
+  const inOrder = times.map(Math.floor).sort((one, other) => one - other);
+  return kinds.map((makeKind, index) => {
+    const at = inOrder[index]!;
+    const { metadata, paymentType = "pay_later", payments = [], turn } = makeKind(random, at);
+    const viewId = metadata?.viewId ?? "main";
+    return {
+      at,
+      payments,
+      turn,
+      request: {
+        items: randomLines(random, { isCardMenu: viewId === "kiosk", least: turn ? 2 : 1 }),
+        paymentType,
+        clientOrderId: `loc_${at}_${index}` as ClientOrderId,
+        metadata: {
+          source: "new_panel",
+          deviceId: COUNTER_DEVICE,
+          viewId,
+          sentToKitchen: true,
+          paymentStatus: "pending",
+          orderStatus: "AWAITING_PAYMENT",
+          sentMode: "checkout",
+          createdAtClient: at,
+          ...metadata,
+        },
+      },
+    };
+  });
+}

@@ -1,0 +1,56 @@
+import type {
+  CloudOrderId,
+  OrderDoc,
+  OrderItem,
+  StoredTime,
+} from "../../../src/services/orders/rules/order-document";
+import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
+import { paidFigures } from "../../../src/services/payments/rules/payment";
+
+/** An order with its id, and the fields that only some readers know. */
+export interface Ticket extends OrderDoc {
+  id: CloudOrderId;
+  splitInto?: CloudOrderId[];
+  mergedIntoOrderId?: CloudOrderId;
+  refundAmount?: number;
+  noshowBy?: string;
+  provider?: string;
+  orderoutDeliveryProvider?: string;
+  kitchenStatus?: string;
+  meta?: Record<string, unknown>;
+}
+
+/** The ticket with other lines, and the totals that come of them. */
+export function withItems(ticket: Ticket, items: OrderItem[]): Ticket {
+  const { taxRate = 0, taxExempt = false, discountType: type, discountValue: value = 0 } = ticket;
+  const totals = calculateCartTotalsFromCart(items, { taxRate, taxExempt, discount: { type, value } });
+  const changed = { ...ticket, items, ...storedTotals(totals) };
+  return { ...changed, ...paidFigures(changed) };
+}
+
+/** A ticket that begins anew, with the guest, day and place of another. */
+export function newTicket(
+  from: Ticket,
+  at: StoredTime,
+  own: Partial<Ticket> & Pick<Ticket, "id" | "items">,
+): Ticket {
+  const unpaid = { amountPaid: 0, cashPaid: 0, cardPaid: 0, payments: [], paymentsV2: [], paidAt: undefined };
+  const fresh = {
+    ...{ ...from, ...unpaid, clientOrderId: undefined, orderStatus: "NEW", createdAt: at, updatedAt: at },
+    ...own,
+  };
+  return withItems({ ...fresh, orderDisplayNumber: fresh.displayNumber }, own.items ?? []);
+}
+
+/** A ticket that goes with another one, under its number and a suffix. */
+export function subTicket(from: Ticket, at: StoredTime, subId: string, own: Partial<Ticket>): Ticket {
+  return newTicket(from, at, {
+    id: `ord_${from.id}_${subId}` as CloudOrderId,
+    orderNumber: `${from.orderNumber}-${subId}`,
+    displayNumber: `${from.displayNumber}-${subId}`,
+    subId,
+    parentOrderNumber: from.orderNumber,
+    items: from.items,
+    ...own,
+  });
+}

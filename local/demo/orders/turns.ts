@@ -1,0 +1,217 @@
+import { roundToCents } from "../../../src/base/money";
+import type { CloudOrderId, OrderItem, StoredTime } from "../../../src/services/orders/rules/order-document";
+import { storedTotals } from "../../../src/services/orders/rules/totals";
+import { paidFigures, payOrder } from "../../../src/services/payments/rules/payment";
+import { OWNER } from "../restaurant";
+import { newTicket, subTicket, type Ticket, withItems } from "./ticket";
+
+/**
+ * What became of an order after it was placed: the ticket as it is then, with those that came of it. `next` is
+ * the order placed after it.
+ */
+export type Turn = (ticket: Ticket, at: StoredTime, next: Ticket) => Ticket[];
+
+const cancelled = (at: StoredTime, reason: string) => ({
+  status: "cancelled",
+  orderStatus: "cancelled",
+  cancellationReason: reason,
+  cancelledAt: at,
+  cancelledBy: OWNER.email,
+  hiddenInRegister: true,
+  updatedAt: at,
+});
+
+const edited = (at: StoredTime, reason: string) => ({
+  wasEdited: true,
+  editedAt: at,
+  editedBy: OWNER.name,
+  editedReason: reason,
+  editedSource: "register",
+  updatedAt: at,
+});
+
+export const noShow: Turn = (ticket, at) => [
+  { ...ticket, ...cancelled(at, "no-show"), noshow: true, noshowAt: at, noshowBy: OWNER.employeeId },
+];
+
+export const cancel: Turn = (ticket, at) => [{ ...ticket, ...cancelled(at, "Guest changed their mind") }];
+
+export const remove: Turn = (ticket, at) => [
+  { ...ticket, deleted: true, deletedAt: at, status: "deleted", hiddenInRegister: true, updatedAt: at },
+];
+
+export const voidLine: Turn = (ticket, at) => {
+  const [first = {}, ...others] = ticket.items ?? [];
+  const voided: OrderItem = {
+    ...first,
+    voided: true,
+    voidedAt: at,
+    voidedBy: OWNER.name,
+    voidReason: "Wrong item",
+    itemStatus: "cancelled",
+    quantity: 0,
+    activeQty: 0,
+    cancelledQty: first.quantity,
+  };
+  const marks = { hasVoids: true, voidStatus: "deleted_after_sent_to_kitchen" };
+  return [{ ...withItems(ticket, [voided, ...others]), ...marks, ...edited(at, "voided_from_register") }];
+};
+
+export const addItem: Turn = (ticket, at) => {
+  const items = ticket.items ?? [];
+  const added = { ...items[0], lineId: `${items[0]?.lineId}_2` };
+  return [{ ...withItems(ticket, [...items, added]), ...edited(at, "items_added") }];
+};
+
+/** Two guests pay apart, and one of them has done so. */
+export const split: Turn = (ticket, at) => {
+  const [first = {}, ...others] = ticket.items ?? [];
+  const child = { parentOrderId: ticket.id, isSplitChild: true };
+  const mine = subTicket(ticket, ticket.createdAt, "A", { ...child, items: [first] });
+  const yours = subTicket(ticket, ticket.createdAt, "B", { ...child, items: others });
+  const details = { paymentId: `cash_${mine.id}`, note: "cash" };
+  const paid = payOrder(mine, { tender: "cash", details, at: ticket.createdAtClient ?? 0 }, []);
+  const source: Ticket = {
+    ...ticket,
+    isSplitParent: true,
+    splitInto: [mine.id, yours.id],
+    orderStatus: "SPLIT_SOURCE",
+    status: "split_source",
+    hiddenInRegister: true,
+    updatedAt: at,
+  };
+  return [source, { ...mine, ...paid, paidAt: at, updatedAt: at }, yours];
+};
+
+export const merge: Turn = (ticket, at, next) => {
+  const sources = [ticket, next];
+  const merged = newTicket(ticket, ticket.createdAt, {
+    id: `ord_${ticket.id}_${next.id}` as CloudOrderId,
+    orderNumber: sources.map((source) => source.orderNumber).join("+"),
+    displayNumber: sources.map((source) => source.displayNumber).join("+"),
+    items: sources.flatMap((source) => source.items ?? []),
+    mergedFrom: sources.map((source) => source.id),
+    mergedFromOrderNumbers: sources.map((source) => String(source.orderNumber)),
+  });
+  const marks = {
+    isMergedSource: true,
+    mergedIntoOrderId: merged.id,
+    orderStatus: "MERGED_SOURCE",
+    status: "merged_source",
+    hiddenInRegister: true,
+    updatedAt: at,
+  };
+  return [...sources.map((source) => ({ ...source, ...marks })), merged];
+};
+
+/** One unit of the first line, paid back in cash. */
+export const refund: Turn = (ticket, at) => {
+  const [first = {}, ...others] = ticket.items ?? [];
+  const subtotal = roundToCents((first.totalPrice ?? 0) / (first.quantity ?? 1));
+  const tax = roundToCents((subtotal * (ticket.taxRate ?? 0)) / 100);
+  const total = roundToCents(subtotal + tax);
+  const refundedItems = [{ ...first, quantity: 1, totalPrice: subtotal }];
+  const receipt: Ticket = {
+    ...subTicket(ticket, at, "R1", { type: "refund", orderId: ticket.id, items: refundedItems }),
+    ...storedTotals({ subtotal: -subtotal, tax: -tax, total: -total }),
+    // the order itself counts the refund; this ticket only shows it
+    isRefundDisplayOnly: true,
+    refundMethod: "cash",
+    refundAmount: total,
+    refundedItems,
+    paymentStatus: "paid",
+    paymentType: "cash",
+    paidAt: at,
+  };
+  const refunds = [{ qty: 1, subtotal, tax, total, method: "cash" as const }];
+  const order: Ticket = {
+    ...ticket,
+    items: [{ ...first, refundedQty: 1, refunds }, ...others],
+    hasRefund: true,
+    refundStatus: "partial",
+    refundTicketIds: [receipt.id],
+    updatedAt: at,
+  };
+  return [order, receipt];
+};
+
+/** The guest came back for one more of the first dish. */
+export const addOn: Turn = (ticket, at) => [
+  ticket,
+  subTicket(ticket, at, "2", {
+    type: "addon",
+    isAddon: true,
+    orderId: ticket.id,
+    paymentType: "addon",
+    items: ticket.items?.slice(0, 1),
+  }),
+];
+
+export const addAfterKitchen: Turn = (ticket, at) => [
+  ticket,
+  subTicket(ticket, at, "B", {
+    type: "add_after_kitchen",
+    orderId: ticket.id,
+    items: ticket.items?.slice(0, 1),
+  }),
+];
+
+export const cancelAfterKitchen: Turn = (ticket, at) => {
+  const [first = {}] = ticket.items ?? [];
+  const subtotal = -(first.totalPrice ?? 0);
+  const items = [{ ...first, lineTotal: subtotal, cancelledAfterKitchen: true }];
+  const slip: Ticket = {
+    ...subTicket(ticket, at, "C1", { type: "cancel_after_kitchen", orderId: ticket.id, items }),
+    ...storedTotals({ subtotal, tax: 0, total: subtotal }),
+    paymentStatus: "pending",
+    paymentType: "cancel",
+    meta: { cancelledBy: OWNER.email, cancelledAt: at, deviceId: ticket.deviceId, reason: "Sold out" },
+  };
+  return [{ ...ticket, ...edited(at, "cancel_after_kitchen") }, slip];
+};
+
+/** An order that a delivery platform has sent, and that its guest has paid there. */
+export const fromPlatform: Turn = (ticket, at) => {
+  const displayNumber = `A1B2C${String(ticket.orderDaySeq).padStart(3, "0")}`;
+  const order: Ticket = {
+    ...ticket,
+    ...paidFigures({ ...ticket, amountPaid: ticket.total }),
+    paymentType: "online",
+    orderStatus: "NEW",
+    paidAt: at,
+    updatedAt: at,
+    displayNumber,
+    orderDisplayNumber: displayNumber,
+    orderType: "delivery",
+    source: "orderout",
+    provider: "orderout",
+    orderoutDeliveryProvider: "doordash",
+  };
+  return [order];
+};
+
+export const platformDone: Turn = (ticket, at, next) =>
+  fromPlatform(ticket, at, next).map((order) => ({ ...order, kitchenStatus: "DONE" }));
+
+export const platformCancelled: Turn = (ticket, at, next) =>
+  fromPlatform(ticket, at, next).map((order) => ({
+    ...order,
+    ...cancelled(at, "Cancelled by the platform"),
+  }));
+
+/** Left on the order screen without sending it. */
+export const unsent: Turn = (ticket, at) => [
+  {
+    ...ticket,
+    source: "m2_unsent",
+    unsent: true,
+    isUnsent: true,
+    sentMode: "back",
+    orderStatus: "UNSENT",
+    status: "unsent",
+    sentToKitchen: false,
+    sentToKitchenAt: undefined,
+    isVisibleToKitchen: false,
+    updatedAt: at,
+  },
+];

@@ -1,0 +1,65 @@
+import {
+  builtInProfiles,
+  completeConfig,
+  type PrinterProfile,
+} from "../../src/services/printing/rules/printer-config";
+import { RESTAURANT_PRINTERS } from "../print-service/printers";
+import { RESTAURANT } from "./restaurant";
+
+/** The branch's shared printer settings: receipts at the counter, tickets in the kitchen and at the fryer. */
+export function printerSettings() {
+  const texts = {
+    restaurantName: RESTAURANT.name,
+    restaurantAddress: RESTAURANT.address,
+    restaurantPhone: RESTAURANT.phone,
+  };
+  const builtIn = builtInProfiles().map((profile) => ({ ...profile, ...texts }));
+  const kitchen = builtIn.find((profile) => profile.id === "kitchen");
+  const fryer = { ...completeConfig({ ...kitchen }), id: "fryer", name: "Fryer Ticket" };
+  const printerOf: Record<string, string> = {
+    customer: "Counter Receipt",
+    panel: "Counter Receipt",
+    kitchen: "Kitchen",
+    fryer: "Fryer",
+  };
+  const routes = { panel: "panel", customer: "customer", drawer: "customer", kitchen: "kitchen" };
+  return {
+    psPrinterProfilesV1: [...builtIn, fryer].map((profile) => connect(profile, printerOf[profile.id])),
+    psPrinterRoutesV1: {
+      ...routes,
+      panelapk: "panelapk",
+      kiosk1: "kiosk1",
+      kiosk2: "kiosk2",
+      kiosk3: "kiosk3",
+    },
+    psPrinterCustomRoutesV1: [{ id: "fryer", name: "Fryer", profileId: "fryer", languageMode: "both" }],
+    kitchenPrintV2Printers: [kitchenPrinter("Kitchen", true), kitchenPrinter("Fryer", false)],
+  };
+}
+
+function connect(profile: PrinterProfile, name: string | undefined): PrinterProfile {
+  const printer = RESTAURANT_PRINTERS.find((candidate) => candidate.name === name);
+  if (!printer) return profile;
+  const { paperWidth, address } = printer;
+  if (!address)
+    return { ...profile, enabled: true, paperWidth, connectionType: "usb", printerName: printer.name };
+  const [ipAddress = "", port] = address.split(":");
+  return { ...profile, enabled: true, paperWidth, connectionType: "network", ipAddress, port: Number(port) };
+}
+
+function kitchenPrinter(name: string, isMain: boolean) {
+  const id = name.toLowerCase();
+  const { ipAddress, port } = connect({ ...completeConfig({}), id }, name);
+  const groupIds = isMain ? ["__all__"] : [id];
+  return {
+    id,
+    name,
+    isMain,
+    connectionType: "network",
+    ipAddress,
+    port,
+    copies: 1,
+    languageMode: "both",
+    groupIds,
+  };
+}

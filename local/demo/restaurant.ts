@@ -1,0 +1,126 @@
+import { singleFeeFallback } from "../../src/services/payments/rules/service-fees";
+
+/** The demo restaurant: who works there, at which devices, and what the branch has set. */
+
+export const BRANCH = "ZEL_MAIN";
+
+export const RESTAURANT = {
+  name: "Harbor Street Kitchen",
+  address: "214 Harbor Street, Portland, ME 04101",
+  phone: "(207) 555-0142",
+};
+
+export const OWNER = {
+  uid: "demo_owner",
+  email: "owner@corvanta.test",
+  employeeId: "emp_maya",
+  name: "Maya Torres",
+};
+
+export const ROLES = [
+  // the role boss may do everything, whatever stands here
+  { id: "boss", name: "Boss", rights: [] },
+  {
+    id: "shift_lead",
+    name: "Shift lead",
+    rights: [
+      ...[
+        "viewReport",
+        "printReport",
+        "reportEdited",
+        "reportNoShow",
+        "customerList",
+        "cashDrawer",
+        "discount",
+      ],
+      ...["payOut", "void", "pay", "splitOrder", "reprintReceipt", "soldOut", "refund", "stock", "logout"],
+    ],
+  },
+  {
+    id: "cashier",
+    name: "Cashier",
+    rights: ["cashDrawer", "pay", "splitOrder", "reprintReceipt", "soldOut"],
+  },
+];
+
+/** The PINs are for trying the system; a real branch chooses its own. */
+export const EMPLOYEES = [
+  { id: OWNER.employeeId, name: OWNER.name, roleId: "boss", pin: "1111", isActive: true },
+  { id: "emp_ben", name: "Ben Fisher", roleId: "shift_lead", pin: "2222", isActive: true },
+  { id: "emp_lena", name: "Lena Brooks", roleId: "cashier", pin: "3333", isActive: true },
+  { id: "emp_omar", name: "Omar Haddad", roleId: "cashier", pin: "4444", isActive: true },
+  { id: "emp_ruth", name: "Ruth Bell", roleId: "cashier", pin: "5555", isActive: false },
+];
+
+/** Asked for a PIN today. */
+export const PIN_CHECKS = [
+  { pin: "3333", requiredPermissionKey: "cashDrawer", reason: "Open Cash Drawer", action: "drawer_open" },
+  { pin: "3333", requiredPermissionKey: "void", reason: "Void Order", action: "void" },
+  { pin: "2222", requiredPermissionKey: "void", reason: "Void Order", action: "void" },
+  { pin: "2222", requiredPermissionKey: "payOut", reason: "Payout", action: "payout" },
+  { pin: "9999", requiredPermissionKey: "viewReport", reason: "View Reports", action: "reports" },
+];
+
+/** Cash taken out of the drawer, one each few days and one today. */
+export const PAYOUTS = [
+  { amount: 38.5, note: "Ice and lemons", createdBy: "Ben Fisher" },
+  { amount: 60, note: "Window cleaner", createdBy: "Maya Torres" },
+  { amount: 12.75, note: "Light bulbs", createdBy: "Ben Fisher" },
+];
+
+export const COUNTER_DEVICE = "counter-1";
+
+export const DEVICES = [
+  { id: COUNTER_DEVICE, type: "register", name: "Front counter", viewId: "main" },
+  { id: "counter-2", type: "register", name: "Pickup counter", viewId: "main", pin: "2468" },
+  { id: "kitchen-1", type: "kitchen", name: "Kitchen screen" },
+  { id: "kiosk-1", type: "public", name: "Kiosk by the door", viewId: "kiosk", kioskExitPassword: "4321" },
+  { id: "office", type: "new_panel", name: "Office", viewId: "kiosk" },
+];
+
+const hours = (start: string, end: string) => ({ enabled: true, closed: false, start, end });
+export const OPENING_HOURS = {
+  sunday: hours("12:00", "20:00"),
+  monday: hours("11:00", "21:00"),
+  tuesday: hours("11:00", "21:00"),
+  wednesday: hours("11:00", "21:00"),
+  thursday: hours("11:00", "21:00"),
+  friday: hours("11:00", "22:00"),
+  saturday: hours("11:00", "22:00"),
+};
+
+export const SETTINGS = {
+  taxRate: 8,
+  defaultPrepMinutes: 15,
+  kioskViewId: "kiosk",
+  kioskTipPercents: [10, 15, 20],
+  onlineOrderViewId: "kiosk",
+  thirdPartyViewId: "kiosk",
+  deliveryRestaurantAddress: RESTAURANT.address,
+  serviceFees: [
+    {
+      ...singleFeeFallback(0),
+      name: "Online fee",
+      enabled: true,
+      type: "fixed",
+      value: 0.5,
+      sourceFront: false,
+      sourceOnline: true,
+    },
+    singleFeeFallback(1),
+    singleFeeFallback(2),
+  ],
+};
+
+/** What the profit of a day is worked out with. */
+export const EXPENSES = {
+  rentAmount: 4200,
+  rentMode: "monthly",
+  laborDailyAmount: 620,
+  laborWeeklyEnabled: false,
+  laborByDayOfWeek: { "0": 0, "1": 0, "2": 0, "3": 0, "4": 0, "5": 0, "6": 0 },
+  insuranceUtilitiesAmount: 980,
+  billsMode: "monthly",
+  foodCleanPackagingRatio: 0.32,
+  merchantFeePercent: 2.9,
+};

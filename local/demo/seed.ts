@@ -1,0 +1,82 @@
+import { DAY, HOUR, MINUTE, startOfDay } from "../../src/base/time";
+import { addAccount } from "../auth/accounts";
+import { type Database, Timestamp } from "../database/types";
+import { saveEmployee } from "../functions/employees";
+import { toChanges } from "../functions/orders/store";
+import { verifyEmployeePin } from "../functions/staff";
+import { ACCOUNTS, PASSWORD, SMALL_BRANCHES } from "./accounts";
+import { branchDocuments } from "./branch";
+import { callAt } from "./clock";
+import { planPastDay, planQuietDay, planToday } from "./orders/day";
+import { placeOrders } from "./orders/place";
+import { createRandom } from "./random";
+import { BRANCH, EMPLOYEES, PAYOUTS, PIN_CHECKS } from "./restaurant";
+
+export interface DemoOptions {
+  /** An empty one. */
+  database: Database;
+  /** Milliseconds. Today's orders lie before it. */
+  now: number;
+  /** More than the usual 40, to see how the screens bear them. */
+  ordersToday?: number;
+}
+
+const PAST_DAYS = 28;
+const ORDERS_A_DAY = 25;
+
+/** Fills an empty database with the demo restaurant and its accounts: the same every time, but for the dates. */
+export async function seedDemo({ database, now, ordersToday }: DemoOptions): Promise<void> {
+  // noon is far enough from the nights in which the clocks change
+  const past = Array.from({ length: PAST_DAYS }, (_, index) =>
+    startOfDay(startOfDay(now) + 12 * HOUR - (index + 1) * DAY),
+  );
+  const openedAt = past.at(-1) ?? now;
+  await addAccounts(database);
+  await Promise.all([BRANCH, ...SMALL_BRANCHES].map((branch) => openBranch(database, branch, openedAt)));
+
+  const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY));
+  const today = planToday(now, createRandom(0), ordersToday);
+  await Promise.all([
+    ...[...days, today].map((plans) => placeOrders(database, BRANCH, plans)),
+    keepBooks(database, [
+      now - HOUR,
+      ...past.filter((_, index) => index % 5 === 0).map((day) => day + 15 * HOUR),
+    ]),
+    checkPins(database, now - 30 * MINUTE),
+    ...SMALL_BRANCHES.map((branch, index) =>
+      placeOrders(database, branch, planQuietDay(now, createRandom(100 + index))),
+    ),
+  ]);
+}
+
+async function addAccounts(database: Database): Promise<void> {
+  await Promise.all(ACCOUNTS.map((account) => addAccount(database, { ...account, password: PASSWORD })));
+  await database.transaction((transaction) => {
+    for (const { uid, restaurant } of ACCOUNTS) {
+      if (restaurant) transaction.set(`restaurants/${uid}`, restaurant);
+    }
+  });
+}
+
+async function openBranch(database: Database, branch: string, openedAt: number): Promise<void> {
+  await database.transaction((transaction) => {
+    for (const [path, fields] of branchDocuments(branch, openedAt)) transaction.set(path, toChanges(fields));
+  });
+  for (const employee of EMPLOYEES) await saveEmployee(database, branch, employee);
+}
+
+async function keepBooks(database: Database, times: number[]): Promise<void> {
+  await database.transaction((transaction) => {
+    times.forEach((time, index) => {
+      const createdAt = Timestamp.fromMillis(time);
+      const payout = { ...PAYOUTS[index % PAYOUTS.length]!, createdAt, updatedAt: createdAt };
+      transaction.set(`branches/${BRANCH}/payouts/payout_${time}`, payout);
+    });
+  });
+}
+
+async function checkPins(database: Database, from: number): Promise<void> {
+  for (const [index, check] of PIN_CHECKS.entries()) {
+    await callAt({ database, branch: BRANCH, at: from + index * MINUTE }, verifyEmployeePin, check);
+  }
+}
