@@ -111,9 +111,9 @@ export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
 
 /** The ids by which unsent work of any account names its orders. What the device keeps for them has to stay. */
 export function ordersWithUnsentWork(): Set<string> {
-  const names = Object.values(QUEUES)
-    .flatMap(allTasks)
-    .flatMap(({ payload }) => ORDER_FIELDS.map((field) => textOf(payload[field])));
+  const names = allTasks("zel:outbox:").flatMap(({ payload }) =>
+    ORDER_FIELDS.map((field) => textOf(payload[field])),
+  );
   return new Set(names.filter((name) => name !== ""));
 }
 
@@ -133,13 +133,13 @@ export function writeTask(queue: Queue, task: OutboxTask): Stored {
 
 function ownTasks(queue: Queue): OutboxTask[] {
   const here = findRestaurantContext();
-  return allTasks(queue)
+  return allTasks(`${queue}:`)
     .filter((task) => task.uid === here?.uid && task.branch === here.branch)
     .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-function allTasks(queue: Queue): OutboxTask[] {
-  return keysWith(`${queue}:`).flatMap((key) => readJson(key, decodeTask) ?? []);
+function allTasks(prefix: string): OutboxTask[] {
+  return keysWith(prefix).flatMap((key) => readJson(key, decodeTask) ?? []);
 }
 
 function decodeTask(value: unknown): OutboxTask | undefined {

@@ -1,0 +1,104 @@
+import { keysWith, onStoreChange, readJson, remove, type Stored, writeJson } from "../../base/store";
+import { firstText, isRecord, textOf } from "../../base/text";
+import { startOfDay } from "../../base/time";
+import { isLikelyLocalId } from "./rules/ids";
+import type { CloudOrderId } from "./rules/order-document";
+
+/** What has become of an order that this device knows by an id of its own. */
+export interface CloudResolveEntry {
+  ok: boolean;
+  orderId: string | null;
+  /** All three the number that staff see. */
+  orderNumber: string | null;
+  displayNumber: string | null;
+  orderDisplayNumber: string | null;
+  at: number;
+  /** Why there is no order yet, for whoever waits for it. */
+  error?: string;
+}
+
+/** For local and client ids, and for payment drafts, which have an entry of their own until they are gone. */
+const ORDERS = "ps:v2:cloudResolve:v1:";
+const DRAFTS = "zel:m2:paymentDraftResolve:v1:";
+
+export interface ResolvedOrder {
+  orderId: CloudOrderId;
+  displayNumber: string;
+}
+
+/** The cloud order that a local id, client id or draft id has become, if this device has learned of it. */
+export function readResolvedOrder(reference: string): ResolvedOrder | undefined {
+  const id = reference.trim();
+  if (id === "") return undefined;
+  return readJson(ORDERS + id, decodeResolved) ?? readJson(DRAFTS + id, decodeResolved);
+}
+
+export interface CreatedOrder {
+  orderId: string;
+  orderNumber?: string | number;
+  displayNumber?: string | number;
+  orderDisplayNumber?: string | number;
+}
+
+export function writeResolvedOrder(reference: string, order: CreatedOrder, now = Date.now()): Stored {
+  return writeJson(ORDERS + reference.trim(), entryOf(order, now));
+}
+
+/** A draft's entry also says that its order could not be created so far. */
+export function writeDraftResolve(
+  draftId: string,
+  outcome: CreatedOrder | { error: string },
+  now = Date.now(),
+) {
+  const entry = "error" in outcome ? { ok: false, error: outcome.error, at: now } : entryOf(outcome, now);
+  return writeJson(DRAFTS + draftId.trim(), entry);
+}
+
+export function readDraftResolve(draftId: string): Partial<CloudResolveEntry> | undefined {
+  return readJson(DRAFTS + draftId.trim(), (value) => (isRecord(value) ? value : undefined));
+}
+
+export function removeDraftResolve(draftId: string): void {
+  remove(DRAFTS + draftId.trim());
+}
+
+/** Hears which order a local id has become, whichever window of the device has learned it. */
+export function onOrderResolved(listener: (reference: string, orderId: CloudOrderId) => void): () => void {
+  return onStoreChange("", ({ key = "" }) => {
+    const prefix = [ORDERS, DRAFTS].find((beginning) => key.startsWith(beginning));
+    const order = prefix && readJson(key, decodeResolved);
+    if (order) listener(key.slice(prefix.length), order.orderId);
+  });
+}
+
+/** Forgets the entries of earlier days, except those that unsent work will ask for. */
+export function dropEarlierResolves(now: number, needed: ReadonlySet<string>): void {
+  for (const prefix of [ORDERS, DRAFTS]) {
+    for (const key of keysWith(prefix)) {
+      const at = readJson(key, (value) => (isRecord(value) ? Number(value.at) : undefined)) ?? 0;
+      if (at < startOfDay(now) && !needed.has(key.slice(prefix.length))) remove(key);
+    }
+  }
+}
+
+function entryOf(order: CreatedOrder, now: number): CloudResolveEntry {
+  const number = firstText(order.displayNumber, order.orderDisplayNumber, order.orderNumber) || null;
+  return {
+    ok: true,
+    orderId: textOf(order.orderId) || null,
+    orderNumber: number,
+    displayNumber: number,
+    orderDisplayNumber: number,
+    at: now,
+  };
+}
+
+function decodeResolved(value: unknown): ResolvedOrder | undefined {
+  if (!isRecord(value)) return undefined;
+  const orderId = textOf(value.orderId);
+  if (orderId === "" || isLikelyLocalId(orderId)) return undefined;
+  return {
+    orderId: orderId as CloudOrderId,
+    displayNumber: firstText(value.displayNumber, value.orderDisplayNumber, value.orderNumber),
+  };
+}

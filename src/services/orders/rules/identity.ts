@@ -1,0 +1,125 @@
+import { firstText, textOf } from "../../../base/text";
+import { MINUTE } from "../../../base/time";
+import { normalizeOrderNumber } from "./ids";
+import type { OrderItem } from "./order-document";
+import {
+  getIntentKey,
+  getOrderDateMs,
+  isLikelyLocalRow,
+  type OrderRow,
+  orderDayOf,
+  orderIdOf,
+  paidCentsOf,
+  totalCentsOf,
+} from "./order-row";
+
+/** The cloud order that a local id, client id or draft id has become, as far as this device knows. */
+export type Resolve = (reference: string) => string | undefined;
+
+/**
+ * Whether two rows are one order. One of them may be as little as what a message says of an order. The first
+ * rule that decides holds.
+ */
+export function isSameOrder(one: OrderRow, other: OrderRow, resolve: Resolve = () => undefined): boolean {
+  if (areDistinctSplitSiblings(one, other)) return false;
+  const [id, otherId] = [orderIdOf(one), orderIdOf(other)];
+  if (id !== "" && id === otherId) return true;
+  // an order in the cloud is always itself, whatever it shares with another
+  const [cloudId, otherCloudId] = [cloudIdOf(one, resolve), cloudIdOf(other, resolve)];
+  if (cloudId && otherCloudId) return cloudId === otherCloudId;
+  if (isCreatedAs(one, other) || isCreatedAs(other, one)) return true;
+  const [clientId, otherClientId] = [textOf(one.clientOrderId), textOf(other.clientOrderId)];
+  if (clientId && otherClientId) return false;
+  // The device gives each of its orders a client id, so an order in the cloud without one came from elsewhere,
+  // perhaps online with the same number or the same meal. Only a row that is not the cloud's is looked for so.
+  if ((clientId || cloudId) && (otherClientId || otherCloudId)) return false;
+  return haveSameNumber(one, other) || isUnpaidCopy(one, other) || isUnpaidCopy(other, one);
+}
+
+function cloudIdOf(row: OrderRow, resolve: Resolve): string | undefined {
+  const id = orderIdOf(row);
+  if (id !== "" && !isLikelyLocalRow(row)) return id;
+  return [id, textOf(row.clientOrderId)].map((reference) => reference && resolve(reference)).find(Boolean);
+}
+
+/** Whether a row names the other as the order that it was created as. */
+function isCreatedAs(row: OrderRow, other: OrderRow): boolean {
+  const names = [orderIdOf(other), textOf(other.clientOrderId), getIntentKey(other)];
+  return [textOf(row.clientOrderId), getIntentKey(row)].some((key) => key !== "" && names.includes(key));
+}
+
+/** Two different tickets of one order that was split. */
+function areDistinctSplitSiblings(one: OrderRow, other: OrderRow): boolean {
+  const [id, otherId] = [orderIdOf(one), orderIdOf(other)];
+  const parent = textOf(one.parentOrderNumber).toUpperCase();
+  if (id === "" || otherId === "" || id === otherId || parent === "") return false;
+  if (parent !== textOf(other.parentOrderNumber).toUpperCase()) return false;
+  const [suffix, otherSuffix] = [splitSuffixOf(one), splitSuffixOf(other)];
+  if (!(one.isSplitChild || suffix) || !(other.isSplitChild || otherSuffix)) return false;
+  if (suffix && otherSuffix) return suffix !== otherSuffix;
+  const [number, otherNumber] = [numberKeyOf(one), numberKeyOf(other)];
+  return number !== "" && otherNumber !== "" && number !== otherNumber;
+}
+
+function splitSuffixOf(row: OrderRow): string {
+  const parent = `${textOf(row.parentOrderNumber)}-`;
+  const number = textOf(row.orderNumber);
+  return firstText(
+    row.subId,
+    row.suffix,
+    number.startsWith(parent) ? number.slice(parent.length) : "",
+  ).toUpperCase();
+}
+
+function numberKeyOf(row: OrderRow): string {
+  return normalizeOrderNumber(firstText(row.orderNumber, row.orderDisplayNumber, row.displayNumber));
+}
+
+/** The day's running number says it when both have one, else the number that staff call out. */
+function haveSameNumber(one: OrderRow, other: OrderRow): boolean {
+  const day = orderDayOf(one);
+  if (day === "" || day !== orderDayOf(other)) return false;
+  const rows = [one, other];
+  const isRunning = rows.every(({ orderNumber }) => /^#?\d{8}-/.test(textOf(orderNumber)));
+  const [number = "", otherNumber = ""] = rows.map(isRunning ? numberKeyOf : calledNumberOf);
+  return areEqualTexts(number, otherNumber);
+}
+
+function calledNumberOf(row: OrderRow): string {
+  return normalizeOrderNumber(firstText(row.displayNumber, row.orderDisplayNumber, row.orderNumber));
+}
+
+/** Whether the first is an unpaid local row of what the second shows as paid: same time, total, items or guest. */
+function isUnpaidCopy(local: OrderRow, paid: OrderRow): boolean {
+  const [time, paidTime] = [getOrderDateMs(local), getOrderDateMs(paid)];
+  const [total, paidTotal] = [totalCentsOf(local), totalCentsOf(paid)];
+  return (
+    isLikelyLocalRow(local) &&
+    !isLikelyLocalRow(paid) &&
+    time > 0 &&
+    paidTime > 0 &&
+    Math.abs(time - paidTime) <= 90 * MINUTE &&
+    total > 0 &&
+    Math.abs(total - paidTotal) <= 1 &&
+    paidCentsOf(local) < total &&
+    paidCentsOf(paid) >= paidTotal &&
+    (areEqualTexts(itemsText(local.items), itemsText(paid.items)) ||
+      areEqualTexts(phoneOf(local), phoneOf(paid)))
+  );
+}
+
+const areEqualTexts = (one: string, other: string) => one !== "" && one === other;
+
+const phoneOf = (row: OrderRow) =>
+  firstText(row.customerPhone, row.customerPhoneNormalized).replace(/\D/g, "");
+
+/** The same for the same items in any order. */
+function itemsText(items: OrderItem[] = []): string {
+  return items
+    .map((item) => {
+      const name = firstText(item.name, item.title).toLowerCase();
+      return `${name}|${item.quantity ?? 0}|${item.totalPrice ?? item.price ?? 0}`;
+    })
+    .sort()
+    .join("||");
+}

@@ -1,0 +1,74 @@
+import { type Cents, readCents } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import { dayKey, readTime } from "../../../base/time";
+import { isLikelyLocalId } from "./ids";
+import type { OrderDoc } from "./order-document";
+
+/** An order in any of its forms: the cloud's document, an order taken on this device, the row of a draft. */
+export interface OrderRow extends OrderDoc {
+  /** Older spellings of `idempotencyKey`. */
+  orderIntentKey?: string;
+  meta?: { idempotencyKey?: string };
+  /** A payment draft, whose order the cloud does not have yet. */
+  __isLocalDraft?: boolean;
+  __localDraftId?: string;
+  __v2LocalMeta?: LocalMarks;
+}
+
+/** What this device knows of a row beyond what the cloud has. */
+export interface LocalMarks {
+  source: "cloud" | "local_order" | "local_draft";
+  /** The cloud has no such order yet. */
+  pendingCreate: boolean;
+  /** Changed here, and no copy from the cloud shows it yet. */
+  pendingEdit: boolean;
+  pendingPayment: boolean;
+  /** When the device last changed it; 0 when it never did. */
+  localUpdatedAt: number;
+}
+
+export function orderIdOf(row: OrderRow): string {
+  return firstText(row.id, row.orderId);
+}
+
+/** The key under which somebody meant to create the order once. */
+export function getIntentKey(row: OrderRow): string {
+  return firstText(row.idempotencyKey, row.orderIntentKey, row.meta?.idempotencyKey);
+}
+
+export function isLikelyLocalRow(row: OrderRow): boolean {
+  const source = row.__v2LocalMeta?.source;
+  return (
+    row.__isLocalDraft === true ||
+    source === "local_order" ||
+    source === "local_draft" ||
+    isLikelyLocalId(orderIdOf(row))
+  );
+}
+
+/** When the order was made; 0 when it does not say. */
+export function getOrderDateMs(row: OrderRow): number {
+  const times = [row.createdAtClient, row.createdAt, row.updatedAt, row.paidAt];
+  return times.map(readTime).find(Boolean) ?? 0;
+}
+
+/** The business day that an order belongs to; empty when it does not say. */
+export function orderDayOf(row: OrderRow): string {
+  const time = getOrderDateMs(row);
+  if (time > 0) return dayKey(time);
+  return firstText(row.orderDayKey) || (/^\d{8}(?=-)/.exec(textOf(row.orderNumber))?.[0] ?? "");
+}
+
+export function totalCentsOf(row: OrderRow): Cents {
+  return readCents(row.total) || row.totalCents || 0;
+}
+
+/** What has been paid. An order marked as paid may carry no amounts: then it is all of it. */
+export function paidCentsOf(row: OrderRow): Cents {
+  const paid =
+    readCents(row.amountPaid) ||
+    row.paidCents ||
+    (readCents(row.cashPaid) ?? 0) + (readCents(row.cardPaid) ?? 0);
+  const isPaid = /^(paid|complete|completed)$/i.test(textOf(row.paymentStatus));
+  return isPaid ? Math.max(paid, totalCentsOf(row)) : paid;
+}

@@ -1,0 +1,209 @@
+import { fromCents } from "../../../base/money";
+import { textOf } from "../../../base/text";
+import { MINUTE, readTime } from "../../../base/time";
+import { haveSameContent } from "./copies";
+import {
+  getIntentKey,
+  getOrderDateMs,
+  type LocalMarks,
+  type OrderRow,
+  orderIdOf,
+  paidCentsOf,
+  totalCentsOf,
+} from "./order-row";
+
+/**
+ * An order of today as this device keeps it: the cloud's newest copy, or the order as it was taken here, and
+ * apart from that what the device has changed since. So a copy from before a change never undoes it.
+ */
+export interface TodayOrder {
+  /** The business day and the id by which the device first met the order. It outlives a change of the id. */
+  key: string;
+  source: LocalMarks["source"];
+  doc: OrderRow;
+  /** Its document's id, perhaps known before the document itself. */
+  cloudId?: string;
+  /** Every id by which screens, queues and the cloud name it. */
+  names: string[];
+  /** Where it stands among the others. */
+  placedAt: number;
+  changes: { [kind in ChangeKind]?: LocalChange };
+}
+
+export type ChangeKind = "edit" | "payment" | "void";
+
+export interface LocalChange {
+  patch: Partial<OrderRow>;
+  at: number;
+  /** Since when nothing of the order waits in a queue. */
+  sentAt?: number;
+}
+
+export interface TodayOrderRow extends OrderRow {
+  id: string;
+  /** The same from the order's first moment on the board to its last, whatever becomes of its id. */
+  screenKey: string;
+  __v2LocalMeta: LocalMarks;
+}
+
+/** How long a sent change outweighs copies that do not show it. */
+const CHANGE_HOLDS = 3 * MINUTE;
+
+const PLATFORMS = ["doordash", "grubhub", "uber-webhook", "uber"];
+
+/** The order as this device took it or keeps it as a draft. What the cloud has made of it meanwhile stays. */
+export function withLocalOrder(
+  order: TodayOrder | undefined,
+  key: string,
+  row: OrderRow,
+  source: "local_order" | "local_draft",
+): TodayOrder {
+  const names = [...new Set([...(order?.names ?? []), ...namesOf(row)])];
+  if (order?.source === "cloud") return { ...order, names };
+  const placedAt = Math.max(order?.placedAt ?? 0, getOrderDateMs(row));
+  return { changes: {}, ...order, key, source, doc: { ...order?.doc, ...row }, names, placedAt };
+}
+
+/** The order with a copy from the cloud; a copy that is older than the one there is changes nothing. */
+export function withCloudCopy(
+  order: TodayOrder | undefined,
+  key: string,
+  copy: OrderRow,
+  now: number,
+): TodayOrder {
+  const known = order?.source === "cloud" ? order : undefined;
+  if (known && isOlder(copy, known.doc)) return known;
+  const open = Object.entries(order?.changes ?? {});
+  const changes = open.filter(([kind, change]) => !isSettled(kind as ChangeKind, change, copy, now));
+  if (known && changes.length === open.length && haveSameContent(known.doc, copy)) return known;
+  return {
+    key,
+    source: "cloud",
+    doc: copy,
+    cloudId: orderIdOf(copy),
+    names: [...new Set([...(order?.names ?? []), ...namesOf(copy)])],
+    placedAt: Math.max(order?.placedAt ?? 0, getOrderDateMs(copy)),
+    changes: Object.fromEntries(changes),
+  };
+}
+
+/** Whether the cloud's copy can speak for itself again. */
+function isSettled(kind: ChangeKind, { patch, sentAt }: LocalChange, copy: OrderRow, now: number): boolean {
+  if (sentAt === undefined) return false;
+  if (now > sentAt + CHANGE_HOLDS) return true;
+  if (kind === "payment") return paidCentsOf(copy) >= paidCentsOf(patch);
+  if (kind === "void") return copy.noshow === true;
+  return patch.total === undefined || Math.abs(totalCentsOf(copy) - totalCentsOf(patch)) <= 2;
+}
+
+/** A change made on this device. Those of one kind go on in each other, the latest on top. */
+export function withChange(
+  order: TodayOrder,
+  kind: ChangeKind,
+  patch: Partial<OrderRow>,
+  at: number,
+): TodayOrder {
+  const open = order.changes[kind];
+  // two windows can write in the other order than they were used in
+  const change =
+    open && open.at > at
+      ? { ...open, patch: { ...patch, ...open.patch } }
+      : { patch: { ...open?.patch, ...patch }, at, sentAt: at };
+  return { ...order, changes: { ...order.changes, [kind]: change } };
+}
+
+/** Takes back a change that the cloud has refused. */
+export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
+  const { [kind]: _, ...changes } = order.changes;
+  return { ...order, changes };
+}
+
+/** Notes whether work for the order waits in a queue: until it is sent, its changes hold without a limit. */
+export function withUnsentWork(order: TodayOrder, isUnsent: boolean, now: number): TodayOrder {
+  const open = Object.entries(order.changes);
+  if (open.every(([, { sentAt }]) => (sentAt === undefined) === isUnsent)) return order;
+  const changes = open.map(([kind, { sentAt = now, ...change }]) => [
+    kind,
+    isUnsent ? change : { ...change, sentAt },
+  ]);
+  return { ...order, changes: Object.fromEntries(changes) };
+}
+
+/** The device has learned which cloud order it is; the copy follows. */
+export function withCloudId(order: TodayOrder, cloudId: string): TodayOrder {
+  if (order.cloudId) return order;
+  return { ...order, cloudId, names: [...new Set([...order.names, cloudId])] };
+}
+
+/** Two records that turn out to be one order, under the key of the first. */
+export function joinOrders(kept: TodayOrder, other: TodayOrder): TodayOrder {
+  const isOtherNewer = other.source === "cloud" && (kept.source !== "cloud" || isOlder(kept.doc, other.doc));
+  const changes = { ...other.changes, ...kept.changes };
+  for (const [kind, change] of Object.entries(other.changes)) {
+    if (change.at > (kept.changes[kind as ChangeKind]?.at ?? 0)) changes[kind as ChangeKind] = change;
+  }
+  return {
+    ...(isOtherNewer ? other : kept),
+    key: kept.key,
+    cloudId: kept.cloudId ?? other.cloudId,
+    names: [...new Set([...kept.names, ...other.names])],
+    placedAt: Math.max(kept.placedAt, other.placedAt),
+    changes,
+  };
+}
+
+/** The order as it is shown: with the device's own changes, in the order in which they were made. */
+export function rowOf(order: TodayOrder): TodayOrderRow {
+  const { doc, cloudId, changes } = order;
+  const { edit, payment } = changes;
+  const paid = Math.max(paidCentsOf(doc), paidCentsOf(payment?.patch ?? {}));
+  const open = Object.values(changes).sort((one, other) => one.at - other.at);
+  const row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
+  if (edit || payment) Object.assign(row, dues(row, paid));
+  const isDraft = order.source === "local_draft" && !cloudId;
+  return {
+    ...row,
+    id: cloudId ?? orderIdOf(doc),
+    screenKey: order.key,
+    __isLocalDraft: isDraft,
+    __v2LocalMeta: {
+      source: cloudId ? "cloud" : order.source,
+      pendingCreate: isDraft,
+      pendingEdit: edit !== undefined || changes.void !== undefined,
+      pendingPayment: payment !== undefined,
+      localUpdatedAt: open.at(-1)?.at ?? 0,
+    },
+  };
+}
+
+/** An edit after a payment, or a payment elsewhere, leaves none of the stored figures right. */
+function dues(row: OrderRow, paidCents: number): Partial<OrderRow> {
+  const due = Math.max(0, totalCentsOf(row) - paidCents);
+  const settled = paidCents > 0 ? "paid" : row.paymentStatus;
+  return {
+    paidCents,
+    amountPaid: fromCents(paidCents),
+    balanceDueCents: due,
+    remainingDue: fromCents(due),
+    paymentStatus: due > 0 ? "pending" : settled,
+  };
+}
+
+/** What the board shows: the newest first, without the orders of delivery platforms. */
+export function listForRender(orders: Iterable<TodayOrder>, show: (order: TodayOrder) => TodayOrderRow) {
+  return [...orders]
+    .filter(({ doc }) => !PLATFORMS.includes(textOf(doc.source).toLowerCase()))
+    .sort((one, other) => other.placedAt - one.placedAt)
+    .map(show);
+}
+
+export function namesOf(row: OrderRow): string[] {
+  const names = [orderIdOf(row), textOf(row.clientOrderId), getIntentKey(row), textOf(row.__localDraftId)];
+  return [...new Set(names.filter((name) => name !== ""))];
+}
+
+/** Not every writer moves the time, so copies of one time are taken as they come. */
+function isOlder(copy: OrderRow, other: OrderRow): boolean {
+  const [time, otherTime] = [readTime(copy.updatedAt), readTime(other.updatedAt)];
+  return time !== undefined && otherTime !== undefined && time < otherTime;
+}

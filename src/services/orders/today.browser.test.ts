@@ -1,0 +1,219 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { MINUTE, SECOND } from "../../base/time";
+import { enqueue, QUEUES, removeTask } from "../outbox/tasks";
+import { writeResolvedOrder } from "./resolves";
+import type { OrderRow } from "./rules/order-row";
+import { forgetTodayOrders, TodayOrdersStore } from "./today";
+
+const context = { uid: "ann", branch: "MAIN" };
+const noon = new Date(2026, 0, 18, 12).getTime();
+let now = noon;
+const stores: TodayOrdersStore[] = [];
+const open = async () => {
+  const store = await TodayOrdersStore.open(context, () => now);
+  stores.push(store);
+  return store;
+};
+
+beforeEach(async () => {
+  now = noon;
+  localStorage.clear();
+  localStorage.setItem("restaurantUid", context.uid);
+  localStorage.setItem("restaurantBranch", context.branch);
+  await forgetTodayOrders();
+});
+afterEach(() => Promise.all(stores.splice(0).map((store) => store.close())));
+
+const row = (fields: object) => fields as OrderRow;
+const taken = row({
+  id: "loc_1",
+  total: 10,
+  paymentStatus: "pending",
+  createdAtClient: noon,
+  displayNumber: "4",
+});
+/** The cloud's copy as it was after so many changes. */
+const copy = (version: number, fields: object = {}) =>
+  row({
+    ...{ id: "K1", clientOrderId: "loc_1", total: 10, paymentStatus: "pending", createdAtClient: noon },
+    ...{ updatedAt: noon + version, ...fields },
+  });
+const paid = { amountPaid: 10, paymentStatus: "paid" };
+
+type Step = (store: TodayOrdersStore) => unknown;
+const take: Step = (store) => store.upsertLocalOrder(taken);
+const cloud =
+  (...copies: OrderRow[]): Step =>
+  (store) =>
+    store.upsertFromCloudList(copies);
+const pay: Step = (store) => store.applyLocalPayment({ orderId: "loc_1", paymentPatch: paid });
+const edit =
+  (total: number): Step =>
+  (store) =>
+    store.applyLocalEdit({ orderId: "loc_1", patch: { total } });
+const wait =
+  (ms: number): Step =>
+  () => {
+    now += ms;
+  };
+const queue: Step = () =>
+  enqueue(QUEUES.payments, { id: "pay", type: "pay", payload: { clientOrderId: "loc_1" } });
+const sent: Step = () => removeTask(QUEUES.payments, "pay");
+
+test.each<[string, Step[], string]>([
+  ["taken here", [take], "loc_1 10 pending"],
+  ["the cloud has it", [take, cloud(copy(1))], "K1 10 pending"],
+  ["the cloud was faster than the message", [cloud(copy(1)), take], "K1 10 pending"],
+  ["paid before the cloud had it, then a copy without it", [take, pay, cloud(copy(1))], "K1 10 paid"],
+  [
+    "the payment arrived",
+    [take, pay, cloud(copy(1)), cloud(copy(2, paid)), wait(MINUTE), cloud(copy(3))],
+    "K1 10 pending",
+  ],
+  ["an older copy comes late", [take, cloud(copy(2, paid)), cloud(copy(1))], "K1 10 paid"],
+  ["a payment that the cloud never took", [take, pay, wait(181 * SECOND), cloud(copy(1))], "K1 10 pending"],
+  [
+    "a payment in the queue since an hour",
+    [take, queue, pay, wait(60 * MINUTE), cloud(copy(1))],
+    "K1 10 paid",
+  ],
+  ["sent just now", [take, queue, pay, wait(60 * MINUTE), sent, cloud(copy(1))], "K1 10 paid"],
+  ["edited, then a copy from before", [take, edit(12.5), wait(MINUTE), cloud(copy(1))], "K1 12.5 pending"],
+  [
+    "edited, and the cloud rounds otherwise",
+    [take, edit(12.5), cloud(copy(1, { total: 12.49 }))],
+    "K1 12.49 pending",
+  ],
+  [
+    "an edit that the cloud never took",
+    [take, edit(12.5), wait(181 * SECOND), cloud(copy(1))],
+    "K1 10 pending",
+  ],
+  ["more was ordered after it was paid", [take, pay, cloud(copy(1, paid)), edit(15)], "K1 15 pending, 5 due"],
+  ["paid twice as told, once as counted", [take, pay, pay, cloud(copy(1, paid))], "K1 10 paid"],
+])("%s", async (_, steps, shown) => {
+  const store = await open();
+  for (const step of steps) step(store);
+  const texts = store.listForRender().map(({ id, total, paymentStatus, remainingDue, amountPaid }) => {
+    const due = amountPaid && remainingDue ? `, ${remainingDue} due` : "";
+    return `${id} ${total} ${paymentStatus}${due}`;
+  });
+  expect(texts).toEqual([shown]);
+});
+
+test("a card stays the same card while its draft becomes an order", async () => {
+  const store = await open();
+  store.upsertLocalDraft(row({ id: "draft_1", total: 10, createdAt: noon }));
+  store.upsertLocalOrder(row({ id: "loc_2", total: 10, createdAt: noon + 1 }));
+  const cards = () => store.listForRender().map(({ screenKey, id }) => [screenKey, id]);
+  const [above, card] = cards();
+  writeResolvedOrder("draft_1", { orderId: "K1" });
+  expect(store.removeOrder("draft_1")).toBe(false);
+  expect(cards()).toEqual([above, [card![0], "K1"]]);
+  store.upsertFromCloudList([row({ id: "K1", total: 10, createdAt: noon + 2 })]);
+  expect(cards()).toEqual([[card![0], "K1"], above]);
+  expect([store.removeOrder("loc_2"), store.listForRender().length]).toEqual([true, 1]);
+});
+
+test("a void that the cloud refuses leaves no trace", async () => {
+  const store = await open();
+  cloud(copy(1))(store);
+  const before = store.listForRender();
+  store.applyLocalVoid({
+    orderId: "K1",
+    patch: { noshow: true, orderStatus: "cancelled", cancelledAt: now },
+  });
+  cloud(copy(2))(store);
+  expect(store.listForRender()).toMatchObject([{ noshow: true }]);
+  store.takeBack("void", { orderId: "K1" });
+  expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 2 }]);
+});
+
+test("at midnight the day's orders go, but for what is still to be sent", async () => {
+  const store = await open();
+  store.upsertLocalOrder(taken);
+  store.upsertLocalOrder(row({ id: "loc_2", total: 5, createdAt: noon }));
+  enqueue(QUEUES.checkout, { type: "m2_placeOrder", payload: { clientOrderId: "loc_2" } });
+  now = new Date(2026, 0, 19, 0, 0, 1).getTime();
+  const days: string[] = [];
+  const listen = ({ detail }: WindowEventMap["ps:v2:today-store"]) =>
+    detail.event === "day_rollover" && days.push(detail.fromDayKey, detail.toDayKey);
+  addEventListener("ps:v2:today-store", listen);
+  expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
+  removeEventListener("ps:v2:today-store", listen);
+  expect(days).toEqual(["20260118", "20260119"]);
+  await store.close();
+  expect((await open()).listForRender()).toMatchObject([{ id: "loc_2" }]);
+});
+
+/** The same numbers for the same seed. */
+function randomOf(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
+    return Math.floor((state / 2 ** 31) * below);
+  };
+}
+
+const seeds = [1, 2, 3, 4, 5, 6, 7, 8];
+test.each(seeds)("no order disappears, doubles or changes by itself, seed %i", async (seed) => {
+  const random = randomOf(seed);
+  /** What the guests have ordered, and every state of it that the cloud has had. */
+  const orders: { id: string; total: number; paid: number; copies: OrderRow[] }[] = [];
+  const windows = [await open(), await open()];
+  type Order = (typeof orders)[number];
+
+  const change = ({ id }: Order, work: (store: TodayOrdersStore) => void) => {
+    const store = windows[random(2)]!;
+    // nobody changes an order that the window does not show yet
+    if (!store.find({ orderId: id })) return;
+    enqueue(QUEUES.orderEdits, { id, type: "change", payload: { orderId: id } });
+    work(store);
+  };
+  const steps: ((order: Order) => unknown)[] = [
+    () => {
+      const order = { id: `loc_${orders.length}`, total: 10, paid: 0, copies: [] };
+      orders.push(order);
+      windows[random(2)]!.upsertLocalOrder(row({ id: order.id, total: 10, createdAtClient: now }));
+    },
+    (order) =>
+      change(order, (store) => {
+        order.total += 1 + random(5);
+        store.applyLocalEdit({ orderId: order.id, patch: { total: order.total } });
+      }),
+    (order) =>
+      change(order, (store) => {
+        order.paid = order.total;
+        store.applyLocalPayment({ clientOrderId: order.id, paymentPatch: { amountPaid: order.paid } });
+      }),
+    // the queue reaches the cloud
+    ({ id, total, paid: amountPaid, copies }) => {
+      const updatedAt = noon + copies.length;
+      copies.push(row({ id: `K_${id}`, clientOrderId: id, total, amountPaid, updatedAt, createdAt: noon }));
+      removeTask(QUEUES.orderEdits, id);
+    },
+    ({ id, copies }) => copies.length > 0 && writeResolvedOrder(id, { orderId: `K_${id}` }),
+    // copies arrive late, again and in any order
+    () => {
+      const copies = orders.flatMap((order) => order.copies[random(order.copies.length + 1)] ?? []);
+      windows[random(2)]!.upsertFromCloudList(random(2) ? copies : copies.reverse());
+    },
+    async () => {
+      const reloaded = random(2);
+      await windows[reloaded]!.close();
+      windows[reloaded] = await open();
+    },
+  ];
+
+  const shown = (store: TodayOrdersStore) =>
+    store.listForRender().map((order) => [order.clientOrderId, order.total, order.amountPaid ?? 0]);
+  for (let count = 0; count < 150; count++) {
+    now += random(SECOND);
+    await steps[orders.length && random(steps.length)]!(orders[random(orders.length)]!);
+    if (count % 10 > 0) continue;
+    const expected = orders.map(({ id, total, paid: amount }) => [id, total, amount]);
+    for (const store of windows) {
+      await expect.poll(() => shown(store).sort(), { interval: 2 }).toEqual(expected.sort());
+    }
+  }
+});
