@@ -1,16 +1,5 @@
+import type { DriverLine } from "../../src/services/printing/rules/paper/driver-lines";
 import { createRoll, type PaperLine, type Style } from "./roll";
-
-/** A line for the printer's driver, which draws text in any size instead of taking commands. */
-export interface DriverLine {
-  text: string;
-  align: "left" | "center" | "right";
-  bold: boolean;
-  /** Percent of the job's font size. */
-  scalePct: number;
-  segments?: { text: string; bold: boolean; scalePct: number }[];
-  /** Stands flush right on the same line. `text` may end with it too, for services that cannot do that. */
-  rightText?: string;
-}
 
 /** Draws driver lines as the driver of a printer with paper of this width (in millimetres) does. */
 export function drawLines(lines: DriverLine[], fontSize: number, paperWidth: number): PaperLine[] {

@@ -1,5 +1,6 @@
 import { isRecord, textOf } from "../../src/base/text";
-import { type DriverLine, drawLines } from "./driver-lines";
+import type { DriverLine } from "../../src/services/printing/rules/paper/driver-lines";
+import { drawLines } from "./driver-lines";
 import { readPaper } from "./paper";
 import type { Printer } from "./printers";
 import type { PaperLine } from "./roll";

@@ -1,3 +1,4 @@
+import { paperChars } from "../../src/services/printing/rules/printer-config";
 import { columnsOf } from "./characters";
 
 /**
@@ -39,7 +40,7 @@ export interface Run extends Style {
 }
 
 /** The part of the paper that the head reaches: 48 normal characters on 80 mm, 32 on 58 mm. */
-export const printableDots = (paperWidth: number) => (paperWidth > 60 ? 576 : 384);
+export const printableDots = (paperWidth: number) => paperChars(paperWidth) * 12;
 
 export const LINE_SPACING = 30;
 
