@@ -36,7 +36,12 @@ export function newTicket(
 ): Ticket {
   const unpaid = { amountPaid: 0, cashPaid: 0, cardPaid: 0, payments: [], paymentsV2: [], paidAt: undefined };
   const fresh = {
-    ...{ ...from, ...unpaid, clientOrderId: undefined, orderStatus: "NEW", createdAt: at, updatedAt: at },
+    ...from,
+    ...unpaid,
+    clientOrderId: undefined,
+    orderStatus: "NEW",
+    createdAt: at,
+    updatedAt: at,
     ...own,
   };
   return withItems({ ...fresh, orderDisplayNumber: fresh.displayNumber }, own.items ?? []);
