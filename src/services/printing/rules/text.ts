@@ -1,17 +1,34 @@
 import { parseMoney, readNumber } from "../../../base/money";
 import { textOf } from "../../../base/text";
 
+const WIDE = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]/;
+
+/** How many normal characters a text takes on paper: Chinese ones and their like take two each. */
+export function widthOf(text: string): number {
+  let width = text.length;
+  if (WIDE.test(text)) for (const character of text) if (WIDE.test(character)) width++;
+  return width;
+}
+
 /**
- * Cuts text into lines of exactly this many characters, without regard to words: a kitchen label is read as a
- * whole, and every character of a line is worth its place on paper.
+ * Cuts text into lines of at most this width, without regard to words: a kitchen label is read as a whole, and
+ * every character of a line is worth its place on paper.
  */
 export function wrapText(text: string, width: number): string[] {
   const whole = text.replaceAll("\r", "");
   if (whole === "") return [];
   return whole.split("\n").flatMap((line) => {
-    if (line === "") return [""];
-    const pieces: string[] = [];
-    for (let start = 0; start < line.length; start += width) pieces.push(line.slice(start, start + width));
+    const pieces = [""];
+    let used = 0;
+    for (const character of line) {
+      const taken = widthOf(character);
+      if (used + taken > width) {
+        pieces.push("");
+        used = 0;
+      }
+      pieces[pieces.length - 1] += character;
+      used += taken;
+    }
     return pieces;
   });
 }
@@ -23,9 +40,10 @@ export function wrapHanging(text: string, width: number, restWidth: number): str
   return [first, ...wrapText(rest, restWidth)];
 }
 
-/** The text in exactly this many characters, cut or filled with blanks. */
+/** The text in exactly this width, cut or filled with blanks. */
 export function column(text: string, width: number): string {
-  return text.slice(0, width).padEnd(width);
+  const [kept = ""] = wrapText(text, width);
+  return kept + blanks(width - widthOf(kept));
 }
 
 export function blanks(count: number): string {

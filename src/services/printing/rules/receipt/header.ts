@@ -2,7 +2,7 @@ import { firstText, isRecord, textOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
 import { write, writeLine } from "../paper/steps";
 import type { SectionKey } from "../printer-config";
-import { firstPresent } from "../text";
+import { firstPresent, widthOf } from "../text";
 import { orderNames, withoutGuestMark } from "./order-names";
 import { dateAndTime, orderTime } from "./order-time";
 import {
@@ -76,7 +76,7 @@ function writeTime(sheet: Sheet, time: number): void {
 }
 
 function shareOfLine(sheet: Sheet, key: SectionKey, text: string): number {
-  return text.length / charsAt(sheet, sizeOf(sheet.config, key));
+  return widthOf(text) / charsAt(sheet, sizeOf(sheet.config, key));
 }
 
 function writeOrder(sheet: Sheet, order: PrintedOrder): void {

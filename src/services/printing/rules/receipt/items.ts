@@ -1,6 +1,6 @@
 import { firstText } from "../../../../base/text";
 import { type PrintedItem, pathOf } from "../order";
-import { blanks, column, priceText, wrapHanging, wrapText } from "../text";
+import { blanks, column, priceText, widthOf, wrapHanging, wrapText } from "../text";
 import { writeDetails } from "./details";
 import { type ItemBlock, type ItemRules, openBlock, useBlockType } from "./item-block";
 import { quantityOf, totalOf } from "./item-list";
@@ -97,7 +97,7 @@ function writeAcross({ sheet, chars }: ItemBlock, { lane, name, price }: NameLin
   else if (price !== undefined) {
     // a driver's type has no fixed columns: the price follows the name, or stands below it
     const last = `${pieces.at(-1)}  ${price}`;
-    if (last.length <= (pieces.length === 1 ? room : indented)) pieces.splice(-1, 1, last);
+    if (widthOf(last) <= (pieces.length === 1 ? room : indented)) pieces.splice(-1, 1, last);
     else pieces.push(price);
   }
   for (const [index, piece] of pieces.entries()) {

@@ -1,6 +1,6 @@
 import { type TypeSize, write } from "../paper/steps";
 import { paperChars } from "../printer-config";
-import { column, wrapHanging } from "../text";
+import { column, widthOf, wrapHanging } from "../text";
 import { charsAt, leftShift, line, type Sheet, sideMargin } from "./sheet";
 
 /** The lane of the quantities; everything below an item is indented by it. */
@@ -44,7 +44,7 @@ function writeDriverPrice(sheet: Sheet, text: string, price: string, size: TypeS
   const left = (leftPad + text).trimEnd();
   const across = Math.max(24, paperChars(config.paperWidth) - leftShift(config) - 2 * sideMargin(config));
   const room = Math.max(14, Math.floor(((across - 1) * 100) / Math.max(100, size.percent)));
-  const gap = room - left.length - price.length;
+  const gap = room - widthOf(left) - price.length;
   write(steps, gap >= 2 ? left + noBreakSpaces(gap) + price : left);
   steps.push({ step: "lineEnd", rightText: price });
 }

@@ -1,0 +1,95 @@
+import { readJson, writeJson } from "../../../base/store";
+import { isRecord, textOf } from "../../../base/text";
+import { findRestaurantContext } from "../../identity/context";
+import type { CategoryMaps } from "../rules/kitchen/category-maps";
+import { findCategorySort, type KitchenItemCategorySortConfig } from "../rules/kitchen/category-sort";
+import { findOptionSort, type KitchenOptionalSortConfig } from "../rules/kitchen/option-sort";
+import type { PrintedOrder } from "../rules/order";
+import type { PrinterConfig } from "../rules/printer-config";
+import { createBranchReader } from "./branch-reader";
+import { menuCategories } from "./categories";
+import { readDocument } from "./documents";
+
+/** How the branch wants its tickets ordered. */
+export interface KitchenSort {
+  kitchenOptionalSortConfig?: KitchenOptionalSortConfig;
+  kitchenItemCategorySortConfig?: KitchenItemCategorySortConfig;
+}
+
+const LIMIT_MS = 1_200;
+
+const branchSort = createBranchReader(async (branch): Promise<KitchenSort | undefined> => {
+  const settings = await readDocument(`branches/${branch}/settings/config`, LIMIT_MS);
+  if (!settings) return undefined;
+  const sort = readSort(settings.fields);
+  storeKitchenSort(branch, sort);
+  return sort;
+});
+
+/** Reads ahead, so that the first ticket of the day waits for nothing. */
+export function readKitchenSettingsAhead(): void {
+  const branch = currentBranch();
+  branchSort.latest(branch);
+  menuCategories.latest(branch);
+}
+
+/**
+ * The ticket's order: as the print itself brings it, else as this device last saw it. Only a device that has never
+ * seen any waits, and only while the branch's first reading is under way.
+ */
+export async function findKitchenSort(order: PrintedOrder, config: PrinterConfig): Promise<KitchenSort> {
+  const branch = currentBranch();
+  const stored = storedSort(branch);
+  const own = { ...readSort(order), ...readSort(config) };
+  const read = isComplete({ ...stored, ...own })
+    ? branchSort.latest(branch)
+    : await branchSort.settled(branch);
+  return { ...read, ...stored, ...own };
+}
+
+export function knownCategories(): CategoryMaps | undefined {
+  return menuCategories.latest(currentBranch());
+}
+
+function isComplete(sort: KitchenSort): boolean {
+  return Boolean(sort.kitchenOptionalSortConfig && sort.kitchenItemCategorySortConfig);
+}
+
+function currentBranch(): string {
+  return findRestaurantContext()?.branch ?? "";
+}
+
+function readSort(fields: { [Field in keyof KitchenSort]?: unknown }): KitchenSort {
+  const options = findOptionSort(fields.kitchenOptionalSortConfig);
+  const categories = findCategorySort(fields.kitchenItemCategorySortConfig);
+  return {
+    ...(options && { kitchenOptionalSortConfig: options }),
+    ...(categories && { kitchenItemCategorySortConfig: categories }),
+  };
+}
+
+const KEYS = {
+  kitchenOptionalSortConfig: "zel:printer:kitchenOptionalSortConfig:v1",
+  kitchenItemCategorySortConfig: "zel:printer:kitchenItemCategorySortConfig:v1",
+} as const;
+
+/** Keeps what was read or has just been edited here, for prints without a network and for the other screens. */
+export function storeKitchenSort(branch: string, sort: KitchenSort): void {
+  for (const field of Object.keys(KEYS) as (keyof KitchenSort)[]) {
+    if (sort[field]) writeJson(KEYS[field], { branch, savedAt: Date.now(), config: sort[field] });
+  }
+}
+
+function storedSort(branch: string): KitchenSort {
+  const stored = (field: keyof KitchenSort) =>
+    readJson(KEYS[field], (value) => {
+      if (!isRecord(value)) return undefined;
+      // the oldest copies are the bare settings
+      if (!isRecord(value.config)) return value;
+      return ["", branch].includes(textOf(value.branch)) ? value.config : undefined;
+    });
+  return readSort({
+    kitchenOptionalSortConfig: stored("kitchenOptionalSortConfig"),
+    kitchenItemCategorySortConfig: stored("kitchenItemCategorySortConfig"),
+  });
+}

@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { Job } from "../../../local/print-service/jobs";
+import { type PrintService, startPrintService } from "../../../local/print-service/service";
+import { openCashDrawerByContext } from "./drawer";
+import { printByContext, printReceipt } from "./print";
+import { getProfile, upsertProfile } from "./profiles";
+import { setRoute, setRouteLanguageMode, upsertCustomRoute } from "./routes";
+import type { PrinterProfile } from "./rules/printer-config";
+import { testConnection } from "./test-prints";
+
+let service: PrintService;
+let address: string;
+
+beforeAll(async () => {
+  service = await startPrintService({ isOwnOrigin: () => false, ports: [0] });
+  address = `http://127.0.0.1:${service.ports[0]}`;
+});
+afterAll(() => service.close());
+
+const announced = vi.fn();
+let before = 0;
+
+beforeEach(async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  vi.stubGlobal("dispatchEvent", announced);
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await fail("none");
+  before = (await allJobs()).length;
+});
+
+async function fail(fault: string) {
+  await fetch(`${address}/fault`, { method: "POST", body: JSON.stringify({ fault }) });
+}
+
+async function allJobs(): Promise<Job[]> {
+  return (await fetch(`${address}/jobs`)).json() as Promise<Job[]>;
+}
+
+/** What came out of the printers since the test began, oldest first: "Bar: 1 Cola | cut". */
+async function printed(): Promise<string[]> {
+  const jobs = (await allJobs()).slice(0, -before || undefined).reverse();
+  return jobs.map(({ printer, paper }) => {
+    const lines = paper.map((line) => (line.kind === "text" ? line.text.trim() : line.kind));
+    return `${printer}: ${lines.filter((line) => line !== "" && !/^[-=]+$/.test(line)).join(" | ")}`;
+  });
+}
+
+const bare = {
+  showRestaurantName: false,
+  showDate: false,
+  showTotals: false,
+  showPaymentMethod: false,
+  showItemPrices: false,
+};
+function setUp(id: string, own: Partial<PrinterProfile>) {
+  expect(upsertProfile({ id, enabled: true, proxyUrl: address, content: bare, ...own })).toBe(true);
+}
+
+const order = {
+  orderNumber: "20260118-007",
+  createdAt: new Date(2026, 0, 18, 15, 7).getTime(),
+  orderType: "pickup",
+  customerName: "Eve\x1bp\0\x19\xfa",
+  items: [{ name: "Cola", quantity: 2, totalPrice: 5, printToKitchenSecondLanguage: "可乐" }],
+};
+
+test("each purpose prints on its printer, in its language, and leaves the order as it was", async () => {
+  setUp("panel", { connectionType: "usb", printerName: "Counter Receipt" });
+  setUp("kitchen", { ipAddress: "192.168.1.50", template: "kitchen_ticket" });
+  setUp("bar", { printerName: "Bar", outputMode: "gdi", paperWidth: 58 });
+  upsertCustomRoute({ name: "Bar!", profileId: "bar" });
+  setRouteLanguageMode("kitchen", "both");
+  const given = structuredClone(order);
+  const results = [
+    await printByContext("customer", given),
+    await printByContext("KITCHEN", given),
+    await printByContext("bar", given),
+  ];
+  expect(results.map((result) => [result.success, result.profileId])).toEqual([
+    [true, "panel"],
+    [true, "kitchen"],
+    [true, "bar"],
+  ]);
+  expect(given).toEqual(order);
+  expect(await printed()).toEqual([
+    "Counter Receipt: #7     Pickup | Eve p  ú | 2 Cola | cut",
+    `Kitchen: 01/18/2026    03:07 PM | #7     Pickup | Eve p  ú | 2  可乐${" ".repeat(36)}$5.00 | Cola`,
+    "Bar: #7     Pickup | Eve p  ú | 2 Cola",
+  ]);
+});
+
+test("the drawer opens when it is asked to, on the first printer that is on", async () => {
+  setUp("panel", { printerName: "Counter Receipt", outputMode: "gdi", enabled: false });
+  expect(await openCashDrawerByContext()).toMatchObject({
+    success: false,
+    error: 'Printer disabled (drawer routed to "panel")',
+  });
+  setUp("customer", { printerName: "Counter Receipt", outputMode: "gdi" });
+  expect((await openCashDrawerByContext()).success).toBe(true);
+  await testConnection(getProfile("customer"));
+  const [drawer, plain, ...others] = await printed();
+  expect(drawer).toBe("Counter Receipt: reset | drawer | drawer");
+  expect(plain).toMatch(/^Counter Receipt: TEST PRINT \| [\d/]+ \d\d:\d\d [AP]M$/);
+  expect(others).toEqual([]);
+});
+
+test.each<[string, Partial<PrinterProfile>, string, string]>([
+  ["paper", {}, "The printer is out of paper.", "Front desk did not print: The printer is out of paper."],
+  ["refused", {}, "Proxy HTTP 500: The printer refused the job.", "Front desk did not print"],
+  ["stopped", {}, "Proxy failed/unreachable. Started fallback event, but", "Start Zel Printer Service"],
+  ["stopped", { outputMode: "gdi" }, "fetch failed", "Start Zel Printer Service"],
+  ["none", { printerName: "Attic" }, 'No printer named "Attic" is installed', "Front desk did not print: No"],
+  [
+    "none",
+    { printerName: "Print to PDF", outputMode: "gdi" },
+    "Selected printer is a virtual PDF",
+    "would save a file",
+  ],
+  [
+    "none",
+    { printerName: "", connectionType: "usb" },
+    "Missing Windows Printer Name",
+    "has no printer chosen",
+  ],
+  ["none", { printerName: "" }, "Missing printer IP or port", "has no network address"],
+  ["none", { enabled: false }, "Printer disabled", "Front desk is switched off"],
+  ["none", { proxyUrl: " " }, "No proxy configured", "was not reached"],
+])("%s %o is not printed, and the person learns why", async (fault, own, error, help) => {
+  await fail(fault);
+  setUp("panel", { name: "Front desk", printerName: "Counter Receipt", ...own });
+  const result = await printReceipt(order, "panel");
+  expect(result).toMatchObject({ success: false, error: expect.stringContaining(error) });
+  expect(result).toMatchObject({ help: expect.stringContaining(help) });
+  expect(await printed()).toEqual([]);
+});
+
+test("a kitchen ticket that finds no service goes out from the Android app itself", async () => {
+  const send = vi.fn(async () => ({ ok: true }));
+  vi.stubGlobal("Capacitor", { isNativePlatform: () => true, Plugins: { CorvantaPrinterTcp: { send } } });
+  setUp("fryer", { ipAddress: "192.168.1.51" });
+  setUp("kitchen", { ipAddress: "192.168.1.50", connectionType: "networkandroid" });
+  setRoute("kitchen", "fryer");
+  await fail("stopped");
+  expect(await printByContext("kitchen", order)).toMatchObject({
+    success: true,
+    profileId: "kitchen",
+    routedProfileId: "fryer",
+    fallbackUsed: true,
+  });
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ host: "192.168.1.50", port: 9100 }));
+  vi.stubGlobal("Capacitor", undefined);
+});

@@ -1,0 +1,94 @@
+import { firstText } from "../../base/text";
+import { findKitchenSort, knownCategories } from "./kitchen/sort-settings";
+import { getProfile, loadPrinterConfig } from "./profiles";
+import { getRoute, getRouteLanguageMode } from "./routes";
+import { inLanguage, readLanguageMode } from "./rules/language";
+import type { PrintedOrder } from "./rules/order";
+import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
+import { layOut } from "./rules/receipt/build";
+import { type PrintResult, printFailure } from "./rules/result";
+import { wordOf } from "./rules/text";
+import { sendPaper } from "./transports/send";
+
+export interface PrintOptions {
+  /** Prints with the kitchen's template and item lines, whatever the profile shows. */
+  forceKitchenTicket?: boolean;
+  /** Leaves the items and options in the order's own order. */
+  skipKitchenSortResolve?: boolean;
+  /** Uses the branch's route, not this device's own. */
+  skipDeviceOverride?: boolean;
+}
+
+/**
+ * Prints one order once. The printer is a profile's id or settings of the caller's own; without either, or with an
+ * unknown id, the device's single printer serves. The order given is never changed.
+ */
+export async function printReceipt(
+  order: PrintedOrder,
+  printer?: string | PrinterConfig,
+  options: PrintOptions = {},
+): Promise<PrintResult> {
+  const config = printerOf(printer);
+  if (!config.enabled) return printFailure("Printer disabled", config);
+  const onKitchen = typeof printer === "string" && wordOf(printer) === "kitchen";
+  const marked: PrintedOrder = {
+    ...order,
+    ...(onKitchen && { __printRouteContext: firstText(order.__printRouteContext, "kitchen") }),
+    ...(config.__kv2ReceiptLayout && { __kv2ReceiptLayout: true }),
+  };
+  const sorted = !options.skipKitchenSortResolve && !order.__kv2ReceiptLayout;
+  const ticket: PrinterConfig = {
+    ...config,
+    ...(options.forceKitchenTicket && {
+      template: "kitchen_ticket",
+      content: { ...config.content, kitchenStyle: true, showItems: true },
+    }),
+    ...(sorted && (await findKitchenSort(order, config))),
+  };
+  const forced = readLanguageMode(order.__forcedRouteLanguageMode);
+  const steps = layOut(inLanguage(marked, forced), ticket, { maps: knownCategories() });
+  return sendPaper(steps, config, mayCutPaper(config));
+}
+
+function printerOf(printer: string | PrinterConfig | undefined): PrinterConfig {
+  if (typeof printer === "object") return printer;
+  return (printer && getProfile(printer)) || loadPrinterConfig();
+}
+
+/** Prints one order on the printer that serves a purpose, in the language of its route. */
+export async function printByContext(
+  context: string,
+  order: PrintedOrder,
+  options: PrintOptions = {},
+): Promise<PrintResult> {
+  const route = wordOf(context);
+  const profileId = getRoute(route, options);
+  const forced = readLanguageMode(order.__forcedRouteLanguageMode);
+  const mode = forced === "default" ? getRouteLanguageMode(route) : forced;
+  const marked: PrintedOrder = {
+    ...(forced === "default" ? inLanguage(order, mode) : order),
+    __printRouteContext: route,
+    __printRouteLabel: route.toUpperCase(),
+    __printRouteLanguageMode: mode,
+    ...(route === "kitchen" && { __forceShowItemPrices: true }),
+  };
+  const routed = profileId ?? "";
+  const first = await printReceipt(marked, profileId, options);
+  if (!needsKitchenFallback(route, routed, first)) return { ...first, profileId: routed };
+  const second = await printReceipt(marked, "kitchen", options);
+  if (second.success) return { ...second, profileId: "kitchen", routedProfileId: routed, fallbackUsed: true };
+  return { ...first, profileId: routed, routedProfileId: routed, fallbackTried: true };
+}
+
+const NOT_REACHED = /failed to fetch|network request failed|proxy|websocket|timeout/i;
+
+/**
+ * A kitchen ticket whose printer cannot be reached is tried once more on the kitchen profile, when that one prints
+ * straight from the Android app and so needs none of the services that have failed.
+ */
+export function needsKitchenFallback(route: string, profileId: string, result: PrintResult): boolean {
+  if (route !== "kitchen" || ["", "kitchen"].includes(wordOf(profileId))) return false;
+  if (result.success || !NOT_REACHED.test(result.error)) return false;
+  const kitchen = getProfile("kitchen");
+  return Boolean(kitchen?.enabled && isNetworkAndroid(kitchen));
+}

@@ -1,0 +1,84 @@
+import { readJson } from "../../base/store";
+import { isRecord, textOf } from "../../base/text";
+import { getRoute } from "./routes";
+import {
+  completeConfig,
+  DEFAULT_PRINTER_CONFIG,
+  type PrinterConfig,
+  type PrinterProfile,
+  profilesFromSingle,
+  readProfiles,
+} from "./rules/printer-config";
+import { asStored, storeSetting } from "./settings-store";
+
+/**
+ * The printers of this device. Nothing is kept in memory: a change made on one screen holds for the next print of
+ * every screen.
+ */
+
+const SINGLE = "zel:printer:config:v1";
+const PROFILES = "zel:printer:profiles:v1";
+const RESTAURANT = "zel:printer:restaurantInfo:v1";
+
+/** The single printer of older devices. It still serves where no profile does, and the register edits it. */
+export function loadPrinterConfig(): PrinterConfig {
+  const stored = readJson(SINGLE, (value) => (isRecord(value) ? value : undefined));
+  return { ...DEFAULT_PRINTER_CONFIG, ...stored, ...restaurantInfo() };
+}
+
+export function savePrinterConfig(config: PrinterConfig): boolean {
+  return storeSetting(SINGLE, config, "config");
+}
+
+/**
+ * Saves what the register's printer form changes, also for the profile on which its receipts print: otherwise the
+ * test print comes out of the new printer and the receipts of the old one.
+ */
+export function saveReceiptPrinter(changes: Partial<PrinterConfig>): boolean {
+  const config = { ...loadPrinterConfig(), ...changes };
+  const { connectionType, printerName, outputMode } = config;
+  const id = getRoute("customer")!;
+  return (
+    savePrinterConfig(config) &&
+    upsertProfile({ ...getProfile(id), ...changes, connectionType, printerName, outputMode, id })
+  );
+}
+
+export function loadProfiles(): PrinterProfile[] {
+  const stored = readProfiles(readJson(PROFILES, asStored));
+  const profiles = stored ?? profilesFromSingle(loadPrinterConfig());
+  if (!stored) saveProfiles(profiles);
+  const restaurant = restaurantInfo();
+  return profiles.map((profile) => ({ ...profile, ...restaurant }));
+}
+
+export function saveProfiles(profiles: PrinterProfile[]): boolean {
+  return storeSetting(PROFILES, profiles.filter(Boolean), "profiles");
+}
+
+export function getProfile(id: string): PrinterProfile | undefined {
+  return loadProfiles().find((profile) => profile.id === id.trim());
+}
+
+/** Adds or replaces a profile. Settings that it does not name return to their defaults. */
+export function upsertProfile(profile: Partial<PrinterProfile>): boolean {
+  const id = textOf(profile.id);
+  if (id === "") return false;
+  const next = completeConfig({ ...profile, id });
+  const profiles = loadProfiles();
+  const index = profiles.findIndex((one) => one.id === id);
+  if (index < 0) profiles.push(next);
+  else profiles[index] = { ...profiles[index], ...next };
+  return saveProfiles(profiles);
+}
+
+/** The restaurant's own name, address and phone stand on every ticket, whatever a profile says. */
+function restaurantInfo(): Partial<PrinterConfig> {
+  const info = readJson(RESTAURANT, (value) => (isRecord(value) ? value : undefined)) ?? {};
+  const fields = [
+    ["restaurantName", textOf(info.name)],
+    ["restaurantPhone", textOf(info.phone)],
+    ["restaurantAddress", textOf(info.address)],
+  ];
+  return Object.fromEntries(fields.filter(([, text]) => text !== ""));
+}

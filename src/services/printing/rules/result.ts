@@ -1,0 +1,41 @@
+import type { PrinterConfig } from "./printer-config";
+
+/** What became of a print, a test or a pulse for the cash drawer. Printed is only what a transport has taken. */
+export type PrintResult = ({ success: true; message: string } | PrintFailure) & {
+  /** The profile that printed; empty when the purpose has no route. */
+  profileId?: string;
+  /** Set when a kitchen ticket was also tried on the profile `kitchen`: the one that its route names. */
+  routedProfileId?: string;
+  fallbackUsed?: boolean;
+  fallbackTried?: boolean;
+};
+
+export interface PrintFailure {
+  success: false;
+  /** Also compared by its words: print jobs and other screens know these texts. */
+  error: string;
+  /** For the person who waits for the paper: which printer, and what to do. */
+  help: string;
+}
+
+const ADVICE: [found: RegExp, advice: string][] = [
+  [/disabled|not enabled|not configured/, "is switched off. Switch it on in Settings, Printer Setup."],
+  [
+    /virtual pdf/,
+    "would save a file instead of printing. Choose the receipt printer in Settings, Printer Setup.",
+  ],
+  [/windows printer name/, "has no printer chosen. Choose one in Settings, Printer Setup."],
+  [/missing printer ip/, "has no network address. Enter it in Settings, Printer Setup."],
+  [/kitchen apk/, "prints from the kitchen app only. Install the newest version of the app."],
+  [/network android/, "did not answer. Check that it is on, has paper and is on the same Wi-Fi."],
+  [
+    /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|gdi proxy|websocket/,
+    "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then print again.",
+  ],
+];
+
+export function printFailure(error: string, config?: Partial<PrinterConfig>): PrintFailure {
+  const printer = config?.name || config?.printerName || "The printer";
+  const advice = ADVICE.find(([found]) => found.test(error.toLowerCase()))?.[1];
+  return { success: false, error, help: `${printer} ${advice ?? `did not print: ${error}`}` };
+}

@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { applyBranchSettingsFromCloud } from "./branch-settings";
+import { getProfile, loadProfiles, savePrinterConfig, saveReceiptPrinter, upsertProfile } from "./profiles";
+import {
+  clearRouteOverrideForDevice,
+  deleteCustomRoute,
+  getAllRouteContexts,
+  getRoute,
+  getRouteCopyCount,
+  setRoute,
+  setRouteCopyCount,
+  setRouteOverrideForDevice,
+  upsertCustomRoute,
+} from "./routes";
+import { DEFAULT_PRINTER_CONFIG } from "./rules/printer-config";
+
+const stored = new Map<string, string>();
+let isFull = false;
+
+beforeEach(() => {
+  stored.clear();
+  isFull = false;
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem(key: string, value: string) {
+      if (isFull) throw new DOMException("", "QuotaExceededError");
+      stored.set(key, value);
+    },
+    removeItem: (key: string) => stored.delete(key),
+  });
+});
+
+const keep = (key: string, value: unknown) => stored.set(`zel:printer:${key}:v1`, JSON.stringify(value));
+
+test("the single printer of an older device becomes the panel's", () => {
+  savePrinterConfig({ ...DEFAULT_PRINTER_CONFIG, enabled: true, ipAddress: "10.0.0.9", fontSize: "normal" });
+  keep("restaurantInfo", { name: " Harbour Grill ", phone: "" });
+  expect(loadProfiles().map(({ id, enabled }) => `${id}${enabled ? " on" : ""}`)).toEqual([
+    "customer",
+    "panel on",
+    "kitchen",
+    "kiosk1",
+    "kiosk2",
+    "kiosk3",
+    "panelapk",
+  ]);
+  expect(getProfile(" panel ")).toMatchObject({
+    ipAddress: "10.0.0.9",
+    fontSize: 12,
+    restaurantName: "Harbour Grill",
+  });
+});
+
+test("profiles of older devices are completed, and a kitchen keeps the time and the name", () => {
+  keep("profiles", {
+    a: { id: "grill", content: { showDate: false } },
+    b: { id: "kitchen", contentMarginChars: 3 },
+  });
+  expect(
+    loadProfiles()
+      .map(({ id }) => id)
+      .slice(0, 4),
+  ).toEqual(["grill", "kitchen", "customer", "panel"]);
+  expect(getProfile("grill")).toMatchObject({
+    port: 9100,
+    content: { showDate: false, showOrderNotes: true },
+  });
+  expect(getProfile("kitchen")).toMatchObject({ contentMarginChars: 1 });
+  upsertProfile({ id: "kitchen", enabled: true, name: "Grill" });
+  upsertProfile({ id: "kitchen", fontSize: 20 });
+  expect(getProfile("kitchen")).toMatchObject({ enabled: false, name: "Grill", fontSize: 20 });
+});
+
+test("the register's form changes the printer that its receipts use", () => {
+  upsertProfile({ id: "front", enabled: true, printerName: "Old" });
+  setRoute("customer", "front");
+  expect(saveReceiptPrinter({ enabled: true, ipAddress: "10.0.0.7" })).toBe(true);
+  expect(getProfile("front")).toMatchObject({ enabled: true, ipAddress: "10.0.0.7", printerName: "" });
+  isFull = true;
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  expect(saveReceiptPrinter({ ipAddress: "10.0.0.8" })).toBe(false);
+});
+
+test("routes: one printer serves all until somebody says otherwise", () => {
+  stored.set("deviceId", "tablet");
+  expect(["customer", "drawer", "KITCHEN", "panelapk", "bar"].map((route) => getRoute(route))).toEqual([
+    "panel",
+    "panel",
+    "kitchen",
+    "panelapk",
+    undefined,
+  ]);
+  setRoute("customer", "front");
+  expect(getRoute("drawer")).toBe("panel");
+  keep("routes", { customer: "front" });
+  expect(getRoute("drawer")).toBe("front");
+
+  expect(upsertCustomRoute({ name: "Kitchen", profileId: "x" })).toBe(false);
+  expect(upsertCustomRoute({ name: "Self Delivery!", profileId: "x" })).toBe(true);
+  expect(getAllRouteContexts().at(-1)).toBe("self_delivery");
+  expect(setRoute("self delivery", "y", "tablet")).toBe(false);
+  setRouteCopyCount("self_delivery", 4);
+  setRouteCopyCount("kitchen", 9);
+  expect(["self_delivery", "kitchen", "panel"].map(getRouteCopyCount)).toEqual([2, 5, 1]);
+  deleteCustomRoute("self_delivery");
+  expect(getRouteCopyCount("self_delivery")).toBe(1);
+
+  setRouteOverrideForDevice("kitchen", "grill");
+  setRouteOverrideForDevice("kitchen", "other", "phone");
+  const lookups = [{}, { skipDeviceOverride: true }, { deviceId: "phone" }];
+  expect(lookups.map((lookup) => getRoute("kitchen", lookup))).toEqual(["grill", "kitchen", "other"]);
+  clearRouteOverrideForDevice("kitchen");
+  expect(getRoute("kitchen")).toBe("kitchen");
+});
+
+test("settings that a full device could not take over are tried again", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const document = {
+    psPrinterProxyUrl: "http://10.0.0.2:17810/print",
+    psPrinterSharedUpdatedAt: { seconds: 5 },
+  };
+  isFull = true;
+  expect(applyBranchSettingsFromCloud(document)).toBe(0);
+  isFull = false;
+  expect([applyBranchSettingsFromCloud(document), applyBranchSettingsFromCloud(document)]).toEqual([1, 0]);
+  expect(stored.get("printerProxyUrl")).toBe("http://10.0.0.2:17810/print");
+  expect(applyBranchSettingsFromCloud({ psPrinterProxyUrl: "" })).toBe(1);
+  expect(stored.has("printerProxyUrl")).toBe(false);
+});

@@ -1,0 +1,54 @@
+import { needsKitchenFallback } from "./print";
+import { getProfile, loadPrinterConfig } from "./profiles";
+import { getRoute } from "./routes";
+import { plainPaper } from "./rules/paper/steps";
+import { installedPrinter, isInstalledPrinter, type PrinterConfig } from "./rules/printer-config";
+import { dateAndTime } from "./rules/receipt/order-time";
+import { type PrintResult, printFailure } from "./rules/result";
+import { wordOf } from "./rules/text";
+import { sendPaper } from "./transports/send";
+
+/** Prints two lines of plain text, past the driver: what comes out proves the printer, not the layout. */
+export async function testConnection(config: PrinterConfig = loadPrinterConfig()): Promise<PrintResult> {
+  const installed = isInstalledPrinter(config);
+  if (!config.enabled || (!installed && !config.ipAddress))
+    return printFailure("Printer not configured", config);
+  if (installed && !installedPrinter(config)) return printFailure("Missing Windows Printer Name", config);
+  const paper = plainPaper(["TEST PRINT", timeNow(), "", ""]);
+  return sendPaper(paper, { ...config, outputMode: "raw" });
+}
+
+export async function testConnectionByContext(context = "kitchen"): Promise<PrintResult> {
+  const route = wordOf(context) || "kitchen";
+  const profileId = getRoute(route) ?? getRoute("customer") ?? "customer";
+  const first = await testConnection(getProfile(profileId));
+  if (!needsKitchenFallback(route, profileId, first)) return { ...first, profileId };
+  const second = await testConnection(getProfile("kitchen"));
+  return {
+    ...second,
+    profileId: second.success ? "kitchen" : profileId,
+    routedProfileId: profileId,
+    fallbackUsed: second.success,
+  };
+}
+
+/** For a technician: text without any command. A drawer that opens on it is opened by the printer's own settings. */
+export async function drawerDiagnostic(config: PrinterConfig = loadPrinterConfig()): Promise<PrintResult> {
+  if (!config.enabled) return printFailure("Printer not configured", config);
+  const paper = plainPaper([
+    "DRAWER DIAGNOSTIC TEST",
+    "If the drawer opened, the problem",
+    "is the printer DIP switch, not code.",
+    timeNow(),
+    "",
+    "",
+    "",
+    "",
+    "",
+  ]);
+  return sendPaper(paper, config);
+}
+
+function timeNow(): string {
+  return dateAndTime(Date.now()).join(" ");
+}

@@ -1,0 +1,61 @@
+import {
+  applyBranchSettingsFromCloud,
+  buildBranchSettingsFirestorePayload,
+  subscribeBranchSettingsFromCloud,
+  writeBranchSettingsToCloud,
+} from "./branch-settings";
+import { openCashDrawer, openCashDrawerByContext } from "./drawer";
+import { readKitchenSettingsAhead } from "./kitchen/sort-settings";
+import { printByContext, printReceipt } from "./print";
+import {
+  getProfile,
+  loadPrinterConfig,
+  loadProfiles,
+  savePrinterConfig,
+  saveProfiles,
+  upsertProfile,
+} from "./profiles";
+import * as routes from "./routes";
+import { ESC_POS, toEscPos } from "./rules/paper/escpos";
+import { layOut } from "./rules/receipt/build";
+import { isSelfDelivery } from "./rules/routes";
+import { drawerDiagnostic, testConnection, testConnectionByContext } from "./test-prints";
+
+/** Everything that prints, by the names that technicians and the kitchen app's pages use. Screens import instead. */
+const thermalPrinter = {
+  buildReceipt: (...input: Parameters<typeof layOut>) => toEscPos(layOut(...input)),
+  loadConfig: loadPrinterConfig,
+  saveConfig: savePrinterConfig,
+  loadProfiles,
+  saveProfiles,
+  getProfile,
+  upsertProfile,
+  ...routes,
+  isSelfDeliveryRouteId: isSelfDelivery,
+  buildBranchSettingsFirestorePayload,
+  applyBranchSettingsFromCloud,
+  writeBranchSettingsToCloud,
+  subscribeBranchSettingsFromCloud,
+  printReceipt,
+  printByContext,
+  openCashDrawerByContext,
+  openCashDrawer,
+  testConnection,
+  testConnectionByContext,
+  drawerDiagnostic,
+  getCommands: () => ({ ...ESC_POS }),
+};
+
+declare global {
+  interface Window {
+    ThermalPrinter?: typeof thermalPrinter;
+    openCashDrawer?: () => ReturnType<typeof openCashDrawer>;
+  }
+}
+
+/** Called once by every screen that prints: the first ticket of the day then waits for nothing. */
+export function startPrinting(): void {
+  window.ThermalPrinter = thermalPrinter;
+  window.openCashDrawer ??= () => openCashDrawerByContext("drawer");
+  readKitchenSettingsAhead();
+}

@@ -1,0 +1,117 @@
+import { readNumber } from "../../../base/money";
+import { isRecord, messageOf, textOf } from "../../../base/text";
+import type { DriverLine } from "../rules/paper/driver-lines";
+import {
+  installedPrinter,
+  isInstalledPrinter,
+  PRINT_SERVICE_ADDRESS,
+  type PrinterConfig,
+} from "../rules/printer-config";
+import { driverPoints } from "../rules/receipt/sheet";
+import { loadAddress } from "../settings-store";
+import type { Permissions, Sent } from "./send";
+
+/** The program on the counter's computer that passes jobs to printers. */
+
+const DRIVER_LIMIT_MS = 20_000;
+
+/** Where the service takes jobs for this printer; empty when it is told to use none. */
+export function printAddress(config: PrinterConfig): string {
+  const address = (config.proxyUrl || loadAddress("printerProxyUrl") || PRINT_SERVICE_ADDRESS).trim();
+  if (!URL.canParse(address)) return address;
+  const url = new URL(address);
+  const takesJobs = /^\/print(\/|$)/.test(url.pathname) && !/\/(printers|health)\/?$/i.test(url.pathname);
+  return takesJobs ? url.href : new URL("/print", url).href;
+}
+
+/** Nothing when the service gave no answer, so that another road may be tried. */
+export async function sendBytes(
+  address: string,
+  data: number[],
+  config: PrinterConfig,
+  permissions: Permissions,
+): Promise<Sent | undefined> {
+  const { ipAddress, port } = config;
+  const printerName = isInstalledPrinter(config) ? installedPrinter(config) : undefined;
+  try {
+    return await post(
+      address,
+      { printerName, ipAddress, port, data, ...permissions },
+      "Print job sent via proxy",
+    );
+  } catch (error) {
+    console.warn("[PRINTER] Proxy failed, falling back to other methods:", messageOf(error));
+    return undefined;
+  }
+}
+
+export async function sendLines(
+  address: string,
+  lines: DriverLine[],
+  config: PrinterConfig,
+  permissions: Permissions,
+): Promise<Sent> {
+  const job = {
+    mode: "gdi",
+    printerName: installedPrinter(config),
+    lines,
+    fontFamily: textOf(config.gdiFontFamily) || "Consolas",
+    fontSize: driverPoints(config),
+    paperWidth: readNumber(config.paperWidth) || 80,
+    ...permissions,
+  };
+  let refusal: Sent | undefined;
+  let silence = "";
+  for (const next of [address, ...secondAddress(address)]) {
+    try {
+      const sent = await post(
+        next,
+        job,
+        "GDI print job sent via proxy",
+        AbortSignal.timeout(DRIVER_LIMIT_MS),
+      );
+      if (sent.success) return sent;
+      refusal = sent;
+    } catch (error) {
+      silence = error instanceof DOMException ? "GDI proxy timeout" : messageOf(error);
+    }
+    console.warn("[PRINTER] GDI proxy attempt failed:", next, refusal ?? silence);
+  }
+  // what a service said about the printer helps more than that another one is not there
+  return refusal ?? { success: false, error: silence || "GDI proxy failed" };
+}
+
+/** Older services draw for drivers on a port of their own. */
+function secondAddress(address: string): string[] {
+  if (!URL.canParse(address)) return [];
+  const url = new URL(address);
+  if (!["127.0.0.1", "localhost"].includes(url.hostname) || url.port !== "17810") return [];
+  url.port = "17812";
+  return [url.href];
+}
+
+/** Fails when there is no answer. */
+async function post(address: string, job: object, message: string, signal?: AbortSignal): Promise<Sent> {
+  const response = await fetch(address, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify(job),
+    signal: signal ?? null,
+  });
+  const text = await response.text();
+  const answer = parse(text);
+  if (response.ok && answer.success === true) return { success: true, message };
+  const reason = textOf(answer.error);
+  if (response.ok) return { success: false, error: reason || "Proxy returned failure" };
+  const detail = reason || text.slice(0, 240).trim();
+  return { success: false, error: `Proxy HTTP ${response.status}${detail && `: ${detail}`}` };
+}
+
+function parse(text: string): Record<string, unknown> {
+  try {
+    const answer: unknown = JSON.parse(text);
+    return isRecord(answer) ? answer : {};
+  } catch {
+    return {};
+  }
+}
