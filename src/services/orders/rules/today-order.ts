@@ -1,6 +1,7 @@
 import { fromCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
+import { paidFigures } from "../../payments/rules/payment";
 import { haveSameContent } from "./copies";
 import {
   getIntentKey,
@@ -159,7 +160,8 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
   const paid = Math.max(paidCentsOf(doc), paidCentsOf(payment?.patch ?? {}));
   const open = Object.values(changes).sort((one, other) => one.at - other.at);
   const row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
-  if (edit || payment) Object.assign(row, dues(row, paid));
+  // an edit after a payment, or a payment elsewhere, leaves none of the stored figures right
+  if (edit || payment) Object.assign(row, paidFigures({ ...row, amountPaid: fromCents(paid) }));
   const isDraft = order.source === "local_draft" && !cloudId;
   return {
     ...row,
@@ -173,19 +175,6 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
       pendingPayment: payment !== undefined,
       localUpdatedAt: open.at(-1)?.at ?? 0,
     },
-  };
-}
-
-/** An edit after a payment, or a payment elsewhere, leaves none of the stored figures right. */
-function dues(row: OrderRow, paidCents: number): Partial<OrderRow> {
-  const due = Math.max(0, totalCentsOf(row) - paidCents);
-  const settled = paidCents > 0 ? "paid" : row.paymentStatus;
-  return {
-    paidCents,
-    amountPaid: fromCents(paidCents),
-    balanceDueCents: due,
-    remainingDue: fromCents(due),
-    paymentStatus: due > 0 ? "pending" : settled,
   };
 }
 

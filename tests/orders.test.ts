@@ -1,0 +1,102 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import { build } from "vite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { RunningLocal } from "../local/server/start";
+import type { Faults } from "../local/switches/switches";
+import { findChromium } from "./chromium";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+declare const device: typeof import("./orders-page");
+declare const skip: (ms: number) => void;
+
+let pagesDir: string;
+let cloud: RunningLocal;
+let browser: Browser;
+let till: BrowserContext;
+let branch: string;
+
+beforeAll(async () => {
+  pagesDir = await mkdtemp(join(tmpdir(), "orders-"));
+  const entry = resolve(import.meta.dirname, "orders-page.ts");
+  const lib = { entry, formats: ["es" as const], fileName: "device" };
+  await build({ configFile: false, publicDir: false, logLevel: "error", build: { outDir: pagesDir, lib } });
+  await writeFile(
+    join(pagesDir, "index.html"),
+    `<script type="application/json" id="settings"></script>
+     <script type="module">window.device = await import("/device.js");</script>`,
+  );
+  cloud = await startTestCloud({ pagesDir });
+  browser = await chromium.launch({ executablePath: findChromium() });
+  till = await browser.newContext();
+  // an hour of waiting passes at once
+  await till.addInitScript(`let skipped = 0; const now = Date.now; Date.now = () => now() + skipped;
+    window.skip = (ms) => { skipped += ms; };`);
+  const restaurant = await addRestaurant(cloud.database);
+  branch = restaurant.branch;
+  const page = await openPage();
+  await page.evaluate(async ({ uid, branch, email, password }) => {
+    localStorage.restaurantUid = uid;
+    localStorage.restaurantBranch = branch;
+    await device.signInWithEmailAndPassword(device.getCloud().auth, email, password);
+  }, restaurant);
+  await page.close();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+  await rm(pagesDir, { recursive: true });
+});
+
+async function openPage(): Promise<Page> {
+  const page = await till.newPage();
+  await page.goto(cloud.address);
+  await page.waitForFunction(() => "device" in window);
+  return page;
+}
+
+const order = (page: Page, id: string) =>
+  page.evaluate((clientOrderId) => {
+    device.getOrderOutbox();
+    const cartItems = [{ itemId: "burger", title: "Burger", localBasePrice: 9.5 }];
+    const payload = { clientOrderId, cartItems, paymentType: "pay_later", timeoutMs: 500 };
+    device.enqueue(device.QUEUES.orders, { type: "placeOrder", payload });
+  }, id);
+const waiting = (page: Page) => page.evaluate(() => device.listTasks(device.QUEUES.orders));
+const inCloud = (id: string) =>
+  cloud.database.query({ collection: `branches/${branch}/orders`, where: [["clientOrderId", "==", id]] });
+
+test.each<[string, Faults]>([
+  ["refused", { calls: [{ name: "placeOrder", refuse: "The kitchen is closed", times: 1 }] }],
+  ["answered too late", { calls: [{ name: "placeOrder", lateMs: 700, times: 1 }] }],
+  // the browser itself sends a request once more when an old connection breaks
+  ["answered, and the answer lost", { calls: [{ name: "placeOrder", loseAnswer: true, times: 2 }] }],
+  ["sent without a connection", { connection: "closed" }],
+])("an order that is %s becomes one order", async (fault, faults) => {
+  const page = await openPage();
+  cloud.switches.set(faults);
+  await order(page, fault);
+  await expect.poll(async () => (await waiting(page))[0]?.lastError).toBeTruthy();
+  cloud.switches.set({});
+  await page.evaluate(() => {
+    skip(60_000);
+    return device.getOrderOutbox().flush();
+  });
+  expect(await waiting(page)).toEqual([]);
+  expect(inCloud(fault)).toHaveLength(1);
+  await page.close();
+});
+
+test("a page that is closed while it sends leaves its order to the others", async () => {
+  const [page, other] = [await openPage(), await openPage()];
+  await other.evaluate(() => device.getOrderOutbox());
+  cloud.switches.set({ calls: [{ name: "placeOrder", lateMs: 300, times: 1 }] });
+  await order(page, "closed");
+  await expect.poll(async () => (await waiting(other))[0]?.attempts).toBe(1);
+  await page.close();
+  await expect.poll(() => waiting(other)).toEqual([]);
+  await expect.poll(() => inCloud("closed")).toHaveLength(1);
+  await other.close();
+});
