@@ -107,10 +107,9 @@ export class TodayOrdersStore {
   upsertFromCloudList(documents: readonly OrderRow[]): void {
     this.ensureCurrentDay();
     const now = this.now();
-    const changed = documents.filter((document) => {
-      const copy = plainCopy(document);
-      return this.put(copy, (order, key) => withCloudCopy(order, key, copy, now));
-    });
+    const changed = documents.filter((copy) =>
+      this.put(copy, (order, key) => withCloudCopy(order, key, copy, now)),
+    );
     if (changed.length > 0) this.changed("upsertFromCloudList");
   }
 

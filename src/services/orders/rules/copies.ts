@@ -1,32 +1,37 @@
-import { isRecord } from "../../../base/text";
 import { readTime } from "../../../base/time";
+
+type Fields = Record<string, unknown>;
 
 /** A document as the device stores it: plain values, moments in milliseconds, nothing that is absent. */
 export function plainCopy<Doc>(value: Doc): Doc {
-  return plain(value) as Doc;
-}
-
-function plain(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(plain);
   if (typeof value !== "object" || value === null) return value;
-  if (value instanceof Date || "toMillis" in value) return readTime(value);
-  const copy: Record<string, unknown> = {};
-  for (const [name, field] of Object.entries(value)) {
-    if (field !== undefined) copy[name] = plain(field);
+  if (Array.isArray(value)) return value.map(plainCopy) as Doc;
+  if (isMoment(value)) return readTime(value) as Doc;
+  const copy: Fields = {};
+  for (const name in value) {
+    if (value[name] !== undefined) copy[name] = plainCopy(value[name]);
   }
-  return copy;
+  return copy as Doc;
 }
 
-/** Whether two such copies say the same, whatever the order of their fields. */
-export function haveSameContent(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other)) return true;
-  if (Array.isArray(one) && Array.isArray(other)) {
-    return one.length === other.length && one.every((value, index) => haveSameContent(value, other[index]));
+/** Whether a document says the same as such a copy. Asked of every order of the day at each news of one. */
+export function haveSameContent(copy: unknown, document: unknown): boolean {
+  if (copy === document) return true;
+  if (typeof document !== "object" || document === null) return false;
+  if (typeof copy !== "object" || copy === null) return isMoment(document) && readTime(document) === copy;
+  if (Array.isArray(copy) && Array.isArray(document)) {
+    return copy.length === document.length && copy.every((value, at) => haveSameContent(value, document[at]));
   }
-  if (!isRecord(one) || !isRecord(other)) return false;
-  const names = Object.keys(one);
-  return (
-    names.length === Object.keys(other).length &&
-    names.every((name) => name in other && haveSameContent(one[name], other[name]))
-  );
+  let more = 0;
+  for (const name in copy) {
+    const value = (copy as Fields)[name];
+    if (!haveSameContent(value, (document as Fields)[name])) return false;
+    if (value !== undefined) more++;
+  }
+  for (const name in document) if ((document as Fields)[name] !== undefined) more--;
+  return more === 0;
+}
+
+function isMoment(value: object): boolean {
+  return "toMillis" in value || value instanceof Date;
 }

@@ -2,7 +2,7 @@ import { fromCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
 import { paidFigures } from "../../payments/rules/payment";
-import { haveSameContent } from "./copies";
+import { haveSameContent, plainCopy } from "./copies";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -80,7 +80,7 @@ export function withCloudCopy(
   return {
     key,
     source: "cloud",
-    doc: copy,
+    doc: plainCopy(copy),
     cloudId: orderIdOf(copy),
     names: [...new Set([...(order?.names ?? []), ...namesOf(copy)])],
     placedAt: Math.max(order?.placedAt ?? 0, getOrderDateMs(copy)),

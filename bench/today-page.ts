@@ -1,0 +1,62 @@
+/** A day of orders in the browser's own storage, for bench/today.ts. */
+import type { OrderRow } from "../src/services/orders/rules/order-row";
+import { TodayOrdersStore } from "../src/services/orders/today";
+import { SLICE } from "../src/services/orders/today-sync";
+
+const DAY = 1_000;
+const now = Date.now();
+
+/** An order as the cloud sends it: four lines with two options each. */
+function copy(index: number, total = 50): OrderRow {
+  const item = (line: number) => ({
+    ...{ lineId: `${index}-${line}`, itemId: `item${line}`, name: `Chicken Shawarma Plate ${line}` },
+    ...{ quantity: 2, activeQty: 2, basePrice: 8, pathPrices: 1.8, totalPrice: 19.6, categoryId: "plates" },
+    path: [1, 2].map((id) => ({ id: `group:${id}`, label: `Extra ${id}`, price: 0.6, fontScale: 100 })),
+  });
+  return {
+    ...{ id: `cloud${index}`, clientOrderId: `loc_${index}`, orderNumber: `20260118-${index}`, total },
+    ...{ displayNumber: String(index), customerName: "Ann", paymentStatus: "pending", amountPaid: 0 },
+    ...{ createdAtClient: now + index, createdAt: now + index, updatedAt: now + index },
+    items: Array.from({ length: 4 }, (_, line) => item(line)),
+  } as OrderRow;
+}
+
+function median(work: (run: number) => void, runs = 21): number {
+  const times = Array.from({ length: runs }, (_, run) => {
+    const start = performance.now();
+    work(run);
+    return performance.now() - start;
+  });
+  return times.sort((one, other) => one - other)[runs >> 1]!;
+}
+
+export async function measure(): Promise<Record<string, number>> {
+  const open = () => TodayOrdersStore.open({ uid: "bench", branch: "BENCH" });
+  const store = await open();
+  const take = (index: number) => {
+    store.upsertLocalOrder({ ...copy(index), id: `loc_${index}` });
+    store.listForRender();
+  };
+  const day = Array.from({ length: DAY }, (_, index) => copy(index));
+  const morning = median((run) => take(2 * DAY + run));
+  const figures: Record<string, number> = {
+    "taking an order, in the morning": morning,
+    "200 orders of 1,000 come in, as many as are taken between two drawings": median(
+      (run) => store.upsertFromCloudList(day.slice(run * SLICE, (run + 1) * SLICE)),
+      DAY / SLICE,
+    ),
+    "taking an order, in the evening": median((run) => take(3 * DAY + run)),
+    "a full live result of 1,000 that is known": median(() => store.upsertFromCloudList(day)),
+    "one of them has changed": median((run) => store.upsertFromCloudList([copy(7, 60 + run)])),
+    "a payment, and the list for the board": median((run) => {
+      store.applyLocalPayment({ orderId: "cloud9", paymentPatch: { amountPaid: run } });
+      store.listForRender();
+    }),
+  };
+  await store.close();
+  const start = performance.now();
+  const again = await open();
+  figures["reading the day when the shell starts"] = performance.now() - start;
+  if (again.listForRender().length !== DAY + 42) throw new Error("Orders are missing");
+  return figures;
+}

@@ -1,0 +1,199 @@
+import {
+  collection,
+  getDocsFromServer,
+  limit,
+  onSnapshot,
+  orderBy,
+  type Query,
+  type QueryDocumentSnapshot,
+  query,
+  Timestamp,
+  where,
+} from "firebase/firestore";
+import { announce } from "../../base/announce";
+import { messageOf } from "../../base/text";
+import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
+import { delay } from "../../base/wait";
+import { getCloud } from "../cloud/client";
+import { type OrderRow, orderDayOf } from "./rules/order-row";
+import type { TodayOrdersStore } from "./today";
+
+/** How today's orders come in from the cloud, for a technician's console and the health page. */
+export type TodaySyncEvent = { branchCode: string } & (
+  | { event: "local_only" }
+  | { event: "snapshot_failed"; message: string; retryInMs: number }
+  | { event: "cloud_applied"; reason: string; count: number }
+  | { event: "refresh_failed"; reason: string; message: string }
+);
+
+declare global {
+  interface WindowEventMap {
+    "ps:v2:today-sync": CustomEvent<TodaySyncEvent>;
+  }
+}
+
+/** Wide reads find orders of today that carry no usable time. They cost so much that they are rare. */
+const WIDE_READ_EVERY = 30 * MINUTE;
+const MAY_READ_WIDELY = ["manual", "focus", "online", "start", "auth_bootstrap", "empty_orders_guard"];
+const MAX_REOPEN_DELAY = 60 * SECOND;
+/** So many orders are taken in between two drawings. */
+export const SLICE = 200;
+
+/** Follows the branch's orders of today in the cloud and hands them to the device's store. */
+export class TodayOrdersSync {
+  private endLive: (() => void) | undefined;
+  private endings: (() => void)[] = [];
+  private reopenDelay = 2 * SECOND;
+  private isCurrent = false;
+  private lastWideRead = 0;
+  private taking: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly store: TodayOrdersStore) {}
+
+  start(): void {
+    if (this.endings.length > 0) return;
+    const { branchCode } = this.store;
+    if (/^(1|true)$/i.test(new URLSearchParams(location.search).get("localOnly")?.trim() ?? "")) {
+      announce("ps:v2:today-sync", { branchCode, event: "local_only" });
+      return;
+    }
+    const lookAgain = ({ type: reason }: Event) => {
+      // a live query that is up to date has nothing to add, unless it finds none at all
+      if (!this.isCurrent || this.store.listForRender().length === 0) this.refreshNow({ reason });
+    };
+    const followNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {
+      if (detail.event === "day_rollover") this.follow();
+    };
+    const minute = setInterval(() => {
+      this.store.ensureCurrentDay();
+      if (this.isCurrent) this.store.settleChanges();
+    }, MINUTE);
+    addEventListener("online", lookAgain);
+    addEventListener("focus", lookAgain);
+    addEventListener("ps:v2:today-store", followNewDay);
+    this.endings = [
+      () => clearInterval(minute),
+      () => removeEventListener("online", lookAgain),
+      () => removeEventListener("focus", lookAgain),
+      () => removeEventListener("ps:v2:today-store", followNewDay),
+      () => this.endLive?.(),
+    ];
+    this.follow();
+  }
+
+  stop(): void {
+    for (const end of this.endings.splice(0)) end();
+  }
+
+  /** Reads once, from the cloud itself. The reason's first word decides whether it may look beyond today's query. */
+  async refreshNow({ reason = "manual" } = {}): Promise<void> {
+    const orders = ordersOf(this.store.branchCode);
+    const reads: [name: string, find: Query][] = [["primary", todaysOrders(this.store.branchCode)]];
+    const base = reason.split(":")[0]!.trim().toLowerCase();
+    if (MAY_READ_WIDELY.includes(base) && Date.now() >= this.lastWideRead + WIDE_READ_EVERY) {
+      reads.push(["fallback_recent_branch", query(orders, orderBy("createdAt", "desc"), limit(600))]);
+      reads.push(["fallback_loose_limit", query(orders, limit(800))]);
+    }
+    let failure: unknown;
+    for (const [name, find] of reads) {
+      if (name !== "primary") this.lastWideRead = Date.now();
+      try {
+        const found = await getDocsFromServer(find);
+        if ((await this.take(found.docs, `${reason}:${name}`)) > 0) return;
+      } catch (error) {
+        failure = error;
+      }
+    }
+    if (failure === undefined) return;
+    const message = messageOf(failure);
+    announce("ps:v2:today-sync", {
+      branchCode: this.store.branchCode,
+      event: "refresh_failed",
+      reason,
+      message,
+    });
+  }
+
+  /** Opens the live query on the current day. When it fails it is opened again, which reads everything anew. */
+  private follow(): void {
+    this.endLive?.();
+    this.isCurrent = false;
+    const endQuery = onSnapshot(
+      todaysOrders(this.store.branchCode),
+      { includeMetadataChanges: true },
+      (result) => {
+        this.reopenDelay = 2 * SECOND;
+        const becameCurrent = !this.isCurrent && !result.metadata.fromCache;
+        this.isCurrent = !result.metadata.fromCache;
+        // an order that is deleted in the cloud stays on the board for the rest of the day
+        const changed = result.docChanges().filter(({ type }) => type !== "removed");
+        this.take(
+          changed.map(({ doc }) => doc),
+          "snapshot",
+        );
+        if (becameCurrent && result.empty) this.refreshNow({ reason: "start" });
+      },
+      (error) => {
+        this.isCurrent = false;
+        const retryInMs = this.reopenDelay;
+        this.reopenDelay = Math.min(MAX_REOPEN_DELAY, 2 * retryInMs);
+        const timer = setTimeout(() => this.follow(), retryInMs);
+        this.endLive = () => clearTimeout(timer);
+        const { branchCode } = this.store;
+        announce("ps:v2:today-sync", {
+          branchCode,
+          event: "snapshot_failed",
+          message: messageOf(error),
+          retryInMs,
+        });
+      },
+    );
+    this.endLive = endQuery;
+  }
+
+  /**
+   * Hands over the orders of today, and earlier ones that are still on the board; answers how many. One result
+   * after the other, so that a long one never puts older copies over newer ones.
+   */
+  private take(documents: QueryDocumentSnapshot[], reason: string): Promise<number> {
+    const taken = this.taking.then(async () => {
+      let count = 0;
+      for (let from = 0; from < documents.length; from += SLICE) {
+        if (from > 0) await delay(0);
+        const orders = this.ordersOfToday(documents.slice(from, from + SLICE));
+        this.store.upsertFromCloudList(orders);
+        count += orders.length;
+      }
+      const { branchCode } = this.store;
+      if (count > 0) announce("ps:v2:today-sync", { branchCode, event: "cloud_applied", reason, count });
+      return count;
+    });
+    this.taking = taken.catch(() => {});
+    return taken;
+  }
+
+  private ordersOfToday(documents: QueryDocumentSnapshot[]): OrderRow[] {
+    const today = dayKey(Date.now());
+    return documents
+      .map((document) => ({ ...document.data(), id: document.id }) as OrderRow)
+      .filter(
+        (order) =>
+          orderDayOf(order) === today ||
+          this.store.find({ orderId: order.id, clientOrderId: order.clientOrderId }),
+      );
+  }
+}
+
+function ordersOf(branch: string) {
+  return collection(getCloud().database, "branches", branch, "orders");
+}
+
+function todaysOrders(branch: string): Query {
+  const now = Date.now();
+  return query(
+    ordersOf(branch),
+    where("createdAt", ">=", Timestamp.fromMillis(startOfDay(now))),
+    where("createdAt", "<=", Timestamp.fromMillis(endOfDay(now))),
+    orderBy("createdAt", "desc"),
+  );
+}
