@@ -1,0 +1,73 @@
+import { type Cents, readCents, toCents } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import type { OrderDoc } from "../../orders/rules/order-document";
+import { extractOrderServiceFeesArray } from "../../payments/rules/service-fees";
+import { makeStripeCardOpId } from "./op-ids";
+import type { CardPayment, NewOp, OpType } from "./operations";
+
+/**
+ * What a change of an order's document means to the devices' ledgers. Cash is left out: the device that took it
+ * has recorded it, and the others see it in the document.
+ */
+export function opsOfChange(before: OrderDoc | undefined, after: OrderDoc | undefined): NewOp[] {
+  const ops: NewOp[] = [];
+  const [had, has] = [cardPaymentsOf(before), cardPaymentsOf(after)];
+  const fee = serviceFeeOf(after);
+  // with the first document the fee is in the order's total; later it comes with a payment, and counts first
+  if (before && after && fee !== serviceFeeOf(before)) {
+    ops.push({ type: "APPLY_SERVICE_FEE", payload: { serviceFeeCents: fee } });
+  }
+  for (const payment of has) {
+    if (!isAmong(had, payment)) ops.push({ type: "RECORD_CARD_PAYMENT", payload: payment });
+  }
+  for (const payment of after ? had : []) {
+    const paymentOpId = makeStripeCardOpId(payment.paymentIntentId);
+    if (!isAmong(has, payment)) ops.push({ type: "VOID_PAYMENT", payload: { paymentOpId } });
+  }
+  const state = after ? stateOf(after) : "CANCEL_ORDER";
+  if (state && state !== (before && stateOf(before))) ops.push({ type: state, payload: {} });
+  return ops;
+}
+
+/** The card payments that count towards the order, each under the id by which everybody knows it. */
+export function cardPaymentsOf(order: OrderDoc = {}): CardPayment[] {
+  const payments = new Map<string, CardPayment>();
+  for (const entry of [...(order.payments ?? []), ...(order.paymentsV2 ?? [])]) {
+    const id = firstText(entry.paymentIntentId, entry.paymentId, entry.terminalRef, entry.id);
+    const amountCents = readCents(entry.amount) ?? entry.amountCents ?? 0;
+    if ((entry.method ?? entry.type) !== "card" || id === "" || amountCents <= 0) continue;
+    const tipCents = entry.tipCents ?? readCents(entry.tipAmount);
+    payments.set(id, { paymentIntentId: id, amountCents, tipCents, cardLast4: entry.cardLast4 });
+  }
+  return [...payments.values()];
+}
+
+function isAmong(payments: CardPayment[], { paymentIntentId }: CardPayment): boolean {
+  return payments.some((payment) => payment.paymentIntentId === paymentIntentId);
+}
+
+function serviceFeeOf(order: OrderDoc = {}): Cents {
+  return extractOrderServiceFeesArray(order).reduce((sum, fee) => sum + toCents(fee.amount), 0);
+}
+
+type StateOp = Extract<
+  OpType,
+  "MARK_READY" | "MARK_DONE" | "CANCEL_ORDER" | "SPLIT_SOURCE" | "MERGED_SOURCE"
+>;
+
+const STATES: Record<string, StateOp> = {
+  ready: "MARK_READY",
+  done: "MARK_DONE",
+  completed: "MARK_DONE",
+  cancelled: "CANCEL_ORDER",
+  voided: "CANCEL_ORDER",
+  noshow: "CANCEL_ORDER",
+  deleted: "CANCEL_ORDER",
+  split_source: "SPLIT_SOURCE",
+  merged_source: "MERGED_SOURCE",
+};
+
+function stateOf({ orderStatus, status, noshow, deleted }: OrderDoc): StateOp | undefined {
+  if (noshow || deleted) return "CANCEL_ORDER";
+  return STATES[textOf(firstText(orderStatus, status)).toLowerCase()];
+}
