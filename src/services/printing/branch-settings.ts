@@ -19,7 +19,7 @@ import {
   saveRoutes,
 } from "./routes";
 import type { PrinterProfile } from "./rules/printer-config";
-import { ROUTE_CONTEXTS } from "./rules/routes";
+import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { loadAddress, saveAddress } from "./settings-store";
 
 /**
@@ -39,8 +39,8 @@ interface SharedSetting {
   apply(value: unknown): boolean;
 }
 
-const perRoute = (read: (context: (typeof ROUTE_CONTEXTS)[number]) => unknown) =>
-  Object.fromEntries(ROUTE_CONTEXTS.map((context) => [context, read(context)]));
+const perRoute = (read: (context: (typeof BUILT_IN_ROUTE_CONTEXTS)[number]) => unknown) =>
+  Object.fromEntries(BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, read(context)]));
 const isThere = (value: unknown) => value !== undefined;
 
 const SHARED: SharedSetting[] = [

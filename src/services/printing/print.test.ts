@@ -111,7 +111,12 @@ test("the drawer opens when it is asked to, on the first printer that is on", as
 
 test.each<[string, Partial<PrinterProfile>, string, string]>([
   ["paper", {}, "The printer is out of paper.", "Front desk did not print: The printer is out of paper."],
-  ["refused", {}, "Proxy HTTP 500: The printer refused the job.", "Front desk did not print"],
+  [
+    "refused",
+    {},
+    "Proxy HTTP 500: The printer refused the job.",
+    "Front desk did not print: The printer refused",
+  ],
   ["stopped", {}, "Proxy failed/unreachable. Started fallback event, but", "Start Zel Printer Service"],
   ["stopped", { outputMode: "gdi" }, "fetch failed", "Start Zel Printer Service"],
   ["none", { printerName: "Attic" }, 'No printer named "Attic" is installed', "Front desk did not print: No"],

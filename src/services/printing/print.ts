@@ -1,8 +1,8 @@
 import { firstText } from "../../base/text";
 import { findKitchenSort, knownCategories } from "./kitchen/sort-settings";
 import { getProfile, loadPrinterConfig } from "./profiles";
-import { getRoute, getRouteLanguageMode } from "./routes";
-import { inLanguage, readLanguageMode } from "./rules/language";
+import { getRoute, getRouteCopyCount, getRouteLanguageMode } from "./routes";
+import { applyRouteLanguageModeToOrder, sanitizeRouteLanguageMode } from "./rules/language";
 import type { PrintedOrder } from "./rules/order";
 import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
 import { layOut } from "./rules/receipt/build";
@@ -45,9 +45,14 @@ export async function printReceipt(
     }),
     ...(sorted && (await findKitchenSort(order, config))),
   };
-  const forced = readLanguageMode(order.__forcedRouteLanguageMode);
-  const steps = layOut(inLanguage(marked, forced), ticket, { maps: knownCategories() });
-  return sendPaper(steps, config, mayCutPaper(config));
+  const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
+  try {
+    const steps = layOut(applyRouteLanguageModeToOrder(marked, forced), ticket, { maps: knownCategories() });
+    return sendPaper(steps, config, mayCutPaper(config));
+  } catch (error) {
+    console.error("[PRINTER] Failed to build receipt:", error);
+    return printFailure("Failed to build receipt", config);
+  }
 }
 
 function printerOf(printer: string | PrinterConfig | undefined): PrinterConfig {
@@ -63,10 +68,10 @@ export async function printByContext(
 ): Promise<PrintResult> {
   const route = wordOf(context);
   const profileId = getRoute(route, options);
-  const forced = readLanguageMode(order.__forcedRouteLanguageMode);
+  const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
   const mode = forced === "default" ? getRouteLanguageMode(route) : forced;
   const marked: PrintedOrder = {
-    ...(forced === "default" ? inLanguage(order, mode) : order),
+    ...(forced === "default" ? applyRouteLanguageModeToOrder(order, mode) : order),
     __printRouteContext: route,
     __printRouteLabel: route.toUpperCase(),
     __printRouteLanguageMode: mode,
@@ -74,10 +79,23 @@ export async function printByContext(
   };
   const routed = profileId ?? "";
   const first = await printReceipt(marked, profileId, options);
-  if (!needsKitchenFallback(route, routed, first)) return { ...first, profileId: routed };
+  if (!shouldFallbackToKitchenDirectTcp(route, routed, first)) return { ...first, profileId: routed };
   const second = await printReceipt(marked, "kitchen", options);
   if (second.success) return { ...second, profileId: "kitchen", routedProfileId: routed, fallbackUsed: true };
   return { ...first, profileId: routed, routedProfileId: routed, fallbackTried: true };
+}
+
+/** Prints as many tickets as the route asks for, and ends at the first that fails. */
+export async function printCopies(
+  context: string,
+  order: PrintedOrder,
+  options: PrintOptions = {},
+): Promise<PrintResult> {
+  let result = await printByContext(context, order, options);
+  for (let copy = 1; copy < getRouteCopyCount(context) && result.success; copy++) {
+    result = await printByContext(context, order, options);
+  }
+  return result;
 }
 
 const NOT_REACHED = /failed to fetch|network request failed|proxy|websocket|timeout/i;
@@ -86,7 +104,11 @@ const NOT_REACHED = /failed to fetch|network request failed|proxy|websocket|time
  * A kitchen ticket whose printer cannot be reached is tried once more on the kitchen profile, when that one prints
  * straight from the Android app and so needs none of the services that have failed.
  */
-export function needsKitchenFallback(route: string, profileId: string, result: PrintResult): boolean {
+export function shouldFallbackToKitchenDirectTcp(
+  route: string,
+  profileId: string,
+  result: PrintResult,
+): boolean {
   if (route !== "kitchen" || ["", "kitchen"].includes(wordOf(profileId))) return false;
   if (result.success || !NOT_REACHED.test(result.error)) return false;
   const kitchen = getProfile("kitchen");

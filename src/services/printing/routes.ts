@@ -1,24 +1,24 @@
 import { readJson } from "../../base/store";
 import { textOf } from "../../base/text";
 import { getStoredDeviceId } from "../identity/context";
-import { type LanguageMode, readLanguageMode } from "./rules/language";
+import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./rules/language";
 import {
+  BUILT_IN_ROUTE_CONTEXTS,
   type CustomRoute,
-  type DeviceRoutes,
-  isRouteContext,
-  isSelfDelivery,
+  type DeviceRouteOverrides,
+  isBuiltInRouteContext,
+  isSelfDeliveryRouteId,
+  normalizeRouteContextId,
   type PrinterRoutes,
-  ROUTE_CONTEXTS,
   type RouteContext,
   type RouteCopies,
   readCopies,
-  readCopyCount,
-  readCustomRoute,
   readCustomRoutes,
   readDeviceRoutes,
   readRouteLanguages,
   readRoutes,
-  routeId,
+  sanitizeCustomRouteEntry,
+  sanitizeRouteCopyCount,
 } from "./rules/routes";
 import { asStored, storeSetting } from "./settings-store";
 
@@ -32,13 +32,13 @@ const DEVICES = "zel:printer:device-routes:v1";
 
 /** The built-in purposes, then the restaurant's own routes. */
 export function getAllRouteContexts(): string[] {
-  return [...ROUTE_CONTEXTS, ...loadCustomRoutes().map((route) => route.id)];
+  return [...BUILT_IN_ROUTE_CONTEXTS, ...loadCustomRoutes().map((route) => route.id)];
 }
 
 /** The route that a text names, in any letter case; nothing when there is none. */
 function findRoute(context: unknown): RouteContext | CustomRoute | undefined {
-  const id = routeId(context);
-  return isRouteContext(id) ? id : loadCustomRoutes().find((route) => route.id === id);
+  const id = normalizeRouteContextId(context);
+  return isBuiltInRouteContext(id) ? id : loadCustomRoutes().find((route) => route.id === id);
 }
 
 export interface RouteLookup {
@@ -83,7 +83,7 @@ export function saveCustomRoutes(routes: unknown): boolean {
 }
 
 export function upsertCustomRoute(route: Partial<CustomRoute>): boolean {
-  const next = readCustomRoute(route);
+  const next = sanitizeCustomRouteEntry(route);
   if (!next) return false;
   const routes = loadCustomRoutes();
   const index = routes.findIndex((one) => one.id === next.id);
@@ -92,8 +92,8 @@ export function upsertCustomRoute(route: Partial<CustomRoute>): boolean {
 }
 
 export function deleteCustomRoute(id: string): boolean {
-  const gone = routeId(id);
-  if (gone === "" || isRouteContext(gone)) return false;
+  const gone = normalizeRouteContextId(id);
+  if (gone === "" || isBuiltInRouteContext(gone)) return false;
   return saveCustomRoutes(loadCustomRoutes().filter((route) => route.id !== gone));
 }
 
@@ -105,16 +105,17 @@ export function saveRouteLanguageModes(modes: unknown): boolean {
   return storeSetting(LANGUAGES, readRouteLanguages(modes), "route language modes");
 }
 
-export function getRouteLanguageMode(context: string): LanguageMode {
+export function getRouteLanguageMode(context: string): RouteLanguageMode {
   const route = findRoute(context);
   const mode = typeof route === "string" ? loadRouteLanguageModes()[route] : route?.languageMode;
   return mode ?? "default";
 }
 
-export function setRouteLanguageMode(context: string, mode: LanguageMode): boolean {
+export function setRouteLanguageMode(context: string, mode: RouteLanguageMode): boolean {
   const route = findRoute(context);
   if (!route) return false;
-  if (typeof route !== "string") return upsertCustomRoute({ ...route, languageMode: readLanguageMode(mode) });
+  if (typeof route !== "string")
+    return upsertCustomRoute({ ...route, languageMode: sanitizeRouteLanguageMode(mode) });
   return saveRouteLanguageModes({ ...loadRouteLanguageModes(), [route]: mode });
 }
 
@@ -135,18 +136,18 @@ export function getRouteCopyCount(context: string): number {
   const route = findRoute(context);
   if (!route) return 1;
   const id = typeof route === "string" ? route : route.id;
-  return isSelfDelivery(id) ? 2 : (loadRouteCopies()[id] ?? 1);
+  return isSelfDeliveryRouteId(id) ? 2 : (loadRouteCopies()[id] ?? 1);
 }
 
 export function setRouteCopyCount(context: string, count: number): boolean {
   const route = findRoute(context);
   if (!route) return false;
   const id = typeof route === "string" ? route : route.id;
-  return saveRouteCopies({ ...loadRouteCopies(), [id]: readCopyCount(count) });
+  return saveRouteCopies({ ...loadRouteCopies(), [id]: sanitizeRouteCopyCount(count) });
 }
 
 /** The profiles that devices of the branch use in place of its routes. */
-export function loadDeviceRouteOverrides(): DeviceRoutes {
+export function loadDeviceRouteOverrides(): DeviceRouteOverrides {
   return readDeviceRoutes(readJson(DEVICES, asStored));
 }
 
@@ -174,7 +175,7 @@ export function clearRouteOverrideForDevice(context: string, deviceId = getStore
 }
 
 export function clearAllRouteOverridesForDevice(deviceId = getStoredDeviceId()): boolean {
-  return changeDevice(deviceId, Object.fromEntries(ROUTE_CONTEXTS.map((context) => [context, ""])));
+  return changeDevice(deviceId, Object.fromEntries(BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, ""])));
 }
 
 /** An empty profile takes the device's own one away. */

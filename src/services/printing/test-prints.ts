@@ -1,4 +1,4 @@
-import { needsKitchenFallback } from "./print";
+import { shouldFallbackToKitchenDirectTcp } from "./print";
 import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute } from "./routes";
 import { plainPaper } from "./rules/paper/steps";
@@ -22,7 +22,7 @@ export async function testConnectionByContext(context = "kitchen"): Promise<Prin
   const route = wordOf(context) || "kitchen";
   const profileId = getRoute(route) ?? getRoute("customer") ?? "customer";
   const first = await testConnection(getProfile(profileId));
-  if (!needsKitchenFallback(route, profileId, first)) return { ...first, profileId };
+  if (!shouldFallbackToKitchenDirectTcp(route, profileId, first)) return { ...first, profileId };
   const second = await testConnection(getProfile("kitchen"));
   return {
     ...second,

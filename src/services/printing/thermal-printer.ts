@@ -18,7 +18,7 @@ import {
 import * as routes from "./routes";
 import { ESC_POS, toEscPos } from "./rules/paper/escpos";
 import { layOut } from "./rules/receipt/build";
-import { isSelfDelivery } from "./rules/routes";
+import { isSelfDeliveryRouteId } from "./rules/routes";
 import { drawerDiagnostic, testConnection, testConnectionByContext } from "./test-prints";
 
 /** Everything that prints, by the names that technicians and the kitchen app's pages use. Screens import instead. */
@@ -31,7 +31,7 @@ const thermalPrinter = {
   getProfile,
   upsertProfile,
   ...routes,
-  isSelfDeliveryRouteId: isSelfDelivery,
+  isSelfDeliveryRouteId,
   buildBranchSettingsFirestorePayload,
   applyBranchSettingsFromCloud,
   writeBranchSettingsToCloud,

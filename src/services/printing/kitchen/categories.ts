@@ -1,5 +1,5 @@
 import { isRecord } from "../../../base/text";
-import { type CategoryMaps, emptyMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
+import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
 import { readCollection, readDocument, type StoredDocument } from "./documents";
 
@@ -9,7 +9,7 @@ const SUBMENU_PREFIX = "sub__";
 /** The menu's categories, for items that do not carry their own. */
 export const menuCategories = createBranchReader(readCategories);
 
-async function readCategories(branch: string): Promise<CategoryMaps | undefined> {
+async function readCategories(branch: string): Promise<KitchenCategoryMaps | undefined> {
   const path = `branches/${branch}`;
   const listed = await readCollection(`${path}/views`, LIMIT_MS);
   // where two views disagree the main one is right

@@ -1,7 +1,7 @@
 import { readJson, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { findRestaurantContext } from "../../identity/context";
-import type { CategoryMaps } from "../rules/kitchen/category-maps";
+import type { KitchenCategoryMaps } from "../rules/kitchen/category-maps";
 import { findCategorySort, type KitchenItemCategorySortConfig } from "../rules/kitchen/category-sort";
 import { findOptionSort, type KitchenOptionalSortConfig } from "../rules/kitchen/option-sort";
 import type { PrintedOrder } from "../rules/order";
@@ -47,7 +47,7 @@ export async function findKitchenSort(order: PrintedOrder, config: PrinterConfig
   return { ...read, ...stored, ...own };
 }
 
-export function knownCategories(): CategoryMaps | undefined {
+export function knownCategories(): KitchenCategoryMaps | undefined {
   return menuCategories.latest(currentBranch());
 }
 

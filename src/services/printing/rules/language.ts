@@ -3,15 +3,15 @@ import { type PrintedEntry, type PrintedItem, type PrintedOrder, pathOf } from "
 import { wordOf } from "./text";
 
 /** In which language kitchen texts print: the menu's first, its second where it has one, or both below each other. */
-export type LanguageMode = "default" | "second" | "both";
+export type RouteLanguageMode = "default" | "second" | "both";
 
-export function readLanguageMode(value: unknown): LanguageMode {
+export function sanitizeRouteLanguageMode(value: unknown): RouteLanguageMode {
   const mode = wordOf(value);
   return mode === "second" || mode === "both" ? mode : "default";
 }
 
 /** The text of an item or option in the menu's second language; empty when it has none. */
-export function secondLanguageText(record: unknown): string {
+export function pickSecondLanguageText(record: unknown): string {
   if (!isRecord(record)) return "";
   return firstText(
     record.printToKitchenSecondLanguage,
@@ -26,7 +26,7 @@ export function secondLanguageText(record: unknown): string {
 }
 
 /** A copy of the order whose items carry the texts of this mode; the order itself in the first language. */
-export function inLanguage(order: PrintedOrder, mode: LanguageMode): PrintedOrder {
+export function applyRouteLanguageModeToOrder(order: PrintedOrder, mode: RouteLanguageMode): PrintedOrder {
   if (mode === "default") return order;
   const items: PrintedItem[] = Array.isArray(order.items) ? order.items.filter(isRecord) : [];
   return {
@@ -41,14 +41,14 @@ function translated(item: PrintedItem): PrintedItem {
 }
 
 function withSecondText<Part extends PrintedItem | PrintedEntry>(part: Part): Part {
-  const text = secondLanguageText(part);
+  const text = pickSecondLanguageText(part);
   return text === "" ? part : { ...part, printToKitchen: text };
 }
 
 /** The second language first, with the price; below it the first, as a note to whoever reads that one. */
 function twoLines(item: PrintedItem): PrintedItem[] {
-  if (secondLanguageText(item) === "") return [item];
-  const path = pathOf(item).filter((entry) => secondLanguageText(entry) !== "");
+  if (pickSecondLanguageText(item) === "") return [item];
+  const path = pathOf(item).filter((entry) => pickSecondLanguageText(entry) !== "");
   return [
     { ...translated({ ...item, path }), __secondLanguageItem: true },
     { ...item, __hideItemPrice: true, __primaryWithSecond: true, __blankQty: true },

@@ -4,7 +4,7 @@ import type { OrderDoc, OrderItem, PathEntry } from "../../orders/rules/order-do
 /**
  * What can be printed: an order document, a local order, a payment draft, an order inside a print job, a report
  * that looks like an order. Each writer has its own names and types for some fields, so nothing is taken for
- * granted: fields are read by `textOf`, `firstText` and `moneyOf`.
+ * granted: fields are read by `textOf`, `firstText` and `moneyNum`.
  */
 export type PrintedOrder = { [Field in keyof OrderDoc | OrderSpelling | PrintMark]?: unknown };
 export type PrintedItem = { [Field in keyof OrderItem | ItemSpelling]?: unknown };

@@ -28,6 +28,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
   [/missing printer ip/, "has no network address. Enter it in Settings, Printer Setup."],
   [/kitchen apk/, "prints from the kitchen app only. Install the newest version of the app."],
   [/network android/, "did not answer. Check that it is on, has paper and is on the same Wi-Fi."],
+  [/proxy timeout/, "did not answer in time. If no ticket has come out, print again."],
   [
     /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|gdi proxy|websocket/,
     "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then print again.",
@@ -37,5 +38,6 @@ const ADVICE: [found: RegExp, advice: string][] = [
 export function printFailure(error: string, config?: Partial<PrinterConfig>): PrintFailure {
   const printer = config?.name || config?.printerName || "The printer";
   const advice = ADVICE.find(([found]) => found.test(error.toLowerCase()))?.[1];
-  return { success: false, error, help: `${printer} ${advice ?? `did not print: ${error}`}` };
+  const reason = error.replace(/^proxy http \d+: /i, "");
+  return { success: false, error, help: `${printer} ${advice ?? `did not print: ${reason}`}` };
 }

@@ -1,9 +1,9 @@
 import { readNumber } from "../../../base/money";
 import { firstText, isRecord, textOf } from "../../../base/text";
-import { type LanguageMode, readLanguageMode } from "./language";
+import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./language";
 
 /** What is printed for which purpose. Restaurants add routes of their own, such as a bar or a fryer. */
-export const ROUTE_CONTEXTS = [
+export const BUILT_IN_ROUTE_CONTEXTS = [
   "customer",
   "kitchen",
   "panel",
@@ -13,27 +13,27 @@ export const ROUTE_CONTEXTS = [
   "kiosk2",
   "kiosk3",
 ] as const;
-export type RouteContext = (typeof ROUTE_CONTEXTS)[number];
+export type RouteContext = (typeof BUILT_IN_ROUTE_CONTEXTS)[number];
 
 /** The id of the printer profile that serves each purpose. */
 export type PrinterRoutes = Record<RouteContext, string>;
 /** Only copies above 1 are kept. */
 export type RouteCopies = Record<string, number>;
 /** Profiles that a device uses in place of the branch's: device id, then purpose. */
-export type DeviceRoutes = Record<string, Partial<PrinterRoutes>>;
+export type DeviceRouteOverrides = Record<string, Partial<PrinterRoutes>>;
 
 export interface CustomRoute {
   id: string;
   name: string;
   profileId: string;
-  languageMode: LanguageMode;
+  languageMode: RouteLanguageMode;
 }
 
-export function isRouteContext(value: unknown): value is RouteContext {
-  return (ROUTE_CONTEXTS as readonly unknown[]).includes(value);
+export function isBuiltInRouteContext(value: unknown): value is RouteContext {
+  return (BUILT_IN_ROUTE_CONTEXTS as readonly unknown[]).includes(value);
 }
 
-export function routeId(value: unknown): string {
+export function normalizeRouteContextId(value: unknown): string {
   const id = textOf(value).toLowerCase();
   return id
     .replace(/[^a-z0-9_-]+/g, "_")
@@ -59,16 +59,16 @@ export function readRoutes(stored: unknown): PrinterRoutes {
 }
 
 /** Nothing for a route without a name or a profile, or with the id of a built-in one. */
-export function readCustomRoute(stored: unknown): CustomRoute | undefined {
+export function sanitizeCustomRouteEntry(stored: unknown): CustomRoute | undefined {
   if (!isRecord(stored)) return undefined;
-  const id = routeId(stored.id) || routeId(stored.name);
+  const id = normalizeRouteContextId(stored.id) || normalizeRouteContextId(stored.name);
   const profileId = textOf(stored.profileId);
-  if (id === "" || isRouteContext(id) || profileId === "") return undefined;
+  if (id === "" || isBuiltInRouteContext(id) || profileId === "") return undefined;
   return {
     id,
     name: firstText(stored.name, id).slice(0, 64),
     profileId,
-    languageMode: readLanguageMode(stored.languageMode ?? stored.language),
+    languageMode: sanitizeRouteLanguageMode(stored.languageMode ?? stored.language),
   };
 }
 
@@ -76,47 +76,51 @@ export function readCustomRoute(stored: unknown): CustomRoute | undefined {
 export function readCustomRoutes(stored: unknown): CustomRoute[] {
   const routes = new Map<string, CustomRoute>();
   for (const entry of Array.isArray(stored) ? stored : []) {
-    const route = readCustomRoute(entry);
+    const route = sanitizeCustomRouteEntry(entry);
     if (route && !routes.has(route.id)) routes.set(route.id, route);
   }
   return [...routes.values()];
 }
 
 /** Only what differs from the first language is kept. */
-export function readRouteLanguages(stored: unknown): Partial<Record<RouteContext, LanguageMode>> {
-  const modes = entriesOf(stored).map(([key, mode]) => [routeId(key), readLanguageMode(mode)] as const);
-  return Object.fromEntries(modes.filter(([key, mode]) => isRouteContext(key) && mode !== "default"));
+export function readRouteLanguages(stored: unknown): Partial<Record<RouteContext, RouteLanguageMode>> {
+  const modes = entriesOf(stored).map(
+    ([key, mode]) => [normalizeRouteContextId(key), sanitizeRouteLanguageMode(mode)] as const,
+  );
+  return Object.fromEntries(modes.filter(([key, mode]) => isBuiltInRouteContext(key) && mode !== "default"));
 }
 
-export function readCopyCount(value: unknown): number {
+export function sanitizeRouteCopyCount(value: unknown): number {
   return Math.min(5, Math.max(1, Math.floor(readNumber(value) ?? 1)));
 }
 
 export function readCopies(stored: unknown, isRoute: (id: string) => boolean): RouteCopies {
-  const counts = entriesOf(stored).map(([key, count]) => [routeId(key), readCopyCount(count)] as const);
+  const counts = entriesOf(stored).map(
+    ([key, count]) => [normalizeRouteContextId(key), sanitizeRouteCopyCount(count)] as const,
+  );
   return Object.fromEntries(counts.filter(([key, count]) => count > 1 && isRoute(key)));
 }
 
 /** The driver takes one ticket along, the other stays. */
-export function isSelfDelivery(context: unknown): boolean {
+export function isSelfDeliveryRouteId(context: unknown): boolean {
   const word = textOf(context)
     .toLowerCase()
     .replace(/[^a-z0-9]/g, "");
   return word.includes("self") && word.includes("deliv");
 }
 
-export function readDeviceRoutes(stored: unknown): DeviceRoutes {
+export function readDeviceRoutes(stored: unknown): DeviceRouteOverrides {
   const devices = entriesOf(stored).map(
-    ([device, routes]) => [device.trim(), readOverrides(routes)] as const,
+    ([device, routes]) => [device.trim(), sanitizeRouteOverridesMap(routes)] as const,
   );
   return Object.fromEntries(
     devices.filter(([device, routes]) => device !== "" && Object.keys(routes).length > 0),
   );
 }
 
-export function readOverrides(stored: unknown): Partial<PrinterRoutes> {
+export function sanitizeRouteOverridesMap(stored: unknown): Partial<PrinterRoutes> {
   const routes = isRecord(stored) ? stored : {};
-  const named = ROUTE_CONTEXTS.map((context) => [context, textOf(routes[context])] as const);
+  const named = BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, textOf(routes[context])] as const);
   return Object.fromEntries(named.filter(([, profile]) => profile !== ""));
 }
 

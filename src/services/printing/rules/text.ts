@@ -61,7 +61,7 @@ export function priceText(amount: number): string {
 }
 
 /** An amount on a receipt: what cannot be read is 0 and stops no print. */
-export function moneyOf(value: unknown): number {
+export function moneyNum(value: unknown): number {
   return parseMoney(value) ?? 0;
 }
 

@@ -9,11 +9,13 @@ import {
 } from "../rules/printer-config";
 import { driverPoints } from "../rules/receipt/sheet";
 import { loadAddress } from "../settings-store";
-import type { Permissions, Sent } from "./send";
+import type { Permissions, Refusal, Sent } from "./send";
 
 /** The program on the counter's computer that passes jobs to printers. */
 
 const DRIVER_LIMIT_MS = 20_000;
+/** Longer than a service waits for a printer in the network: its own answer says more. */
+const BYTES_LIMIT_MS = 30_000;
 
 /** Where the service takes jobs for this printer; empty when it is told to use none. */
 export function printAddress(config: PrinterConfig): string {
@@ -34,12 +36,15 @@ export async function sendBytes(
   const { ipAddress, port } = config;
   const printerName = isInstalledPrinter(config) ? installedPrinter(config) : undefined;
   try {
-    return await post(
+    const refusal = await post(
       address,
       { printerName, ipAddress, port, data, ...permissions },
-      "Print job sent via proxy",
+      BYTES_LIMIT_MS,
     );
+    return refusal ?? { success: true, message: "Print job sent via proxy" };
   } catch (error) {
+    // it may have the job by now: no other road, or the ticket comes out twice
+    if (isTimeout(error)) return { success: false, error: "Proxy timeout" };
     console.warn("[PRINTER] Proxy failed, falling back to other methods:", messageOf(error));
     return undefined;
   }
@@ -60,25 +65,20 @@ export async function sendLines(
     paperWidth: readNumber(config.paperWidth) || 80,
     ...permissions,
   };
-  let refusal: Sent | undefined;
+  let refused: Refusal | undefined;
   let silence = "";
   for (const next of [address, ...secondAddress(address)]) {
     try {
-      const sent = await post(
-        next,
-        job,
-        "GDI print job sent via proxy",
-        AbortSignal.timeout(DRIVER_LIMIT_MS),
-      );
-      if (sent.success) return sent;
-      refusal = sent;
+      const refusal = await post(next, job, DRIVER_LIMIT_MS);
+      if (!refusal) return { success: true, message: "GDI print job sent via proxy" };
+      refused = refusal;
     } catch (error) {
-      silence = error instanceof DOMException ? "GDI proxy timeout" : messageOf(error);
+      silence = isTimeout(error) ? "GDI proxy timeout" : messageOf(error);
     }
-    console.warn("[PRINTER] GDI proxy attempt failed:", next, refusal ?? silence);
+    console.warn("[PRINTER] GDI proxy attempt failed:", next, refused?.error ?? silence);
   }
   // what a service said about the printer helps more than that another one is not there
-  return refusal ?? { success: false, error: silence || "GDI proxy failed" };
+  return refused ?? { success: false, error: silence || "GDI proxy failed" };
 }
 
 /** Older services draw for drivers on a port of their own. */
@@ -90,21 +90,25 @@ function secondAddress(address: string): string[] {
   return [url.href];
 }
 
-/** Fails when there is no answer. */
-async function post(address: string, job: object, message: string, signal?: AbortSignal): Promise<Sent> {
+/** Gives the refusal of the service, or nothing when it has taken the job. Fails when there is no answer. */
+async function post(address: string, job: object, limitMs: number): Promise<Refusal | undefined> {
   const response = await fetch(address, {
     method: "POST",
     headers: { "Content-Type": "application/json" },
     body: JSON.stringify(job),
-    signal: signal ?? null,
+    signal: AbortSignal.timeout(limitMs),
   });
   const text = await response.text();
   const answer = parse(text);
-  if (response.ok && answer.success === true) return { success: true, message };
+  if (response.ok && answer.success === true) return undefined;
   const reason = textOf(answer.error);
   if (response.ok) return { success: false, error: reason || "Proxy returned failure" };
   const detail = reason || text.slice(0, 240).trim();
   return { success: false, error: `Proxy HTTP ${response.status}${detail && `: ${detail}`}` };
+}
+
+function isTimeout(error: unknown): boolean {
+  return error instanceof DOMException && error.name === "TimeoutError";
 }
 
 function parse(text: string): Record<string, unknown> {

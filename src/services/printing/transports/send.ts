@@ -2,7 +2,7 @@ import { announce } from "../../../base/announce";
 import { messageOf, textOf } from "../../../base/text";
 import { toDriverLines } from "../rules/paper/driver-lines";
 import { toBytes, toEscPos } from "../rules/paper/escpos";
-import { guardDrawer } from "../rules/paper/guard";
+import { stripCashDrawerKick } from "../rules/paper/guard";
 import type { Step } from "../rules/paper/steps";
 import {
   drivesPrinter,
@@ -22,7 +22,11 @@ export interface Permissions {
   allowCutCommand: boolean;
 }
 
-export type Sent = { success: true; message: string } | { success: false; error: string };
+export type Sent = { success: true; message: string } | Refusal;
+export interface Refusal {
+  success: false;
+  error: string;
+}
 
 /** Prints on paper, through the printer's driver when it is set to that. */
 export function sendPaper(
@@ -34,7 +38,7 @@ export function sendPaper(
   return send(config, () =>
     drivesPrinter(config)
       ? sendToDriver(steps, config, permissions)
-      : sendCommands(guardDrawer(toEscPos(steps), allowCutCommand), config, permissions),
+      : sendCommands(stripCashDrawerKick(toEscPos(steps), allowCutCommand), config, permissions),
   );
 }
 

@@ -1,12 +1,12 @@
 import { firstText, isRecord, textOf } from "../../../../base/text";
 import type { PrintedItem } from "../order";
-import { cleanName, sortName } from "./names";
+import { cleanName, normalizeKitchenSortName } from "./names";
 
 /**
  * The menu's categories by all that an order line may know of itself. Older orders and orders from elsewhere often
  * carry only ids or names. Whichever is mapped first stays.
  */
-export interface CategoryMaps {
+export interface KitchenCategoryMaps {
   /** Category id to category key. */
   byId: Map<string, string>;
   /** Id of a card or quick item to category key. */
@@ -15,7 +15,7 @@ export interface CategoryMaps {
   byTitle: Map<string, string>;
 }
 
-export function emptyMaps(): CategoryMaps {
+export function emptyMaps(): KitchenCategoryMaps {
   return { byId: new Map(), byItemId: new Map(), byTitle: new Map() };
 }
 
@@ -31,13 +31,13 @@ const LINKS = [
 ];
 
 /** Maps a menu's categories and every card that can be reached from them through submenus. */
-export function mapMenu(maps: CategoryMaps, state: Stored): void {
+export function mapMenu(maps: KitchenCategoryMaps, state: Stored): void {
   const menu = isRecord(state.kioskMenuData) ? state.kioskMenuData : {};
   const categories = Array.isArray(menu.categories) ? menu.categories.filter(isRecord) : [];
   const submenus = submenusOf(state);
   const keys = categories.map((category) => {
     const id = textOf(category.id);
-    const key = sortName(firstText(category.title, category.name, id));
+    const key = normalizeKitchenSortName(firstText(category.title, category.name, id));
     if (id !== "") keep(maps.byId, id, key);
     return id && key;
   });
@@ -47,7 +47,12 @@ export function mapMenu(maps: CategoryMaps, state: Stored): void {
   }
 }
 
-function mapSubmenu(maps: CategoryMaps, submenus: Map<string, Stored>, link: string, key: string): void {
+function mapSubmenu(
+  maps: KitchenCategoryMaps,
+  submenus: Map<string, Stored>,
+  link: string,
+  key: string,
+): void {
   const queue = new Set([link]);
   // a set hands out what is added while it is read, each id once
   for (const id of queue) {
@@ -55,7 +60,7 @@ function mapSubmenu(maps: CategoryMaps, submenus: Map<string, Stored>, link: str
     if (!Array.isArray(cards)) continue;
     for (const card of cards.filter(isRecord)) {
       keep(maps.byItemId, textOf(card.id), key);
-      keep(maps.byTitle, sortName(firstText(card.title, card.name, card.label)), key);
+      keep(maps.byTitle, normalizeKitchenSortName(firstText(card.title, card.name, card.label)), key);
       for (const next of linksOf(card)) queue.add(next);
     }
   }
@@ -78,15 +83,16 @@ function submenusOf(state: unknown, found = new Map<string, Stored>()): Map<stri
 }
 
 /** Maps a view's quick items, each to the nearest category above it. */
-export function mapQuickItems(maps: CategoryMaps, documents: { id: string; fields: Stored }[]): void {
+export function mapQuickItems(maps: KitchenCategoryMaps, documents: { id: string; fields: Stored }[]): void {
   const nodes = new Map(documents.map((document) => quickNode(document)).map((node) => [node.id, node]));
-  for (const node of nodes.values()) if (node.isCategory) keep(maps.byItemId, node.id, sortName(node.label));
+  for (const node of nodes.values())
+    if (node.isCategory) keep(maps.byItemId, node.id, normalizeKitchenSortName(node.label));
   for (const node of nodes.values()) {
     if (maps.byItemId.has(node.id)) continue;
     const category = nearestCategory(node, nodes);
     if (!category) continue;
-    keep(maps.byItemId, node.id, sortName(category.label));
-    keep(maps.byTitle, sortName(node.label), sortName(category.label));
+    keep(maps.byItemId, node.id, normalizeKitchenSortName(category.label));
+    keep(maps.byTitle, normalizeKitchenSortName(node.label), normalizeKitchenSortName(category.label));
   }
 }
 
@@ -134,7 +140,7 @@ const NAMES = [
 const CATEGORY_IDS = ["categoryId", "categoryID", "category_id", "menuCategoryId", "parentCategoryId"];
 
 /** The category of an order line: as it says itself, else as the menu knows it; empty when neither does. */
-export function categoryOf(item: PrintedItem, maps: CategoryMaps): string {
+export function extractKitchenItemCategoryName(item: PrintedItem, maps: KitchenCategoryMaps): string {
   const line = item as Stored;
   const category = isRecord(line.category) ? line.category : {};
   const ids = [...CATEGORY_IDS.map((field) => line[field]), category.id].map(textOf);
@@ -143,20 +149,20 @@ export function categoryOf(item: PrintedItem, maps: CategoryMaps): string {
     firstOf([...NAMES.map((field) => line[field]), category.title, category.name], cleanName) ||
     firstOf(ids, lookUp(maps.byId)) ||
     firstOf([line.itemId, line.id, line.baseItemId, line.originItemId], lookUp(maps.byItemId)) ||
-    firstOf([line.name, line.title].map(sortName), lookUp(maps.byTitle)) ||
+    firstOf([line.name, line.title].map(normalizeKitchenSortName), lookUp(maps.byTitle)) ||
     firstOf(path, (entry) => categoryOfEntry(entry, maps)) ||
     firstOf(ids, cleanName)
   );
 }
 
-function categoryOfEntry(entry: Stored, maps: CategoryMaps): string {
+function categoryOfEntry(entry: Stored, maps: KitchenCategoryMaps): string {
   const set = (fields: string[]) =>
     textOf(fields.map((field) => entry[field]).find((value) => textOf(value) !== ""));
   return (
     cleanName(set(NAMES.slice(0, -1))) ||
     lookUp(maps.byId)(set(CATEGORY_IDS)) ||
     lookUp(maps.byItemId)(set(["itemId", "id", "cardId"])) ||
-    lookUp(maps.byTitle)(sortName(set(["label", "title", "name"])))
+    lookUp(maps.byTitle)(normalizeKitchenSortName(set(["label", "title", "name"])))
   );
 }
 

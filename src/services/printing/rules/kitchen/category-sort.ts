@@ -1,7 +1,7 @@
 import { firstText, isRecord } from "../../../../base/text";
 import type { PrintedItem } from "../order";
-import { type CategoryMaps, categoryOf } from "./category-maps";
-import { cleanName, compareNames, sortName } from "./names";
+import { extractKitchenItemCategoryName, type KitchenCategoryMaps } from "./category-maps";
+import { cleanName, compareNames, normalizeKitchenSortName } from "./names";
 
 /** The order in which the categories of a ticket's items print. */
 export interface KitchenItemCategorySortConfig {
@@ -12,12 +12,12 @@ export interface KitchenItemCategorySortConfig {
 /** The category key of items without a category. */
 export const UNCATEGORIZED = "__uncategorized__";
 
-export function categoryKey(name: unknown): string {
-  return sortName(name) || UNCATEGORIZED;
+export function normalizeKitchenItemCategoryKey(name: unknown): string {
+  return normalizeKitchenSortName(name) || UNCATEGORIZED;
 }
 
 /** Makes the clean form of whatever an editor has stored. The name decides the key, not the stored key. */
-export function readCategorySort(raw: unknown): KitchenItemCategorySortConfig {
+export function sanitizeKitchenItemCategorySortConfig(raw: unknown): KitchenItemCategorySortConfig {
   const stored = isRecord(raw) ? raw : {};
   const list = [stored.order, stored.categories].find(Array.isArray) ?? [];
   const order = new Map<string, string>();
@@ -25,7 +25,8 @@ export function readCategorySort(raw: unknown): KitchenItemCategorySortConfig {
     const entry: Record<string, unknown> = isRecord(element) ? element : { name: element };
     const name = cleanName(firstText(entry.name, entry.title, entry.category));
     const storedKey = firstText(entry.key, entry.id);
-    const key = storedKey === UNCATEGORIZED ? UNCATEGORIZED : categoryKey(name || storedKey);
+    const key =
+      storedKey === UNCATEGORIZED ? UNCATEGORIZED : normalizeKitchenItemCategoryKey(name || storedKey);
     if (order.has(key)) continue;
     order.set(key, name || cleanName(storedKey) || "UNCATEGORIZED");
   }
@@ -34,7 +35,7 @@ export function readCategorySort(raw: unknown): KitchenItemCategorySortConfig {
 
 /** Nothing when the configuration names no category. */
 export function findCategorySort(raw: unknown): KitchenItemCategorySortConfig | undefined {
-  const config = readCategorySort(raw);
+  const config = sanitizeKitchenItemCategorySortConfig(raw);
   return config.order.length > 0 ? config : undefined;
 }
 
@@ -42,13 +43,15 @@ export function findCategorySort(raw: unknown): KitchenItemCategorySortConfig | 
  * The items in the order of their categories, then of their names. Categories that the configuration does not name
  * follow in the order of their first item.
  */
-export function sortItems<Item extends PrintedItem>(
+export function sortItemsByKitchenCategory<Item extends PrintedItem>(
   items: Item[],
   config: KitchenItemCategorySortConfig | undefined,
-  maps: CategoryMaps,
+  maps: KitchenCategoryMaps,
 ): Item[] {
   if (!config) return items;
-  const keys = items.map((item) => categoryKey(categoryOf(item, maps)));
+  const keys = items.map((item) =>
+    normalizeKitchenItemCategoryKey(extractKitchenItemCategoryName(item, maps)),
+  );
   const places = [...new Set([...config.order.map((entry) => entry.key), ...keys])];
   return items
     .map((item, index) => ({

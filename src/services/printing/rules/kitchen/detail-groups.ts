@@ -1,15 +1,18 @@
 import { compareNames } from "./names";
-import type { KitchenOptionalSortConfig, OptionPlacement } from "./option-sort";
+import type { KitchenOptionalLinePlacement, KitchenOptionalSortConfig } from "./option-sort";
 
 /** A line below an item, or the rule between two groups of such lines. */
-export type Detail = { label: string; placement?: OptionPlacement } | "rule";
+export type Detail = { label: string; placement?: KitchenOptionalLinePlacement } | "rule";
 type DetailLine = Exclude<Detail, "rule">;
 
 /**
  * Gathers the placed lines into their groups, at the place of the first of them, and adds a group's text where the
  * item has none of its options. The other lines stay in their order around them.
  */
-export function groupDetails(lines: DetailLine[], config: KitchenOptionalSortConfig): Detail[] {
+export function groupKitchenOptionalDetailEntries(
+  lines: DetailLine[],
+  config: KitchenOptionalSortConfig,
+): Detail[] {
   if (lines.length === 0) return [];
   const block: Detail[] = [];
   for (const group of config.groupOrder) {

@@ -1,11 +1,15 @@
 import { expect, test } from "vitest";
 import { emptyMaps, mapMenu, mapQuickItems } from "./category-maps";
-import { findCategorySort, sortItems } from "./category-sort";
-import { groupDetails } from "./detail-groups";
-import { findOptionSort, placeOption, readOptionSort } from "./option-sort";
+import { findCategorySort, sortItemsByKitchenCategory } from "./category-sort";
+import { groupKitchenOptionalDetailEntries } from "./detail-groups";
+import {
+  findOptionSort,
+  getKitchenOptionalSortPlacementForLine,
+  sanitizeKitchenOptionalSortConfig,
+} from "./option-sort";
 
 test("cards keep their order within groups, whichever editor stored them", () => {
-  const config = readOptionSort({
+  const config = sanitizeKitchenOptionalSortConfig({
     groupOrder: ["C", "a", "group-1"],
     byCardId: {
       x: { group: "b", rank: 5 },
@@ -28,7 +32,7 @@ test("cards keep their order within groups, whichever editor stored them", () =>
   ]);
   expect(config.byName).toEqual({ ketchup: { name: "ketchup", group: "DEFAULT", rank: 1 } });
   expect(config.noneTextByGroup).toEqual({ A: "no sauce" });
-  expect(readOptionSort(config)).toEqual(config);
+  expect(sanitizeKitchenOptionalSortConfig(config)).toEqual(config);
   expect(findOptionSort({ groupOrder: ["C"] })).toBeUndefined();
 });
 
@@ -39,12 +43,14 @@ test.each([
   ["hummus 2.5 usd", "B"],
   ["constructor", undefined],
 ])("%s is found by its name without prices", (label, group) => {
-  const config = readOptionSort({ byName: { "Extra Cheese": { group: "A" }, Hummus: { group: "B" } } });
-  expect(placeOption({ id: "toString", label }, config)?.group).toBe(group);
+  const config = sanitizeKitchenOptionalSortConfig({
+    byName: { "Extra Cheese": { group: "A" }, Hummus: { group: "B" } },
+  });
+  expect(getKitchenOptionalSortPlacementForLine({ id: "toString", label }, config)?.group).toBe(group);
 });
 
 test("placed options gather where the first of them stood, with a text for an empty group", () => {
-  const config = readOptionSort({ noneTextByGroup: { B: "No sauce" } });
+  const config = sanitizeKitchenOptionalSortConfig({ noneTextByGroup: { B: "No sauce" } });
   const placed = (label: string, group: string, rank: number) => ({
     label,
     placement: { cardId: "", group, rank },
@@ -56,7 +62,9 @@ test("placed options gather where the first of them stood, with a text for an em
     placed("d", "DEFAULT", 1),
     placed("a1", "A", 1),
   ];
-  const shown = groupDetails(lines, config).map((line) => (line === "rule" ? "-" : line.label));
+  const shown = groupKitchenOptionalDetailEntries(lines, config).map((line) =>
+    line === "rule" ? "-" : line.label,
+  );
   expect(shown.join(" ")).toBe("1 d - a1 a2 - No sauce 2");
 });
 
@@ -89,7 +97,7 @@ test("items print by category: their own, the menu's, or none", () => {
     { name: "Anna's", categoryId: "c2" },
   ];
   const names = (order: unknown) =>
-    sortItems(items, findCategorySort({ order }), maps).map((item) => item.name);
+    sortItemsByKitchenCategory(items, findCategorySort({ order }), maps).map((item) => item.name);
   expect(names(["Drinks", { name: "BURGERS" }])).toEqual(
     "Água,Zola,Anna's,Big one,Fries,Shake,Napkin".split(","),
   );

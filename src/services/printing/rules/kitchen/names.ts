@@ -4,7 +4,7 @@ import { textOf } from "../../../../base/text";
  * Names of options and categories are compared without regard to letter case and blanks, and put in order without
  * regard to accents either, as the device's language does it.
  */
-export function sortName(value: unknown): string {
+export function normalizeKitchenSortName(value: unknown): string {
   return cleanName(value).toLowerCase();
 }
 
@@ -30,6 +30,6 @@ const PRICES = [
 ].map((pattern) => new RegExp(pattern, "gi"));
 
 /** The name under which a printed option is looked up: "Extra Cheese (+$1.50)" is "extra cheese". */
-export function optionName(label: string): string {
-  return sortName(PRICES.reduce((text, price) => text.replace(price, ""), label));
+export function normalizeKitchenSortLookupName(label: string): string {
+  return normalizeKitchenSortName(PRICES.reduce((text, price) => text.replace(price, ""), label));
 }

@@ -1,6 +1,6 @@
 import { firstText, isRecord, textOf } from "../../../../base/text";
 import type { PrintedEntry } from "../order";
-import { cleanName, compareNames, optionName, sortName } from "./names";
+import { cleanName, compareNames, normalizeKitchenSortLookupName, normalizeKitchenSortName } from "./names";
 
 /** Where the options of an item print on a kitchen ticket: in groups, and by rank within them. */
 export interface KitchenOptionalSortConfig {
@@ -16,7 +16,7 @@ export interface KitchenOptionalSortConfig {
 }
 
 /** The place of one printed line. */
-export interface OptionPlacement {
+export interface KitchenOptionalLinePlacement {
   cardId: string;
   group: string;
   rank: number;
@@ -26,7 +26,7 @@ const FIRST_GROUP = "DEFAULT";
 const GROUP_KEY = /^[A-Z][A-Z0-9]{0,7}$/;
 
 /** Makes the clean form of whatever an editor, old or new, has stored. */
-export function readOptionSort(raw: unknown): KitchenOptionalSortConfig {
+export function sanitizeKitchenOptionalSortConfig(raw: unknown): KitchenOptionalSortConfig {
   const stored = recordOf(raw);
   const byCardId = recordOf(stored.byCardId);
   const byName = recordOf(stored.byName);
@@ -52,19 +52,19 @@ export function readOptionSort(raw: unknown): KitchenOptionalSortConfig {
 
 /** Nothing when the configuration places no option and has no text for absent ones. */
 export function findOptionSort(raw: unknown): KitchenOptionalSortConfig | undefined {
-  const config = readOptionSort(raw);
+  const config = sanitizeKitchenOptionalSortConfig(raw);
   const maps = [config.byCardId, config.byName, config.noneTextByGroup];
   return maps.some((map) => Object.keys(map).length > 0) ? config : undefined;
 }
 
 /** By its id first, else by its name without prices. */
-export function placeOption(
+export function getKitchenOptionalSortPlacementForLine(
   entry: PrintedEntry,
   config: KitchenOptionalSortConfig,
-): OptionPlacement | undefined {
+): KitchenOptionalLinePlacement | undefined {
   const cardId = textOf(entry.id);
   const words = firstText(entry.printToKitchen, entry.label, entry.title, entry.name);
-  const found = own(config.byCardId, cardId) ?? own(config.byName, optionName(words));
+  const found = own(config.byCardId, cardId) ?? own(config.byName, normalizeKitchenSortLookupName(words));
   return found && { cardId, group: found.group, rank: found.rank };
 }
 
@@ -156,7 +156,7 @@ function readNames(byName: Stored, groupOrder: string[]): KitchenOptionalSortCon
     const name = cleanName(entry.name) || cleanName(key);
     if (name === "") continue;
     const rank = Math.max(1, Math.floor(Number(entry.rank) || 1));
-    names[sortName(name)] = { name, group: groupWithin(entry.group, groupOrder), rank };
+    names[normalizeKitchenSortName(name)] = { name, group: groupWithin(entry.group, groupOrder), rank };
   }
   return names;
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { DRAWER_JOB, toBytes } from "./escpos";
-import { guardDrawer } from "./guard";
+import { stripCashDrawerKick } from "./guard";
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -22,7 +22,7 @@ test.each([
   ["what a printer might not know", "A\x1d(kB\0\x1e", "AB", true],
 ])("%s", (_, job, kept, mayCut) => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-  expect(guardDrawer(job, mayCut)).toBe(kept ?? job);
+  expect(stripCashDrawerKick(job, mayCut)).toBe(kept ?? job);
   expect(warn).toHaveBeenCalledTimes(kept === undefined ? 0 : 1);
 });
 

@@ -3,7 +3,7 @@
  * plain text or layout is taken out: drawer pulses, the initialise command (some printers are set to open the
  * drawer on it) and, unless the caller allows it, paper cuts (some open it on those).
  */
-export function guardDrawer(job: string, mayCut: boolean): string {
+export function stripCashDrawerKick(job: string, mayCut: boolean): string {
   let kept = "";
   let removed = 0;
   let at = 0;

@@ -1,7 +1,7 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
-import { firstPresent, moneyOf, wordOf } from "../text";
+import { firstPresent, moneyNum, wordOf } from "../text";
 
 /** The money on a receipt, unrounded: `amountText` rounds it once, when it prints. */
 export interface ReceiptAmounts {
@@ -20,12 +20,12 @@ export interface ReceiptAmounts {
 const NOTHING = 0.0001;
 
 export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
-  const subtotal = moneyOf(firstPresent(order.subtotal, order.subTotal, order.sub_total));
-  const tax = moneyOf(firstPresent(order.tax, order.taxAmount, order.tax_total));
+  const subtotal = moneyNum(firstPresent(order.subtotal, order.subTotal, order.sub_total));
+  const tax = moneyNum(firstPresent(order.tax, order.taxAmount, order.tax_total));
   const fees = serviceFees(order, subtotal + tax);
   const stored = firstPresent(order.total, order.totalAmount);
-  const total = stored === undefined ? subtotal + tax + sum(fees.map((fee) => fee.amount)) : moneyOf(stored);
-  const [cashPaid, cardPaid] = [moneyOf(order.cashPaid), moneyOf(order.cardPaid)];
+  const total = stored === undefined ? subtotal + tax + sum(fees.map((fee) => fee.amount)) : moneyNum(stored);
+  const [cashPaid, cardPaid] = [moneyNum(order.cashPaid), moneyNum(order.cardPaid)];
   const paid = amountPaid(order, total, cashPaid + cardPaid);
   return {
     subtotal,
@@ -41,7 +41,7 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
 
 function serviceFees(order: PrintedOrder, base: number): ReceiptAmounts["fees"] {
   const listed = recordsOf(order.serviceFees)
-    .map((fee, index) => ({ name: textOf(fee.name) || `Fee ${index + 1}`, amount: moneyOf(fee.amount) }))
+    .map((fee, index) => ({ name: textOf(fee.name) || `Fee ${index + 1}`, amount: moneyNum(fee.amount) }))
     .filter((fee) => fee.amount > NOTHING);
   if (listed.length > 0) return listed;
   const amount = singleFee(order, base);
@@ -50,15 +50,15 @@ function serviceFees(order: PrintedOrder, base: number): ReceiptAmounts["fees"] 
 
 /** Older orders have one fee, and some of them only its rate. */
 function singleFee(order: PrintedOrder, base: number): number {
-  const direct = moneyOf(firstPresent(order.serviceFeeAmount, order.service_fee_amount));
+  const direct = moneyNum(firstPresent(order.serviceFeeAmount, order.service_fee_amount));
   if (direct > NOTHING) return direct;
   if (order.serviceFeeApplied !== true && wordOf(order.serviceFeeApplied) !== "true") return 0;
-  const value = moneyOf(firstPresent(order.serviceFeeValue, order.serviceFeeRate, order.serviceFeePercent));
+  const value = moneyNum(firstPresent(order.serviceFeeValue, order.serviceFeeRate, order.serviceFeePercent));
   return wordOf(order.serviceFeeType) === "fixed" ? value : (base * value) / 100;
 }
 
 function amountPaid(order: PrintedOrder, total: number, byTender: number): number {
-  const stored = moneyOf(order.amountPaid);
+  const stored = moneyNum(order.amountPaid);
   if (stored > NOTHING) return stored;
   if (byTender > NOTHING) return byTender;
   return wordOf(order.paymentStatus) === "paid" ? total : 0;
@@ -66,14 +66,14 @@ function amountPaid(order: PrintedOrder, total: number, byTender: number): numbe
 
 function unpaidAddons(order: PrintedOrder): number {
   const unpaid = recordsOf(order.addons).filter((addon) => wordOf(addon.paymentStatus) !== "paid");
-  return sum(unpaid.map((addon) => moneyOf(addon.total)));
+  return sum(unpaid.map((addon) => moneyNum(addon.total)));
 }
 
 function changeOf(order: PrintedOrder): number {
-  const stored = moneyOf(firstPresent(order.changeDue, order.change));
+  const stored = moneyNum(firstPresent(order.changeDue, order.change));
   if (stored > NOTHING) return stored;
   const cash = recordsOf(order.payments).filter((payment) => ["", "cash"].includes(wordOf(payment.method)));
-  const given = cash.map((payment) => moneyOf(payment.changeDue)).findLast((change) => change > NOTHING);
+  const given = cash.map((payment) => moneyNum(payment.changeDue)).findLast((change) => change > NOTHING);
   return given ?? 0;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { readPaper } from "../../../../../local/print-service/paper";
-import { inLanguage } from "../language";
+import { applyRouteLanguageModeToOrder } from "../language";
 import type { PrintedOrder } from "../order";
 import { toDriverLines } from "../paper/driver-lines";
 import { toBytes, toEscPos } from "../paper/escpos";
@@ -73,7 +73,7 @@ const delivery: PrintedOrder = {
   ],
   paymentType: "pay_later",
 };
-const inTwoLanguages = { ...inLanguage(delivery, "both"), __printRouteLabel: "GRILL" };
+const inTwoLanguages = { ...applyRouteLanguageModeToOrder(delivery, "both"), __printRouteLabel: "GRILL" };
 const refund: PrintedOrder = {
   orderNumber: "20260118-012-R1",
   type: "refund",
@@ -96,6 +96,17 @@ const optionGroups = {
     cut: { name: "Cut in half", group: "A", rank: 1 },
   },
   noneTextByGroup: { C: "No sauce" },
+};
+
+const noHeader = {
+  showRestaurantName: false,
+  showRestaurantAddress: false,
+  showRestaurantPhone: false,
+  showDate: false,
+  showOrderNumber: false,
+  showOrderType: false,
+  showCustomerName: false,
+  showCustomerPhone: false,
 };
 
 test.each([
@@ -193,6 +204,31 @@ No cutlery
    Discount 10%
    No sauce`,
   ],
+  [
+    "large letters for a hot kitchen: every price whole, every line indented",
+    { ...inTwoLanguages, notes: "" },
+    profile("kitchen", {
+      __kv2ReceiptLayout: true,
+      fontSize: 12,
+      fontScale: 200,
+      content: {
+        ...noHeader,
+        showModifierPrices: false,
+        showItemPrices: true,
+        showTotals: false,
+        showPaymentMethod: false,
+      },
+    }),
+    `
+------------------------
+2  Pollo          $31.98
+      2x Queso
+   Shawarma
+      2x Extra Cheese
+      Cut in half
+12 Cola           $27.00
+      Discount 10%`,
+  ],
 ])("%s", (_, order, config, expected) => {
   const paper = readPaper(toBytes(toEscPos(layOut(order, config))), config.paperWidth);
   const text = paper.map((line) => (line.kind === "text" ? line.text : line.kind)).join("\n");
@@ -283,13 +319,12 @@ bold 284 Delivery
 });
 
 test("the bytes for a printer that may cut", () => {
-  const off = { showDate: false, showOrderNumber: false, showOrderType: false, showTotals: false };
   const config = profile("customer", {
     printerName: "Counter",
     paperWidth: 58,
     restaurantAddress: "",
     restaurantPhone: "",
-    content: { ...off, showPaymentMethod: false },
+    content: { ...noHeader, showRestaurantName: true, showTotals: false, showPaymentMethod: false },
     contentFontSize: { showRestaurantName: "3xl" },
   });
   expect(toEscPos(layOut(refund, config))).toBe(

@@ -1,6 +1,6 @@
 import { firstText } from "../../../../base/text";
-import { type CategoryMaps, emptyMaps } from "../kitchen/category-maps";
-import { findCategorySort, sortItems } from "../kitchen/category-sort";
+import { emptyMaps, type KitchenCategoryMaps } from "../kitchen/category-maps";
+import { findCategorySort, sortItemsByKitchenCategory } from "../kitchen/category-sort";
 import { findOptionSort } from "../kitchen/option-sort";
 import type { PrintedOrder } from "../order";
 import type { Step } from "../paper/steps";
@@ -22,7 +22,7 @@ import { sizeOf } from "./type-size";
 export function layOut(
   order: PrintedOrder,
   settings: Partial<PrinterConfig>,
-  { maps = emptyMaps(), now = Date.now() }: { maps?: CategoryMaps; now?: number } = {},
+  { maps = emptyMaps(), now = Date.now() }: { maps?: KitchenCategoryMaps; now?: number } = {},
 ): Step[] {
   const sheet = openSheet(settings);
   writeHeader(sheet, order, now);
@@ -34,7 +34,7 @@ export function layOut(
     const categories = findCategorySort(
       sheet.config.kitchenItemCategorySortConfig || order.kitchenItemCategorySortConfig,
     );
-    writeItems(sheet, sortItems(wanted, categories, maps), rules);
+    writeItems(sheet, sortItemsByKitchenCategory(wanted, categories, maps), rules);
   }
   writeTotals(sheet, order, receiptAmounts(order));
   return sheet.steps;

@@ -2,7 +2,7 @@ import type { Detail } from "../kitchen/detail-groups";
 import { type TypeSize, writeLine } from "../paper/steps";
 import { blanks, wrapText } from "../text";
 import { type ItemBlock, larger, useBlockType } from "./item-block";
-import { columnChars, KITCHEN_LANE, noBreakSpaces } from "./kitchen-columns";
+import { KITCHEN_LANE, noBreakSpaces } from "./kitchen-columns";
 import { charsAt, isBold, line, ruleLine, setAlign, setBold, setNormalSize, setSize } from "./sheet";
 
 /** Writes what was chosen for an item below its name. */
@@ -21,14 +21,15 @@ export function writeDetails(block: ItemBlock, details: Detail[], indent: string
   };
   const ratio = laneWidth(block.size) / laneWidth(size);
   const lane = KITCHEN_LANE.length;
-  const space = rules.columns ? blanks(Math.max(lane, Math.ceil(lane * ratio))) : indent;
-  const chars = rules.columns ? columnChars(sheet, size) - lane : charsAt(sheet, size) - indent.length;
+  const inLane = Math.max(lane, lineByLine ? Math.floor(lane * ratio) : Math.ceil(lane * ratio));
+  const space = rules.columns ? blanks(inLane) : indent;
+  const chars = Math.max(10, charsAt(sheet, size) - space.length);
 
   const writePiece = (piece: string) => {
     if (!lineByLine) return line(sheet, space + piece);
-    const margin = Math.ceil(sheet.leftPad.length * ratio);
     useType();
-    writeLine(sheet.steps, noBreakSpaces(margin + Math.max(lane, Math.floor(lane * ratio))) + piece);
+    const margin = Math.ceil(sheet.leftPad.length * ratio);
+    writeLine(sheet.steps, noBreakSpaces(margin + inLane) + piece);
     endType();
     setSize(sheet, block.size);
   };
@@ -36,7 +37,7 @@ export function writeDetails(block: ItemBlock, details: Detail[], indent: string
   if (!lineByLine) useType();
   for (const detail of details) {
     if (detail !== "rule") {
-      for (const piece of wrapText(detail.label, Math.max(10, chars))) writePiece(piece);
+      for (const piece of wrapText(detail.label, chars)) writePiece(piece);
       continue;
     }
     if (!lineByLine) endType();

@@ -1,7 +1,7 @@
 import { readNumber } from "../../../../base/money";
 import { isRecord, textOf } from "../../../../base/text";
 import { type PrintedItem, type PrintedOrder, pathOf } from "../order";
-import { firstPresent, moneyOf } from "../text";
+import { firstPresent, moneyNum } from "../text";
 
 /** The items of an order, which callers keep under different names: the list that says most about them. */
 export function itemsOf(order: PrintedOrder): PrintedItem[] {
@@ -47,7 +47,7 @@ export function quantityOf(item: PrintedItem): number {
 
 export function totalOf(item: PrintedItem, quantity: number): number {
   const total = firstPresent(item.totalPrice);
-  if (total !== undefined) return moneyOf(total);
-  const chosen = pathOf(item).reduce((sum, entry) => sum + moneyOf(entry.price), 0);
-  return (moneyOf(firstPresent(item.price, item.basePrice)) + chosen) * quantity;
+  if (total !== undefined) return moneyNum(total);
+  const chosen = pathOf(item).reduce((sum, entry) => sum + moneyNum(entry.price), 0);
+  return (moneyNum(firstPresent(item.price, item.basePrice)) + chosen) * quantity;
 }

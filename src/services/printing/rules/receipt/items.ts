@@ -5,7 +5,14 @@ import { writeDetails } from "./details";
 import { type ItemBlock, type ItemRules, openBlock, useBlockType } from "./item-block";
 import { quantityOf, totalOf } from "./item-list";
 import { KITCHEN_LANE, type NameLine, writeInColumns } from "./kitchen-columns";
-import { chosenOf, entryLabel, isControl, isForCustomerOnly, itemDetails, withoutPrice } from "./labels";
+import {
+  buildItemDetailLines,
+  chosenOf,
+  getEntryLabel,
+  isForCustomerOnly,
+  isPrintToKitchenControl,
+  stripPriceInfo,
+} from "./labels";
 import { inWeight, isBold, line, rule, type Sheet, setBold, setNormalSize, setSize } from "./sheet";
 import { sizeOf } from "./type-size";
 
@@ -23,7 +30,7 @@ export function writeItems(sheet: Sheet, items: PrintedItem[], rules: ItemRules)
 
 function writeFinishedLine(block: ItemBlock, item: PrintedItem): void {
   const { sheet } = block;
-  const label = withoutPrice(firstText(item.printToKitchen, item.title, item.name));
+  const label = stripPriceInfo(firstText(item.printToKitchen, item.title, item.name));
   if (label === "") return;
   const indent = typeof item.__kv2NameIndent === "string" ? item.__kv2NameIndent : KITCHEN_LANE;
   setSize(sheet, sizeOf(sheet.config, "kv2SecondLanguage"));
@@ -61,22 +68,22 @@ function writeItem(block: ItemBlock, item: PrintedItem): void {
 
   const belongsToNext = rules.columns && item.__blankQty && !item.__primaryWithSecond;
   if (sheet.config.content.showModifiers === false || belongsToNext) return;
-  const details = itemDetails(item, name, rules);
+  const details = buildItemDetailLines(item, name, rules);
   if (details.length > 0) writeDetails(block, details, rules.lane ? KITCHEN_LANE : blanks(lane.length));
 }
 
 /** Nothing for an item of which the kitchen need not know. */
 function itemName(item: PrintedItem, rules: ItemRules): string | undefined {
   const [first = {}] = pathOf(item);
-  const name = withoutPrice(
-    firstText(item.name, item.title) || entryLabel(first, rules.forKitchen) || "Item",
+  const name = stripPriceInfo(
+    firstText(item.name, item.title) || getEntryLabel(first, rules.forKitchen) || "Item",
   );
   if (!rules.forKitchen) return name;
   const kitchenText = firstText(item.printToKitchen);
-  if (kitchenText === "" || isControl(kitchenText)) return name;
-  if (!isForCustomerOnly(kitchenText)) return withoutPrice(kitchenText) || name;
+  if (kitchenText === "" || isPrintToKitchenControl(kitchenText)) return name;
+  if (!isForCustomerOnly(kitchenText)) return stripPriceInfo(kitchenText) || name;
   return chosenOf(item)
-    .map((entry) => entryLabel(entry, true))
+    .map((entry) => getEntryLabel(entry, true))
     .find((label) => label !== "" && label.toLowerCase() !== name.toLowerCase());
 }
 

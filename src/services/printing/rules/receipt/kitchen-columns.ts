@@ -14,25 +14,23 @@ export interface NameLine {
   price: string | undefined;
 }
 
-/** Quantity, name and price in the kitchen's columns. */
+/** Quantity, name and price in the kitchen's columns. In large type a price that has no room stands below. */
 export function writeInColumns(sheet: Sheet, { lane, name, price }: NameLine, size: TypeSize): void {
-  const chars = columnChars(sheet, size) - KITCHEN_LANE.length;
-  const room = sheet.driven
-    ? Math.max(6, chars - (price === undefined ? 0 : price.length + 1))
-    : Math.max(10, chars - (price === undefined ? 0 : PRICE_CHARS));
-  const [first, ...rest] = wrapHanging(name, room, sheet.driven ? chars : room);
-  if (price === undefined) line(sheet, lane + first);
-  else if (sheet.driven) writeDriverPrice(sheet, lane + first, price, size);
-  else {
-    const left = column(lane + first, Math.max(10, sheet.innerChars - PRICE_CHARS));
-    line(sheet, left + price.padStart(PRICE_CHARS));
-  }
-  for (const piece of rest) line(sheet, KITCHEN_LANE + piece.trim());
-}
+  const chars = charsAt(sheet, size);
+  const whole = chars - KITCHEN_LANE.length;
+  const besidePrice = whole - (sheet.driven ? (price ?? "").length + 1 : PRICE_CHARS);
+  const shares = price !== undefined && (besidePrice >= 10 || widthOf(name) <= besidePrice);
+  const room = shares ? besidePrice : whole;
+  const [first, ...rest] = wrapHanging(name, room, sheet.driven ? whole : room);
 
-/** The columns are set in the printer's normal type: a printer that prints larger wraps the whole line. */
-export function columnChars(sheet: Sheet, size: TypeSize): number {
-  return sheet.driven ? charsAt(sheet, size) : sheet.innerChars;
+  const writePrice = (text: string) => {
+    if (sheet.driven) writeDriverPrice(sheet, text, price!, size);
+    else line(sheet, column(text, chars - PRICE_CHARS) + price!.padStart(PRICE_CHARS));
+  };
+  if (shares) writePrice(lane + first);
+  else line(sheet, lane + first);
+  for (const piece of rest) line(sheet, KITCHEN_LANE + piece.trim());
+  if (price !== undefined && !shares) writePrice("");
 }
 
 /**

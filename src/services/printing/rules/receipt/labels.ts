@@ -1,8 +1,12 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf } from "../../../../base/text";
 import { NOTE_ENTRY } from "../../../orders/rules/order-document";
-import { type Detail, groupDetails } from "../kitchen/detail-groups";
-import { type KitchenOptionalSortConfig, type OptionPlacement, placeOption } from "../kitchen/option-sort";
+import { type Detail, groupKitchenOptionalDetailEntries } from "../kitchen/detail-groups";
+import {
+  getKitchenOptionalSortPlacementForLine,
+  type KitchenOptionalLinePlacement,
+  type KitchenOptionalSortConfig,
+} from "../kitchen/option-sort";
 import { type PrintedEntry, type PrintedItem, pathOf } from "../order";
 import { firstPresent, priceText } from "../text";
 
@@ -17,7 +21,7 @@ export interface LabelRules {
 }
 
 /** Menus use this prefix for instructions to kitchen screens. */
-export function isControl(text: string): boolean {
+export function isPrintToKitchenControl(text: string): boolean {
   return /^\s*printtokitchen:\/\//i.test(text);
 }
 
@@ -27,7 +31,7 @@ export function isForCustomerOnly(text: string): boolean {
 }
 
 /** "Extra Cheese (+$0.90)" is "Extra Cheese": the price prints by itself. */
-export function withoutPrice(text: string): string {
+export function stripPriceInfo(text: string): string {
   return text
     .trim()
     .replace(/\(\s*\+\s*\$?\s*\d+(?:\.\d{1,2})?\s*\)$/, "")
@@ -37,12 +41,17 @@ export function withoutPrice(text: string): string {
 }
 
 /** What prints for something chosen; empty when it prints nothing. */
-export function entryLabel(entry: PrintedEntry, forKitchen: boolean): string {
+export function getEntryLabel(entry: PrintedEntry, forKitchen: boolean): string {
   const kitchenText = textOf(entry.printToKitchen);
   const names = [entry.label, entry.title, entry.name];
   const text = forKitchen ? firstText(kitchenText, ...names) : firstText(...names, kitchenText);
-  if (isControl(kitchenText) || isControl(text) || (forKitchen && isForCustomerOnly(text))) return "";
-  return withoutPrice(isForCustomerOnly(text) ? text.slice(2) : text);
+  if (
+    isPrintToKitchenControl(kitchenText) ||
+    isPrintToKitchenControl(text) ||
+    (forKitchen && isForCustomerOnly(text))
+  )
+    return "";
+  return stripPriceInfo(isForCustomerOnly(text) ? text.slice(2) : text);
 }
 
 /** Options that come with the item anyway are not worth a line. */
@@ -51,12 +60,12 @@ export function chosenOf(item: PrintedItem): PrintedEntry[] {
 }
 
 /** The lines below an item: what was chosen, its level, its note. */
-export function itemDetails(item: PrintedItem, itemName: string, rules: LabelRules): Detail[] {
+export function buildItemDetailLines(item: PrintedItem, itemName: string, rules: LabelRules): Detail[] {
   const path = chosenOf(item);
   const seen = new Set([itemName.trim().toLowerCase()]);
   const details: Exclude<Detail, "rule">[] = [];
   for (const entry of path) {
-    const label = entryLabel(entry, rules.forKitchen);
+    const label = getEntryLabel(entry, rules.forKitchen);
     // by text, not by id: ids of stored orders repeat
     if (label === "" || seen.has(label.toLowerCase())) continue;
     seen.add(label.toLowerCase());
@@ -69,7 +78,7 @@ export function itemDetails(item: PrintedItem, itemName: string, rules: LabelRul
   if (level !== "") details.push({ label: `Level: ${level}` });
   const note = path.some(isNoteEntry) ? "" : noteOf(item);
   if (note !== "") details.push({ label: note });
-  return rules.optionSort ? groupDetails(details, rules.optionSort) : details;
+  return rules.optionSort ? groupKitchenOptionalDetailEntries(details, rules.optionSort) : details;
 }
 
 function countText(entry: PrintedEntry): string {
@@ -98,8 +107,11 @@ function placementOf(
   entry: PrintedEntry,
   label: string,
   sort: KitchenOptionalSortConfig,
-): OptionPlacement | undefined {
-  return placeOption(entry, sort) ?? placeOption({ label }, sort);
+): KitchenOptionalLinePlacement | undefined {
+  return (
+    getKitchenOptionalSortPlacementForLine(entry, sort) ??
+    getKitchenOptionalSortPlacementForLine({ label }, sort)
+  );
 }
 
 function isNoteEntry(entry: PrintedEntry): boolean {

@@ -158,6 +158,7 @@ export function rule(sheet: Sheet, character: "-" | "="): void {
 }
 
 export function ruleLine(sheet: Sheet, character: "-" | "="): void {
-  const { driven, innerChars, rightMargin } = sheet;
-  line(sheet, character.repeat(driven ? innerChars : Math.max(10, sheet.paperChars - rightMargin)));
+  const { config, driven, innerChars, paperChars: across, rightMargin } = sheet;
+  const toTheEdge = Math.floor(across / normalSize(config).width) - rightMargin;
+  line(sheet, character.repeat(driven ? innerChars : Math.max(10, toTheEdge)));
 }
