@@ -41,18 +41,13 @@ export async function findKitchenSort(order: PrintedOrder, config: PrinterConfig
   const branch = currentBranch();
   const stored = storedSort(branch);
   const own = { ...readSort(order), ...readSort(config) };
-  const read = isComplete({ ...stored, ...own })
-    ? branchSort.latest(branch)
-    : await branchSort.settled(branch);
-  return { ...read, ...stored, ...own };
+  const known = { ...stored, ...own };
+  const isNew = Object.keys(known).length === 0;
+  return { ...(isNew ? await branchSort.settled(branch) : branchSort.latest(branch)), ...known };
 }
 
 export function knownCategories(): KitchenCategoryMaps | undefined {
   return menuCategories.latest(currentBranch());
-}
-
-function isComplete(sort: KitchenSort): boolean {
-  return Boolean(sort.kitchenOptionalSortConfig && sort.kitchenItemCategorySortConfig);
 }
 
 function currentBranch(): string {

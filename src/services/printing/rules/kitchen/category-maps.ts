@@ -75,8 +75,9 @@ function submenusOf(state: unknown, found = new Map<string, Stored>()): Map<stri
   if (Array.isArray(state)) for (const element of state) submenusOf(element, found);
   if (!isRecord(state)) return found;
   for (const [name, value] of Object.entries(state)) {
-    if (isRecord(value) && (Array.isArray(value.cards) || value.id))
+    if (isRecord(value) && (Array.isArray(value.cards) || value.id)) {
       found.set(textOf(value.id) || name, value);
+    }
     submenusOf(value, found);
   }
   return found;
@@ -85,8 +86,9 @@ function submenusOf(state: unknown, found = new Map<string, Stored>()): Map<stri
 /** Maps a view's quick items, each to the nearest category above it. */
 export function mapQuickItems(maps: KitchenCategoryMaps, documents: { id: string; fields: Stored }[]): void {
   const nodes = new Map(documents.map((document) => quickNode(document)).map((node) => [node.id, node]));
-  for (const node of nodes.values())
+  for (const node of nodes.values()) {
     if (node.isCategory) keep(maps.byItemId, node.id, normalizeKitchenSortName(node.label));
+  }
   for (const node of nodes.values()) {
     if (maps.byItemId.has(node.id)) continue;
     const category = nearestCategory(node, nodes);
@@ -156,8 +158,7 @@ export function extractKitchenItemCategoryName(item: PrintedItem, maps: KitchenC
 }
 
 function categoryOfEntry(entry: Stored, maps: KitchenCategoryMaps): string {
-  const set = (fields: string[]) =>
-    textOf(fields.map((field) => entry[field]).find((value) => textOf(value) !== ""));
+  const set = (fields: string[]) => firstText(...fields.map((field) => entry[field]));
   return (
     cleanName(set(NAMES.slice(0, -1))) ||
     lookUp(maps.byId)(set(CATEGORY_IDS)) ||

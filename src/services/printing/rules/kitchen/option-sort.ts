@@ -116,8 +116,9 @@ function readCards(byCardId: Stored, groups: Stored, groupOrder: string[]): Card
       title: textOf(entry.title),
     });
   };
-  for (const [id, entry] of Object.entries(byCardId))
+  for (const [id, entry] of Object.entries(byCardId)) {
     add(id, recordOf(entry), FIRST_GROUP, Number.POSITIVE_INFINITY);
+  }
   for (const group of groupOrder) {
     const list = groups[group];
     if (!Array.isArray(list)) continue;

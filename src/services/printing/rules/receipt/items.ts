@@ -35,8 +35,8 @@ function writeFinishedLine(block: ItemBlock, item: PrintedItem): void {
   const indent = typeof item.__kv2NameIndent === "string" ? item.__kv2NameIndent : KITCHEN_LANE;
   setSize(sheet, sizeOf(sheet.config, "kv2SecondLanguage"));
   inWeight(sheet, "kv2SecondLanguage", () => {
-    for (const piece of wrapText(label, Math.max(8, block.chars - indent.length)))
-      line(sheet, indent + piece);
+    const pieces = wrapText(label, Math.max(8, block.chars - indent.length));
+    for (const piece of pieces) line(sheet, indent + piece);
   });
   useBlockType(block);
 }
