@@ -1,4 +1,8 @@
-import { readText } from "../../base/store";
+import { readJson, readText, remove, writeJson, writeText } from "../../base/store";
+import { isRecord, textOf } from "../../base/text";
+import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
+
+export { getStoredDeviceId } from "../devices/binding";
 
 /** For whom the device works: the restaurant account and the active branch. */
 export interface RestaurantContext {
@@ -6,14 +10,28 @@ export interface RestaurantContext {
   branch: string;
 }
 
+/** The same with what is known of the account. */
+export interface Account extends RestaurantContext {
+  /** The branches that it may use on this device. */
+  branchCodes: string[];
+  record: RestaurantRecord;
+}
+
 const UID = "restaurantUid";
 const BRANCH = "restaurantBranch";
-const DEVICE = "deviceId";
+const BRANCH_CODES = "restaurantBranchCodes";
+const RECORD = "restaurantRecord";
+
+/**
+ * Of a screen that signs in by itself. It works for one account and branch, whatever another window stores
+ * meanwhile. All other screens go by what is stored.
+ */
+let own: Account | undefined;
 
 /** Fails when nobody has signed in on this device, or no branch is known. */
 export function getRestaurantContext(): RestaurantContext {
-  const uid = readText(UID) ?? "";
-  const branch = (readText(BRANCH) ?? "").trim();
+  const uid = own?.uid || readText(UID) || "";
+  const branch = own?.branch || textOf(readText(BRANCH));
   if (uid === "") throw new Error("No authenticated restaurant context");
   if (branch === "") throw new Error("No restaurant branch context");
   return { uid, branch };
@@ -28,7 +46,53 @@ export function findRestaurantContext(): RestaurantContext | undefined {
   }
 }
 
-/** This device's id in the branch's device registry; empty before the device is set up. */
-export function getStoredDeviceId(): string {
-  return (readText(DEVICE) ?? "").trim();
+/** Everything that the device knows of the account it works for, with the cloud or without. */
+export function findAccount(): Account | undefined {
+  const context = own ?? findRestaurantContext();
+  if (!context) return undefined;
+  return {
+    branchCodes: readJson(BRANCH_CODES, readList) ?? [],
+    record: readJson(RECORD, readRecord) ?? {},
+    ...context,
+  };
+}
+
+/** The branches that the account may use on this device, the active one first. */
+export function getAllowedBranches(): string[] {
+  const account = findAccount();
+  return account ? distinctTexts([account.branch, ...account.branchCodes]) : [];
+}
+
+/** From now on this screen works for the account, and so does every screen that it opens. */
+export function setAccount(account: Account): void {
+  const stored = [
+    writeText(UID, account.uid),
+    writeText(BRANCH, account.branch),
+    writeJson(BRANCH_CODES, account.branchCodes),
+    writeJson(RECORD, account.record),
+  ];
+  // screens in its frames would go on for somebody else
+  if (stored.some((answer) => answer !== "stored")) throw new Error("The device could not store the account");
+  own = account;
+}
+
+/** Moves the device to another branch of its account. */
+export function setActiveBranch(code: string): void {
+  const account = findAccount();
+  const branch = findBranchCode(getAllowedBranches(), code);
+  if (!account || branch === undefined) throw new Error(`This account may not use the branch ${code}.`);
+  if (branch !== account.branch) setAccount({ ...account, branch });
+}
+
+export function forgetAccount(): void {
+  own = undefined;
+  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD]) remove(key);
+}
+
+function readList(value: unknown): string[] | undefined {
+  return Array.isArray(value) ? distinctTexts(value) : undefined;
+}
+
+function readRecord(value: unknown): RestaurantRecord | undefined {
+  return isRecord(value) ? value : undefined;
 }

@@ -1,0 +1,96 @@
+import { readText, remove, writeText } from "../../base/store";
+import { firstText, textOf } from "../../base/text";
+
+/**
+ * What this installation remembers of the device it is bound to, so that it starts, pays and prints without
+ * asking the cloud. Other applications of the restaurant read these keys too.
+ */
+
+const DEVICE_ID = "deviceId";
+const SECRET = "deviceSecret";
+const EXIT_PASSWORD = "kioskExitPassword";
+const BRANCH = "deviceBranchCode";
+const TYPE = "deviceType";
+const NAME = "deviceName";
+
+const PRINT_PROFILES = ["panel", "kitchen", "customer", "kiosk1", "kiosk2", "kiosk3"];
+
+/** This device's id in the branch's device registry; empty before the device is set up. */
+export function getStoredDeviceId(): string {
+  return textOf(readText(DEVICE_ID));
+}
+
+/** By which the card reader's functions know the device. */
+export function getDeviceSecret(): string {
+  return textOf(readText(SECRET));
+}
+
+export function saveDeviceSecret(secret: string): void {
+  keep(SECRET, secret);
+}
+
+/** Binds this installation. The secret of the device it was before would only be refused. */
+export function bindDevice(device: Record<string, unknown> & { id: string }, secret: string): void {
+  cacheDeviceRuntimeBindings(device);
+  saveDeviceSecret(secret);
+  if (writeText(DEVICE_ID, device.id) !== "stored") {
+    throw new Error("This device's storage is full. Clear the browser's data for this page, then try again.");
+  }
+}
+
+export function cacheDeviceRuntimeBindings(device: Record<string, unknown>): void {
+  keep("stripeReaderId", device.stripeReaderId);
+  keep("stripeLocationId", device.stripeLocationId);
+  keep("m2ReaderHint", firstText(device.m2ReaderHint, device.stripeReaderId));
+  keep("printSinkDeviceId", device.printSinkDeviceId);
+  keep("printProfileId", printProfileOf(device.printProfileId) ?? "panel");
+  keep(EXIT_PASSWORD, exitPasswordOf(device));
+  keep(BRANCH, branchOfDevice(device));
+  keep(TYPE, device.type);
+  keep(NAME, device.name);
+}
+
+/** The branch whose collection holds the device; older documents carry it under other names. */
+export function branchOfDevice(device: Record<string, unknown>): string {
+  return firstText(device.branchCode, device.branchId, device.branch);
+}
+
+export function printProfileOf(value: unknown): string | undefined {
+  const profile = textOf(value).toLowerCase();
+  return PRINT_PROFILES.includes(profile) ? profile : undefined;
+}
+
+function exitPasswordOf(device: Record<string, unknown>): string {
+  return firstText(
+    device.kioskExitPassword,
+    device.kioskAdminPassword,
+    device.kioskExitPin,
+    device.kioskAdminPin,
+  );
+}
+
+/** Kiosks ask for it before they let anybody out. A new device takes it over from the one that was here. */
+export function getKioskExitPassword(): string {
+  return textOf(readText(EXIT_PASSWORD));
+}
+
+export function getDeviceName(): string {
+  return textOf(readText(NAME));
+}
+
+/** The device has to be set up again. */
+export function clearDeviceId(): void {
+  remove(DEVICE_ID);
+}
+
+/** Takes away what lets this installation act as its device. */
+export function forgetDeviceSecrets(): void {
+  for (const key of [SECRET, EXIT_PASSWORD, "kioskAdminPassword", "kioskExitPin", "kioskAdminPin"])
+    remove(key);
+}
+
+function keep(key: string, value: unknown): void {
+  const text = textOf(value);
+  if (text === "") remove(key);
+  else writeText(key, text);
+}

@@ -1,0 +1,154 @@
+import {
+  collection,
+  type DocumentData,
+  doc,
+  getDoc,
+  getDocsFromServer,
+  serverTimestamp,
+  setDoc,
+  updateDoc,
+} from "firebase/firestore";
+import { timedId } from "../../base/ids";
+import { messageOf, textOf } from "../../base/text";
+import { getCloud } from "../cloud/client";
+import { getAllowedBranches, getRestaurantContext } from "../identity/context";
+import { findBranchCode } from "../identity/rules/restaurant-record";
+import { printProfileOf } from "./binding";
+import { isDeviceActive } from "./rules/device-types";
+
+/** A device of a branch: its document, its id, and the branch that holds it. */
+export interface DeviceRecord extends DocumentData {
+  id: string;
+  branchCode: string;
+}
+
+/** The device, from whichever of the account's branches has it. */
+export async function getDeviceDocument(deviceId: string): Promise<DeviceRecord | undefined> {
+  for (const branch of getAllowedBranches()) {
+    const device = await getDoc(deviceRef(branch, deviceId));
+    if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
+  }
+  return undefined;
+}
+
+export type DeviceValidationResult =
+  | { valid: true; device: DeviceRecord }
+  | { valid: false; reason: "no-device-id" | "device-not-found" | "device-inactive" }
+  | { valid: false; reason: "validation-error"; error: unknown };
+
+export async function validateDevice(deviceId: string): Promise<DeviceValidationResult> {
+  if (deviceId === "") return { valid: false, reason: "no-device-id" };
+  try {
+    const device = await getDeviceDocument(deviceId);
+    if (!device) return { valid: false, reason: "device-not-found" };
+    return isDeviceActive(device) ? { valid: true, device } : { valid: false, reason: "device-inactive" };
+  } catch (error) {
+    console.error("[DEVICE] Validation error:", error);
+    return { valid: false, reason: "validation-error", error };
+  }
+}
+
+/**
+ * The devices of these branches, without those that are retired. A branch that refuses adds nothing, unless all
+ * do. Asks the cloud itself: the copy on this device would say "none" when it merely knows none.
+ */
+export async function getBranchDevicesForPicker(branches = getAllowedBranches()): Promise<DeviceRecord[]> {
+  const { database } = getCloud();
+  const answers = await Promise.allSettled(
+    branches.map(async (branchCode) => {
+      const { docs } = await getDocsFromServer(collection(database, `branches/${branchCode}/devices`));
+      return docs.map((device) => ({ ...device.data(), id: device.id, branchCode }));
+    }),
+  );
+  const failures = answers.flatMap((answer) => (answer.status === "rejected" ? [answer.reason] : []));
+  const failure =
+    failures.find((error) => !isRefusal(error)) ?? (failures.length === answers.length && failures[0]);
+  if (failure) throw failure;
+  return answers.flatMap((answer) =>
+    answer.status === "fulfilled" ? answer.value.filter(isDeviceActive) : [],
+  );
+}
+
+function isRefusal(error: unknown): boolean {
+  return /permission-denied|insufficient permissions/i.test(messageOf(error));
+}
+
+export interface NewDevice {
+  /** Made before the first try: a second one then makes no second device. */
+  deviceId: string;
+  type: string;
+  branchCode: string;
+  name?: string;
+  pin?: string;
+  stripeReaderId?: string;
+  stripeLocationId?: string;
+  m2ReaderHint?: string;
+  printSinkDeviceId?: string;
+  printProfileId?: string;
+  kioskExitPassword?: string;
+}
+
+export function newDeviceId(): string {
+  return timedId("device", Date.now(), 7);
+}
+
+/** Ends once the cloud has the device, which without a connection is when the connection is back. */
+export async function createDevice({ deviceId, type, ...details }: NewDevice): Promise<DeviceRecord> {
+  if (type === "" || details.branchCode === "") throw new Error("type and branchCode are required");
+  const branchCode = assertBranchMatchesContext(details.branchCode, "createDevice");
+  const kioskExitPassword = textOf(details.kioskExitPassword);
+  if (kioskExitPassword !== "" && kioskExitPassword.length < 4) {
+    throw new Error("kioskExitPassword must be at least 4 characters");
+  }
+  const { name, pin, stripeReaderId, stripeLocationId, m2ReaderHint, printSinkDeviceId } = details;
+  const optional = {
+    ...{ name, pin, stripeReaderId, stripeLocationId, m2ReaderHint, printSinkDeviceId, kioskExitPassword },
+    printProfileId: printProfileOf(details.printProfileId),
+  };
+  const device = {
+    deviceId,
+    type,
+    branchCode,
+    active: true,
+    ...Object.fromEntries(
+      Object.entries(optional).flatMap(([field, value]) => (textOf(value) ? [[field, textOf(value)]] : [])),
+    ),
+  };
+  const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
+  await setDoc(deviceRef(branchCode, deviceId), { ...device, ...times }, { merge: true });
+  return { ...device, id: deviceId };
+}
+
+/** Only of a device that exists: writing to a deleted one would bring it back, as one that counts. */
+export async function updateDevice(deviceId: string, patch: DocumentData): Promise<void> {
+  const wanted = textOf(patch.branchCode) || getRestaurantContext().branch;
+  const branchCode = assertBranchMatchesContext(wanted, "updateDevice");
+  await updateDoc(deviceRef(branchCode, deviceId), { ...patch, branchCode, updatedAt: serverTimestamp() });
+}
+
+export type DevicePinCheckResult = { valid: true } | { valid: false; error: string };
+
+/** A counter can have a PIN of its own, which opens its screen. */
+export async function checkDevicePin(deviceId: string, enteredPin: string): Promise<DevicePinCheckResult> {
+  try {
+    const device = await getDeviceDocument(deviceId);
+    if (!device) return { valid: false, error: "Device not found" };
+    if (device.type !== "register") return { valid: false, error: "PIN is only for register devices" };
+    const pin = textOf(device.pin);
+    return pin === "" || pin === enteredPin ? { valid: true } : { valid: false, error: "Invalid PIN" };
+  } catch (error) {
+    console.error("[DEVICE] PIN check error:", error);
+    return { valid: false, error: messageOf(error) };
+  }
+}
+
+function deviceRef(branch: string, deviceId: string) {
+  return doc(getCloud().database, `branches/${branch}/devices`, deviceId);
+}
+
+/** Answers the branch as the cloud's paths have it; fails for one that is not the account's. */
+function assertBranchMatchesContext(target: string, operation: string): string {
+  const branch = findBranchCode(getAllowedBranches(), target);
+  if (branch === undefined) throw new Error(`Blocked cross-branch ${operation}.`);
+  return branch;
+}

@@ -1,0 +1,54 @@
+import { type DeviceType, PANEL_PRINT_SINK_DEVICE_TYPES } from "./device-types";
+
+/** Screens tell what kind of device they make of the one they run on by their address. */
+
+const PAGE_TYPES: [path: RegExp, type: DeviceType][] = [
+  [/index\.html|app\.js|\/$/, "admin"],
+  [/m2\.html/, "m2"],
+  [/new-panel/, "new_panel"],
+  [/zuriz-ivere|register/, "register"],
+  [/kitchen/, "kitchen"],
+  [/customer/, "customer"],
+  [/public-kiosk/, "public"],
+];
+
+/** Nothing on a screen that no device stands for, such as the reports. */
+export function getCurrentPageType(path = location.pathname): DeviceType | undefined {
+  return PAGE_TYPES.find(([pattern]) => pattern.test(path.toLowerCase()))?.[1];
+}
+
+/** A counter's screen: it can be set up as any device of a counter. */
+export function isPanelSetupPagePath(path = location.pathname): boolean {
+  return /zuriz-ivere|new-panel|register.*\.html$|\/register$/.test(path.toLowerCase());
+}
+
+/** The devices that setup offers on this screen; nothing when it offers all. */
+export function getPageLockedDeviceTypes(path = location.pathname): readonly string[] | undefined {
+  if (isPanelSetupPagePath(path) && !/customer/i.test(path)) return PANEL_PRINT_SINK_DEVICE_TYPES;
+  const type = getPageLockedDeviceType(path);
+  return type && [type];
+}
+
+/** What a device newly made on this screen is; nothing when the person chooses. */
+export function getPageLockedDeviceType(path = location.pathname): DeviceType | undefined {
+  return LOCKED_TYPES.find(([pattern]) => pattern.test(path.toLowerCase()))?.[1];
+}
+
+const LOCKED_TYPES: [path: RegExp, type: DeviceType | undefined][] = [
+  [/customer/, undefined],
+  [/new-panel/, "new_panel"],
+  [/zuriz-ivere/, "register"],
+  [/kiosk-v3|public-kiosk/, "public"],
+  [/kitchen/, "kitchen"],
+];
+
+/** The page of a device that was chosen on a screen of another kind. */
+export const PAGE_OF_TYPE: Readonly<Record<DeviceType, string>> = {
+  admin: "index.html",
+  m2: "m2.html",
+  new_panel: "new-panel.html",
+  register: "register.html",
+  kitchen: "kitchen/kitchen.html",
+  customer: "customer.html",
+  public: "public-kiosk.html",
+};

@@ -1,0 +1,61 @@
+import { isRecord, messageOf, textOf } from "../../../base/text";
+import { LateError } from "../../../base/wait";
+
+const NETWORK_CODES = ["unavailable", "deadline-exceeded", "network-request-failed", "aborted"];
+const NETWORK_WORDS = /offline|network|internet|timed out|failed to get document|failed to fetch/;
+
+/** Whether the connection failed rather than that something was refused. */
+export function isLikelyTransientNetworkError(error: unknown): boolean {
+  if (error instanceof LateError) return true;
+  const message = messageOf(error).trim().toLowerCase();
+  // these are answers, whatever code they come with
+  if (message === NO_RECORD || message === NO_BRANCH) return false;
+  return NETWORK_CODES.includes(codeOf(error)) || NETWORK_WORDS.test(message);
+}
+
+/** Messages of the errors by which a sign-in ends although the password was right. */
+export const NO_RECORD = "no-restaurant-doc";
+export const NO_BRANCH = "missing-branch-code";
+
+/** What the login card says. */
+export interface LoginFailure {
+  /** Under the password. */
+  error: string;
+  /** Above the fields, for what takes more than another try. */
+  notice?: string;
+}
+
+export const RECONNECT: LoginFailure = {
+  error: "No internet connection. Connect to the internet to sign in.",
+  notice: "No internet connection. Connect to the internet to sign in.",
+};
+
+const WRONG_CREDENTIALS = { error: "Wrong email or password" };
+
+const FAILURES: Record<string, LoginFailure> = {
+  "auth/user-not-found": WRONG_CREDENTIALS,
+  "auth/wrong-password": WRONG_CREDENTIALS,
+  "auth/invalid-email": { error: "Invalid email format" },
+  "auth/too-many-requests": { error: "Too many attempts. Try again later." },
+  [NO_RECORD]: {
+    error: "This account has no restaurant record. Please contact support.",
+    notice:
+      "You are signed in, but no restaurant belongs to this account yet. Please contact support, who can set it up.",
+  },
+  [NO_BRANCH]: {
+    error: "This account has no branch code configured. Please contact support.",
+    notice: "The setup of this account is incomplete: its restaurant has no branch. Please contact support.",
+  },
+};
+
+/** In the order that counts: a lost connection first, whatever else the error says. */
+export function loginFailure(error: unknown): LoginFailure {
+  if (isLikelyTransientNetworkError(error)) {
+    return { error: "No internet connection. Please check your internet and try again." };
+  }
+  return FAILURES[codeOf(error)] ?? FAILURES[messageOf(error)] ?? { error: "Login error. Try again." };
+}
+
+function codeOf(error: unknown): string {
+  return isRecord(error) ? textOf(error.code).toLowerCase() : "";
+}
