@@ -1,5 +1,6 @@
 import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
+import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
 import { upsertEmployee, verifyEmployeePin } from "./staff";
 import type { CallableFunction } from "./types";
@@ -11,6 +12,7 @@ export const callableFunctions: Record<string, CallableFunction> = {
   createDeviceSecret: generateDeviceSecret,
   generateDeviceSecret,
   setManagerSessionScope,
+  syncOrderOps,
   upsertEmployee,
   verifyEmployeePin,
   ...orderFunctions,
