@@ -1,5 +1,6 @@
 import { randomText } from "../../src/base/ids";
 import { isRecord, textOf } from "../../src/base/text";
+import { isOwnerRole, roleAllows } from "../../src/services/permissions/rules/rights";
 import { hashSecret, makeSalt, PINS } from "../auth/secrets";
 import type { Database, Fields, Reader } from "../database/types";
 import { Refusal } from "./types";
@@ -11,20 +12,9 @@ export interface Employee {
   isActive: boolean;
 }
 
-/** Rights that no role can be given: only these two roles have them. */
-const FOR_OWNERS_ONLY = ["manageEmployees", "factoryReset", "manageMenu"];
-
-export function isOwnerRole(roleId: string): boolean {
-  return ["boss", "admin"].includes(roleId.trim().toLowerCase());
-}
-
 export function mayDo(database: Reader, branch: string, roleId: string, permission: string): boolean {
-  if (isOwnerRole(roleId)) return true;
-  if (FOR_OWNERS_ONLY.includes(permission)) return false;
-  const permissions = database.get(`branches/${branch}/roles/${roleId}`)?.fields.permissions;
-  // the reports are asked for under an older name too
-  const key = permission === "reports" ? "viewReport" : permission;
-  return isRecord(permissions) && permissions[key] === true;
+  const role = database.get(`branches/${branch}/roles/${roleId}`);
+  return roleAllows(roleId, role?.fields.permissions, permission);
 }
 
 /** The employee of the branch to whom the PIN belongs, also one who is no longer active. */

@@ -1,4 +1,4 @@
-import { type FirebaseApp, getApps, initializeApp } from "firebase/app";
+import { type FirebaseApp, FirebaseError, getApps, initializeApp } from "firebase/app";
 import {
   type Auth,
   browserLocalPersistence,
@@ -39,9 +39,17 @@ export function getCloud(): Cloud {
   return startCloud();
 }
 
+export const NO_ANSWER = "The cloud does not answer. Check the internet connection, then try again.";
+
 /** Calls a cloud function by name. Fails with the cloud's own message, which is fit for staff to read. */
 export async function callFunction<Answer>(name: string, data: object): Promise<Answer> {
-  return (await httpsCallable<object, Answer>(getCloud().functions, name)(data)).data;
+  try {
+    return (await httpsCallable<object, Answer>(getCloud().functions, name)(data)).data;
+  } catch (error) {
+    // all that the kit says of a request that never arrived
+    if (error instanceof FirebaseError && error.message === "internal") error.message = NO_ANSWER;
+    throw error;
+  }
 }
 
 function connect(databaseSettings: FirestoreSettings): Cloud {

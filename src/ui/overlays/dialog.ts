@@ -52,7 +52,10 @@ export function askText(question: Question & Entry): Promise<string | undefined>
   return ask(question, { entry: "text" });
 }
 
-/** A PIN or the like, masked and never offered for keeping. With `keypad`, digits can be tapped. */
+/**
+ * A PIN or the like, masked and never offered for keeping. With `keypad`, digits can be tapped, and the device's own
+ * keyboard comes for letters.
+ */
 export function askSecret(question: Question & Entry & { keypad?: boolean }): Promise<string | undefined> {
   return ask(question, { entry: "password", keypad: question.keypad });
 }
@@ -76,6 +79,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     let entry = question.value ?? "";
     let error = question.errorText ?? "";
     let busy = false;
+    let letters = false;
 
     const answer = (value: string | undefined) => {
       modal.close();
@@ -110,7 +114,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
       type=${shape.entry ?? nothing}
       name="entry-no-autofill"
       autocomplete=${shape.entry === "password" ? "one-time-code" : "off"}
-      inputmode=${shape.keypad ? "none" : shape.entry === "password" ? "numeric" : nothing}
+      inputmode=${letters ? "text" : shape.keypad ? "none" : shape.entry === "password" ? "numeric" : nothing}
       aria-label=${question.message ?? question.title}
       placeholder=${question.placeholder ?? ""}
       ?readonly=${busy}
@@ -119,15 +123,27 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
       @input=${(event: Event) => set((event.target as HTMLInputElement).value)}
     />`;
 
+    const switchKeys = ({ currentTarget }: Event) => {
+      letters = !letters;
+      modal.redraw();
+      const input = (currentTarget as HTMLElement).parentElement!.querySelector("input")!;
+      // the keyboard comes and goes with the focus only
+      input.blur();
+      input.focus();
+    };
+    const keySwitch = () => html`<button type="button" class="ui-entry-keys" @click=${switchKeys}>
+      ${letters ? "123" : "ABC"}
+    </button>`;
+
     const modal = openModal({
       ...question,
       onDismiss: cancel,
       content: () =>
         form(
           confirm,
-          html`${shape.entry ? field() : nothing}
+          html`${shape.entry ? html`<div class="ui-entry-row">${field()}${shape.keypad ? keySwitch() : nothing}</div>` : nothing}
         ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error}</p>` : nothing}
-        ${shape.keypad ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
+        ${shape.keypad && !letters ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
         <div class="ui-modal-actions">
           ${shape.cancel === false ? nothing : button({ label: question.cancelLabel || "Cancel", onTap: cancel })}
           ${button({

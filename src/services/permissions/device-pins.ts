@@ -1,0 +1,105 @@
+import { randomText } from "../../base/ids";
+import { type Decode, keysWith, readJson, remove, updateJson } from "../../base/store";
+import { isRecord } from "../../base/text";
+import { HOUR } from "../../base/time";
+import { findRestaurantContext, getStoredDeviceId } from "../identity/context";
+import { isBindable, normalisePin } from "./rules/pin";
+import type { PermissionKey } from "./rules/rights";
+import type { Employee } from "./session";
+
+/**
+ * What the device knows of PINs, so that its actions open without the cloud: one PIN for good (the binding) with
+ * the rights that the cloud has confirmed for it, and for each right the PIN that passed last, for some hours.
+ * Only salted hashes are kept. All of it goes with the sign-out.
+ */
+
+interface KeptPin {
+  pinSalt: string;
+  pinHash: string;
+  employee: Employee;
+}
+
+interface DevicePinBinding extends KeptPin {
+  verifiedKeys: string[];
+}
+
+interface PinGrant extends KeptPin {
+  expiresAt: number;
+}
+
+type PinGrants = Record<string, PinGrant>;
+
+const PINS = "ps:v2:localPin";
+const PIN_GRANT_TTL_MS = 6 * HOUR;
+
+/** Browsers hash only on pages that came over https or from the machine itself. */
+export const canKeepPins = typeof crypto.subtle === "object";
+
+/** Whose PIN it is, when the device itself knows that it opens this right. */
+export async function findOnDevice(entry: string, key: PermissionKey): Promise<Employee | undefined> {
+  const { bindingKey, grantsKey } = storeKeys();
+  const grant = readJson(grantsKey, readGrants)?.[key];
+  if (grant && Date.now() <= grant.expiresAt && (await isSamePin(entry, grant))) return grant.employee;
+  const binding = readJson(bindingKey, readBinding);
+  if (binding?.verifiedKeys.includes(key) && (await isSamePin(entry, binding))) return binding.employee;
+  return undefined;
+}
+
+export function isDeviceBound(): boolean {
+  return readJson(storeKeys().bindingKey, readBinding) !== undefined;
+}
+
+/** Remembers a PIN that the cloud has accepted for this right. Says whether the device could store it. */
+export async function keepOnDevice(entry: string, key: PermissionKey, employee: Employee): Promise<boolean> {
+  if (!canKeepPins) return false;
+  const { bindingKey, grantsKey } = storeKeys();
+  const bound = readJson(bindingKey, readBinding);
+  const isBoundPin = bound !== undefined && (await isSamePin(entry, bound));
+  const [forGrant, forBinding] = await Promise.all([hashAnew(entry), hashAnew(entry)]);
+  const expiresAt = Date.now() + PIN_GRANT_TTL_MS;
+  const stored = await updateJson(grantsKey, readGrants, (grants) => ({
+    ...grants,
+    [key]: { ...forGrant, employee, expiresAt },
+  }));
+  await updateJson(bindingKey, readBinding, (binding) => {
+    if (!binding) return isBindable(entry) ? { ...forBinding, employee, verifiedKeys: [key] } : undefined;
+    if (!isBoundPin || binding.verifiedKeys.includes(key)) return binding;
+    return { ...binding, verifiedKeys: [...binding.verifiedKeys, key] };
+  });
+  return stored === "stored";
+}
+
+/** Part of the sign-out. */
+export function forgetDevicePins(): void {
+  for (const key of keysWith(PINS)) remove(key);
+}
+
+/** Each account, branch and device has its own. */
+function storeKeys(): { bindingKey: string; grantsKey: string } {
+  const { uid, branch } = findRestaurantContext() ?? { uid: "unknown_uid", branch: "unknown_branch" };
+  const bindingKey = `${PINS}:v1:${uid}:${branch}:${getStoredDeviceId() || "unknown_device"}`;
+  return { bindingKey, grantsKey: `${bindingKey}:permCache` };
+}
+
+const readBinding: Decode<DevicePinBinding> = (value) =>
+  isRecord(value) && value.pinHash ? (value as unknown as DevicePinBinding) : undefined;
+
+const readGrants: Decode<PinGrants> = (value) => (isRecord(value) ? (value as PinGrants) : undefined);
+
+async function isSamePin(entry: string, { pinSalt, pinHash }: KeptPin): Promise<boolean> {
+  return canKeepPins && (await hash(entry, pinSalt)) === pinHash;
+}
+
+async function hashAnew(entry: string): Promise<Pick<KeptPin, "pinSalt" | "pinHash">> {
+  const pinSalt = randomText(16);
+  return { pinSalt, pinHash: await hash(entry, pinSalt) };
+}
+
+/** Slow on purpose, as far as somebody at the drawer does not notice. */
+async function hash(entry: string, salt: string): Promise<string> {
+  const [pin, saltBytes] = [normalisePin(entry), salt].map((text) => new TextEncoder().encode(text));
+  const key = await crypto.subtle.importKey("raw", pin!, "PBKDF2", false, ["deriveBits"]);
+  const how = { name: "PBKDF2", hash: "SHA-256", salt: saltBytes!, iterations: 100_000 };
+  const bytes = new Uint8Array(await crypto.subtle.deriveBits(how, key, 256));
+  return btoa(String.fromCharCode(...bytes));
+}

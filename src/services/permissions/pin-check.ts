@@ -1,0 +1,67 @@
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { callFunction, NO_ANSWER } from "../cloud/client";
+import { findRestaurantContext } from "../identity/context";
+import type { PermissionKey } from "./rules/rights";
+import type { Employee } from "./session";
+
+export interface VerifyEmployeePinRequest {
+  /** As entered: letters and signs are possible. */
+  pin: string;
+  /** Nothing for a plain employee login. */
+  requiredPermissionKey?: PermissionKey;
+  /** What the person was told, and a short name of the action: both for the security log. */
+  reason?: string;
+  action?: string;
+}
+
+export interface VerifyEmployeePinResponse {
+  valid: boolean;
+  hasPermission: boolean;
+  employeeId?: string;
+  employeeName?: string;
+  roleId?: string;
+  /** Why not, for the person at the screen. */
+  error?: string;
+}
+
+/**
+ * Who let an action go on. Keep it only while that action runs: the PIN stands nowhere else, and the next action
+ * has an approval of its own.
+ */
+export interface Approval {
+  /** Nobody when the device is in the owner's hands. */
+  employee?: Employee | undefined;
+  /** As entered, for a cloud function that checks it again. Absent when none was needed. */
+  pin?: string;
+}
+
+export type PinApproval = Required<Approval> & { employee: Employee };
+
+/** Asks the cloud whose PIN it is. A wrong PIN is an answer; a failure has a sentence for the person. */
+export async function verifyEmployeePinCloud({
+  pin,
+  requiredPermissionKey,
+  reason,
+  action,
+}: VerifyEmployeePinRequest): Promise<VerifyEmployeePinResponse> {
+  const branchCode = findRestaurantContext()?.branch;
+  const request = {
+    pin,
+    requiredPermissionKey: requiredPermissionKey || null,
+    reason: reason || null,
+    action: action || null,
+    ...(branchCode && { branchCode }),
+  };
+  return withLimit(callFunction("verifyEmployeePin", request), 8 * SECOND, NO_ANSWER);
+}
+
+/** The approval that the answer gives, or nothing when it refuses. */
+export function approvalOf(
+  answer: VerifyEmployeePinResponse,
+  { pin, requiredPermissionKey }: VerifyEmployeePinRequest,
+): PinApproval | undefined {
+  if (answer.valid !== true || (requiredPermissionKey && answer.hasPermission !== true)) return undefined;
+  const { employeeId = "", employeeName, roleId = "" } = answer;
+  return { employee: { id: employeeId, name: employeeName || employeeId || "Unknown", roleId }, pin };
+}

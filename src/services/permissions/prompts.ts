@@ -1,0 +1,120 @@
+import { messageOf } from "../../base/text";
+import { askSecret } from "../../ui/overlays/dialog";
+import { showToast } from "../../ui/overlays/toast";
+import { pageName } from "../cloud/local";
+import {
+  type Approval,
+  approvalOf,
+  type PinApproval,
+  type VerifyEmployeePinRequest,
+  verifyEmployeePinCloud,
+} from "./pin-check";
+import { can } from "./roles";
+import type { PermissionKey } from "./rules/rights";
+import { currentEmployee, saveEmployeeSession } from "./session";
+
+export interface PinTexts {
+  title?: string;
+  subtitle?: string;
+  message?: string;
+  confirmLabel?: string;
+}
+
+/** What an action says of itself when it asks for a PIN: to the person, and to the security log. */
+export interface ActionNote {
+  reason?: string;
+  /** "drawer_open" */
+  action?: string;
+}
+
+/**
+ * Asks for a PIN and answers what `check` makes of it, or nothing when the person cancelled. The dialog stays
+ * until the check has ended. Prompts wait for each other: a PIN serves only the action that it was entered for.
+ */
+export async function openPermPinModal<Result>(
+  { title = "PIN Required", subtitle = "Enter PIN", message = "Enter PIN to continue.", ...texts }: PinTexts,
+  check: (pin: string) => Promise<Result>,
+): Promise<Result | undefined> {
+  let result: Promise<Result> | undefined;
+  await askSecret({
+    title,
+    subtitle,
+    message,
+    ...texts,
+    placeholder: "PIN",
+    emptyText: "Enter PIN.",
+    keypad: true,
+    ignoreEscape: true,
+    async work(pin) {
+      result = check(pin);
+      await Promise.allSettled([result]);
+    },
+  });
+  return result;
+}
+
+/**
+ * Lets the action go on when the employee at work may do it; otherwise somebody who may can approve it by PIN.
+ * The employee at work stays the same.
+ */
+export async function requirePermission(
+  key: PermissionKey,
+  options: ActionNote & { allowOverride?: boolean; overrideByPermissionKey?: PermissionKey } = {},
+): Promise<Approval | undefined> {
+  const { allowOverride = true, overrideByPermissionKey = key, action = key } = options;
+  const { reason = `Override required for: ${key}` } = options;
+  // a role that cannot be read now is no reason to leave the person without an answer
+  const allowed = await can(key).catch((error) => console.warn("[PERM] Role not read:", error));
+  if (allowed) return { employee: currentEmployee() };
+  if (!allowOverride) return showRefusal("Not allowed.");
+  const texts = {
+    title: "Manager PIN",
+    subtitle: "Approval required",
+    message: reason,
+    confirmLabel: "Approve",
+  };
+  const request = { requiredPermissionKey: overrideByPermissionKey, reason, action };
+  return askApproval(texts, request, { refused: "Override denied.", failed: "Override error" });
+}
+
+/** Asks for an employee's PIN every time. From then on that employee is the one at work. */
+export async function promptPinForPermission(
+  key: PermissionKey,
+  { reason = `PIN required for: ${key}`, action = key }: ActionNote = {},
+): Promise<PinApproval | undefined> {
+  const approval = await askEmployeePin(key, { reason, action });
+  if (approval?.employee.id && approval.employee.roleId) saveEmployeeSession(approval.employee);
+  return approval;
+}
+
+/** The same, but who is at work stays as it was. */
+export function askEmployeePin(
+  key: PermissionKey,
+  { reason, action }: Required<ActionNote>,
+): Promise<PinApproval | undefined> {
+  const request = { requiredPermissionKey: key, reason, action };
+  const texts = { title: "Employee PIN", message: reason };
+  return askApproval(texts, request, { refused: "Not allowed.", failed: "PIN error" });
+}
+
+/** Asks for a PIN that the cloud accepts for the request. A refusal and a failure are said in a toast. */
+async function askApproval(
+  texts: PinTexts,
+  request: Omit<VerifyEmployeePinRequest, "pin">,
+  { refused, failed }: { refused: string; failed: string },
+): Promise<PinApproval | undefined> {
+  try {
+    return await openPermPinModal(texts, async (pin) => {
+      const answer = await verifyEmployeePinCloud({ ...request, pin });
+      return approvalOf(answer, { ...request, pin }) ?? showRefusal(answer.error || refused);
+    });
+  } catch (error) {
+    console.warn(`[PERM] ${failed}:`, error);
+    return showRefusal(`${failed}: ${messageOf(error)}`);
+  }
+}
+
+export function showRefusal(message: string): undefined {
+  // the shell has its toasts in a corner, where they cover no order
+  showToast(message, "error", { place: pageName() === "zuriz-ivere" ? "corner" : "top", ttlMs: 4_000 });
+}

@@ -1,0 +1,45 @@
+import { doc, getDoc, getDocFromCache } from "firebase/firestore";
+import { isRecord } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { getCloud } from "../cloud/client";
+import { getRestaurantContext } from "../identity/context";
+import { isOwnerRole, type PermissionKey, type Permissions, roleAllows } from "./rules/rights";
+import { currentEmployee, isLoginDemanded } from "./session";
+
+export interface Role {
+  id: string;
+  name: string | undefined;
+  permissions: Permissions;
+}
+
+/** Read once a screen: a role that is changed counts from the next start of the screen. */
+const roles = new Map<string, Role>();
+
+/** Nothing when there is no such role. Fails when it can be read neither in the cloud nor on the device. */
+export async function fetchRole(roleId: string): Promise<Role | undefined> {
+  const known = roles.get(roleId);
+  if (known) return known;
+  const document = doc(getCloud().database, "branches", getRestaurantContext().branch, "roles", roleId);
+  // somebody waits for the answer with an action half done
+  const snapshot = await withLimit(getDoc(document), 3 * SECOND).catch(() => getDocFromCache(document));
+  const fields = snapshot.data();
+  if (!fields) return undefined;
+  const { name, permissions } = fields;
+  const role = {
+    id: roleId,
+    name: typeof name === "string" ? name : undefined,
+    permissions: isRecord(permissions) ? permissions : {},
+  };
+  roles.set(roleId, role);
+  return role;
+}
+
+/** Whether the employee at work may do it. Asks nobody. Fails when the role cannot be read. */
+export async function can(key: PermissionKey): Promise<boolean> {
+  const employee = currentEmployee();
+  if (!employee) return !isLoginDemanded();
+  if (isOwnerRole(employee.roleId)) return true;
+  const role = await fetchRole(employee.roleId);
+  return role !== undefined && roleAllows(role.id, role.permissions, key);
+}
