@@ -1,6 +1,8 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { messageOf } from "../src/base/text";
+import type { Database } from "./database/types";
+import { seedDemo } from "./demo/seed";
 import { isThisMachine, networkAddresses } from "./http";
 import { startPrintService } from "./print-service/service";
 import { pagesService } from "./server/pages";
@@ -63,7 +65,11 @@ async function startCloud(port: number, settings: SettingsFile) {
     throw new Error(`The data folder ${dataDir} cannot be written. ${hint}`);
   }
   const switches = process.argv.includes("--faults");
-  const local = await startLocal({ dataDir, pagesDir, port, settings, switches });
+  const fill = async (database: Database) => {
+    console.log("Making the demo restaurant …");
+    await seedDemo({ database, now: Date.now() });
+  };
+  const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill });
   const notes = [
     `  data:             ${dataDir}`,
     ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),

@@ -1,12 +1,17 @@
 import { randomInt } from "node:crypto";
+import { existsSync } from "node:fs";
+import { rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { textOf } from "../../src/base/text";
+import { mayRead, mayWrite } from "../access/rules";
 import { KEYS } from "../auth/secrets";
 import { authService } from "../auth/service";
 import { openTokens } from "../auth/tokens";
 import { openDatabase } from "../database/database";
+import { databaseService } from "../database/service";
 import type { Database } from "../database/types";
 import { callableFunctions } from "../functions/all";
+import { withOrderOps } from "../functions/order-ops";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
@@ -27,6 +32,8 @@ export interface LocalOptions {
   now?: () => number;
   /** Serves the page of the switches, by which anybody who reaches it can make the cloud fail. */
   switches?: boolean;
+  /** Fills a database that did not exist before. */
+  fill?: (database: Database) => Promise<void>;
   /** More services, asked before the others. */
   services?: Service[];
 }
@@ -45,7 +52,7 @@ const PROJECT = "corvanta-local";
 export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
   const { dataDir, pagesDir, port = 0, now = Date.now } = options;
   const claim = await claimFolder(dataDir);
-  const database = await openDatabase(join(dataDir, "database")).catch((error) => {
+  const database = await openFilled(join(dataDir, "database"), options.fill).catch((error) => {
     claim.close();
     throw error;
   });
@@ -68,7 +75,15 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
   };
   const cloud = [
     authService(database, tokens, now),
-    functionsService(callableFunctions, { database, settings, now }, tokens),
+    databaseService({
+      database,
+      readToken: tokens.readToken,
+      mayRead: (caller, path, stored) =>
+        !switches.refusesDocument(path, "read") && mayRead(caller, path, stored),
+      mayWrite: (caller, path, next, stored) =>
+        !switches.refusesDocument(path, "write") && mayWrite(caller, path, next, stored),
+    }),
+    functionsService(callableFunctions, { database: withOrderOps(database, now), settings, now }, tokens),
     storageService(join(dataDir, "pictures"), tokens),
   ];
   const server = await startServer(port, [
@@ -92,6 +107,19 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       await closeFolder();
     },
   };
+}
+
+/** A new database gets its name once it is filled, so that a start broken off leaves no half of it. */
+async function openFilled(folder: string, fill: LocalOptions["fill"]): Promise<Database> {
+  if (fill && !existsSync(folder)) {
+    const unfinished = `${folder}-unfinished`;
+    await rm(unfinished, { recursive: true, force: true });
+    const database = await openDatabase(unfinished);
+    await fill(database);
+    await database.close();
+    await rename(unfinished, folder);
+  }
+  return openDatabase(folder);
 }
 
 /** The PIN of a branch without a boss: made up once for a data folder, so that none is built in. */

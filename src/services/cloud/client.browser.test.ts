@@ -1,4 +1,5 @@
 import { signOut } from "firebase/auth";
+import { collection, deleteDoc, doc, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { callFunction } from "./client";
 import { type SignedInForTest, signInForTest } from "./test-cloud";
@@ -7,6 +8,27 @@ let own: SignedInForTest;
 
 beforeAll(async () => {
   own = await signInForTest();
+});
+
+test("an account reads its own branches, and writes what screens write", async () => {
+  const { branch, uid, cloud } = own;
+  const at = (path: string) => doc(cloud.database, path);
+  const order = `branches/${branch}/orders/1`;
+  await setDoc(at(order), { total: 5 });
+  await setDoc(at(`branches/${branch}/settings/config`), { taxRate: 9 }, { merge: true });
+  expect((await getDoc(at(`restaurants/${uid}`))).exists()).toBe(true);
+  expect((await getDocs(collection(cloud.database, `branches/${branch}/employees`))).size).toBe(1);
+
+  const refused: (() => Promise<unknown>)[] = [
+    () => getDoc(at("branches/ELSEWHERE/settings/config")),
+    () => getDocs(collection(cloud.database, "restaurants")),
+    () => getDoc(at(`pins/${branch}`)),
+    () => getDoc(at(`accounts/${uid}`)),
+    () => setDoc(at(`branches/${branch}/employees/eve`), { roleId: "boss" }),
+    () => setDoc(at(`restaurants/${uid}`), { branchCodes: ["ELSEWHERE"] }),
+    () => deleteDoc(at(order)),
+  ];
+  for (const attempt of refused) await expect(attempt()).rejects.toMatchObject({ code: "permission-denied" });
 });
 
 test("all screens of a device share one sign-in, and one sign-out", async () => {
