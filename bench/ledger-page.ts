@@ -1,0 +1,72 @@
+/** A day of operations in the browser's own storage, for bench/ledger.ts. */
+import { OrderStore } from "../src/services/ledger/order-store";
+import type { NewOp, OrderOp } from "../src/services/ledger/rules/operations";
+import type { Figures } from "./page";
+
+const DAY = 1_000;
+
+const line = (lineId: string) => ({
+  ...{ lineId, itemId: "plate", name: "Chicken Shawarma Plate", quantity: 2 },
+  ...{ unitPriceCents: 980, totalPriceCents: 1960 },
+  detail: {
+    path: [1, 2].map((id) => ({ id: `group:${id}`, label: `Extra ${id}`, price: 0.6, fontScale: 100 })),
+  },
+});
+
+const payment: NewOp = {
+  type: "RECORD_CASH_PAYMENT",
+  payload: { amountReceivedCents: 500, applyAmountCents: 500 },
+};
+
+/** An order of four lines that gets a fifth, is paid in two parts and handed out. */
+function opsOf(orderId: string, emittedAt: number): OrderOp[] {
+  const items = ["a", "b", "c", "d"].map(line);
+  const ops: NewOp[] = [
+    {
+      type: "CREATE_ORDER",
+      payload: { totalCents: 8389, subtotalCents: 7840, taxCents: 549, taxRate: 7, items },
+    },
+    { type: "ADD_ITEM", payload: line("e") },
+    payment,
+    { type: "RECORD_CARD_PAYMENT", payload: { paymentIntentId: `pi_${orderId}`, amountCents: 9986 } },
+    { type: "MARK_DONE", payload: {} },
+  ];
+  return ops.map((op, localSeq) => {
+    const envelope = { opId: `${orderId}_${localSeq}`, orderId, branchCode: "BENCH", deviceId: "till" };
+    return { ...op, ...envelope, localSeq, emittedAt } as OrderOp;
+  });
+}
+
+async function median(work: (run: number) => unknown, runs = 41): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < runs; run++) {
+    const start = performance.now();
+    await work(run);
+    times.push(performance.now() - start);
+  }
+  return times.sort((one, other) => one - other)[runs >> 1]!;
+}
+
+export async function measure(): Promise<Figures> {
+  const open = () => OrderStore.open({ uid: "bench", branchCode: "BENCH", deviceId: "till" });
+  const store = await open();
+  const now = Date.now();
+  const day = Array.from({ length: DAY }, (_, index) => opsOf(`order_${index}`, now + index));
+  const pay = (run: number) => store.change(`order_${run}`, () => [payment]);
+
+  await store.applyRemoteOps(day.slice(0, 50).flat());
+  const morning = await median(pay);
+  await store.applyRemoteOps(day.flat());
+  const figures: Figures = {
+    "a payment, stored, after 50 orders": morning,
+    "a payment, stored, after 1,000 orders": await median(pay),
+    "reading one order": await median((run) => store.getOrder(`order_${run}`)),
+    "listing all": await median(() => store.listOrders()),
+  };
+  store.close();
+  const start = performance.now();
+  const again = await open();
+  figures["reading the day when the shell starts"] = performance.now() - start;
+  if (again.listOrders().length !== DAY) throw new Error("Orders are missing");
+  return figures;
+}

@@ -1,0 +1,29 @@
+import { resolve } from "node:path";
+import { chromium } from "playwright";
+import { build, type Rolldown } from "vite";
+import { findChromium } from "../tests/chromium";
+
+export type Figures = Record<string, number>;
+
+/** Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures in ms. */
+export async function measureInPage(file: string, subject: string): Promise<void> {
+  const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
+  const built = await build({ configFile: false, logLevel: "error", build: { write: false, lib } });
+  const script = (built as Rolldown.RolldownOutput[])[0]!.output[0].code;
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  try {
+    const page = await browser.newPage();
+    await page.route("http://localhost/**", (route) =>
+      route.request().url().endsWith(".js")
+        ? route.fulfill({ contentType: "text/javascript", body: script })
+        : route.fulfill({ contentType: "text/html", body: "" }),
+    );
+    await page.goto("http://localhost/");
+    // as text, which no bundler rewrites
+    const figures = await page.evaluate<Figures>(`import("/bench.js").then((bench) => bench.measure())`);
+    for (const [name, time] of Object.entries(figures))
+      console.log(`${subject}, ${name}: ${time.toFixed(2)} ms`);
+  } finally {
+    await browser.close();
+  }
+}
