@@ -2,6 +2,8 @@ import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { messageOf } from "../src/base/text";
 import type { Database } from "./database/types";
+import { PASSWORD } from "./demo/accounts";
+import { EMPLOYEES, OWNER } from "./demo/restaurant";
 import { seedDemo } from "./demo/seed";
 import { isThisMachine, networkAddresses } from "./http";
 import { startPrintService } from "./print-service/service";
@@ -71,6 +73,9 @@ async function startCloud(port: number, settings: SettingsFile) {
   };
   const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill });
   const notes = [
+    `  sign in:          ${OWNER.email}, password ${PASSWORD}, PIN ${EMPLOYEES[0]?.pin}`,
+    "                    (more accounts and PINs: local/demo/README.md)",
+    `  new branch's PIN: ${local.settings.bootstrapPin}`,
     `  data:             ${dataDir}`,
     ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),
   ];

@@ -15,6 +15,7 @@ import { withOrderOps } from "../functions/order-ops";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
+import type { SettingsFile } from "../settings/file";
 import { storageService } from "../storage/service";
 import { createSwitches, type Switches } from "../switches/switches";
 import { claimFolder } from "./claim";
@@ -28,7 +29,7 @@ export interface LocalOptions {
   pagesDir: string;
   /** 0, as without it, takes any free one. */
   port?: number;
-  settings?: Partial<CloudSettings> & { hostedHosts?: string[] };
+  settings?: SettingsFile;
   now?: () => number;
   /** Serves the page of the switches, by which anybody who reaches it can make the cloud fail. */
   switches?: boolean;
@@ -60,17 +61,19 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     await database.close();
     claim.close();
   };
-  const settings = { bootstrapPin: options.settings?.bootstrapPin ?? (await ownPin(database)) };
+  const { bootstrapPin = await ownPin(database), ...forPages } = options.settings ?? {};
+  const settings = { bootstrapPin };
   const tokens = await openTokens(database, PROJECT, now);
   const switches = createSwitches();
   const pageSettings = {
+    hostedHosts: [],
+    ...forPages,
     firebase: {
       apiKey: "local",
       appId: "local",
       projectId: PROJECT,
       storageBucket: `${PROJECT}.appspot.com`,
     },
-    hostedHosts: options.settings?.hostedHosts ?? [],
     localCloud: { ports: {} as Record<string, number> },
   };
   const cloud = [

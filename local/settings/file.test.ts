@@ -20,7 +20,7 @@ test.each([
   ["a comma too many", '{\n  "bootstrapPin": "1",\n}', "line 3: } is not expected"],
   ["no end", '{\n  "hostedHosts": ["a"', "line 2: , is missing before the end"],
   ["an unknown name", '{\n\n  "bootstrapPIN": "1"\n}', 'line 3: There is no setting "bootstrapPIN"'],
-  ["a wrong kind", '{\n  "bootstrapPin": 1234\n}', 'line 2: "bootstrapPin" must be a text'],
+  ["a wrong kind", '{\n  "bootstrapPin": 1234\n}', 'line 2: "bootstrapPin" must be: text'],
   [
     "an empty key",
     '{\n  "firebase": {\n    "apiKey": ""\n  }\n}',

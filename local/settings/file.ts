@@ -1,22 +1,20 @@
 import { readFileSync } from "node:fs";
+import type { Settings } from "../../src/services/cloud/rules/settings";
 import { LineError, type Located, readLocated } from "./json";
 
-/** What `settings.json` in the project folder may set. Without it everything runs on this machine. */
-export interface SettingsFile {
-  /** The client configuration of a real cloud project, which then answers in place of the local one. */
-  firebase?: Record<string, string>;
-  attestationSiteKey?: string;
-  hostedHosts?: string[];
+/** What `settings.json` in the project folder may set. Without `firebase` everything runs on this machine. */
+export interface SettingsFile extends Partial<Omit<Settings, "localCloud">> {
   /** Opens every gate of a branch without a boss, in the local cloud. Without it one is made up. */
   bootstrapPin?: string;
 }
 
-type Kind = "text" | "list of texts" | "record";
+type Kind = "text" | "list of texts" | "record" | "true or false";
 
 const KINDS: Record<keyof SettingsFile, Kind> = {
   firebase: "record",
   attestationSiteKey: "text",
   hostedHosts: "list of texts",
+  employeeLogin: "true or false",
   bootstrapPin: "text",
 };
 
@@ -51,7 +49,7 @@ function check(file: Located): void {
       );
     }
     const wanted = KINDS[name as keyof SettingsFile];
-    if (kindOf(field.value) !== wanted) throw new LineError(field.line, `"${name}" must be a ${wanted}.`);
+    if (kindOf(field.value) !== wanted) throw new LineError(field.line, `"${name}" must be: ${wanted}.`);
   }
   const project = file.fields.get("firebase");
   if (!project) return;
@@ -68,6 +66,7 @@ function check(file: Located): void {
 
 function kindOf(value: unknown): Kind | undefined {
   if (typeof value === "string") return "text";
+  if (typeof value === "boolean") return "true or false";
   if (Array.isArray(value))
     return value.every((entry) => typeof entry === "string") ? "list of texts" : undefined;
   return typeof value === "object" && value !== null ? "record" : undefined;

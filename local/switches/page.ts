@@ -7,10 +7,11 @@ export function switchesPage(faults: Faults): string {
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>Faults to try</title>
+<link rel="icon" href="/favicon.svg">
 <style>
   body { font: 18px/1.5 system-ui, sans-serif; max-width: 44rem; margin: 2rem auto; padding: 0 1rem; color: #1d2430 }
   fieldset { border: 1px solid #c9d0da; border-radius: 8px; margin: 0 0 1rem; padding: 1rem }
-  label { display: block; min-height: 2.2rem }
+  label { display: block; margin: .6rem 0 }
   input[type="text"], input[type="number"], select { font: inherit; padding: .3rem .5rem }
   button { font: inherit; padding: .7rem 1.4rem; border: 0; border-radius: 8px; background: #1f5fd0; color: #fff }
 </style>
@@ -18,7 +19,7 @@ export function switchesPage(faults: Faults): string {
 <form>
   <fieldset>
     <legend>Connection to the cloud</legend>
-    <label><input type="radio" name="connection" value=""> Works</label>
+    <label><input type="radio" name="connection" value="open"> Works</label>
     <label><input type="radio" name="connection" value="closed"> Cannot be reached</label>
     <label><input type="radio" name="connection" value="silent"> Never answers</label>
     <label>Answers come <input type="number" name="lateMs" min="0" step="500"> ms late</label>
@@ -42,7 +43,7 @@ export function switchesPage(faults: Faults): string {
 <script type="application/json" id="faults">${JSON.stringify(faults).replaceAll("<", "\\u003c")}</script>
 <script>
   const form = document.querySelector("form");
-  const { connection = "", lateMs = 0, calls: [call] = [], documents: [rule] = [] } =
+  const { connection = "open", lateMs = 0, calls: [call] = [], documents: [rule] = [] } =
     JSON.parse(document.getElementById("faults").textContent);
   const fields = form.elements;
   fields.connection.value = connection;
@@ -56,7 +57,7 @@ export function switchesPage(faults: Faults): string {
     event.preventDefault();
     const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { loseAnswer: true };
     const faults = {
-      connection: fields.connection.value || undefined,
+      connection: fields.connection.value === "open" ? undefined : fields.connection.value,
       lateMs: Number(fields.lateMs.value),
       calls: fields.call.value ? [{ name: fields.call.value, ...fault }] : [],
       documents: fields.path.value ? [{ path: fields.path.value, refuse: fields.refuse.value }] : [],

@@ -1,24 +1,6 @@
-import type { FirebaseOptions } from "firebase/app";
+import type { Settings } from "./rules/settings";
 
-/** What a deployment sets. The page carries it as JSON, so that it is there before anything else, offline too. */
-export interface Settings {
-  firebase: FirebaseOptions;
-  /** Site key of the app attestation; without one no attestation starts. */
-  attestationSiteKey?: string;
-  /** Host names under which the hosted dashboard serves the screens. */
-  hostedHosts: string[];
-  /** Screens that take orders start only after an employee's PIN. */
-  employeeLogin?: boolean;
-  /** Set when the page is served by the local cloud, which then answers in place of the real one. */
-  localCloud?: LocalCloud;
-}
-
-export interface LocalCloud {
-  /** Where it is, when it does not serve the page itself, as in tests. */
-  address?: string;
-  /** A port for each page's database, used when the page is opened from another device. */
-  ports: Record<string, number>;
-}
+export type { LocalCloud, Settings } from "./rules/settings";
 
 let settings: Settings | undefined;
 
