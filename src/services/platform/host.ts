@@ -1,0 +1,81 @@
+import { textOf } from "../../base/text";
+
+/**
+ * The programs that show our screens (the desktop host, the Android app) put entries of their own on the window.
+ * In a browser all of them are missing.
+ */
+declare global {
+  interface Window {
+    /** What the desktop host says of itself. */
+    desktopApp?: DesktopApp;
+    desktopUpdater?: Partial<DesktopUpdater>;
+    desktopKitchen?: object;
+    Capacitor?: AppBridge;
+    /** The version of what the Android app has loaded. */
+    __appVersion?: string;
+  }
+}
+
+export interface DesktopApp {
+  name?: string;
+  productName?: string;
+  version?: string;
+  platform?: string;
+  isPackaged?: boolean;
+}
+
+/** "available", "downloading", "downloaded", "error" and the like, as the host names it. */
+export interface UpdateStatus {
+  state: string;
+  version?: string;
+  progress?: number;
+  error?: string;
+}
+
+export interface DesktopUpdater {
+  checkNow(): Promise<UpdateStatus>;
+  installNow(): Promise<{ ok: boolean; error?: string }>;
+  /** The function given back ends the listening. */
+  onStatus(listener: (status: UpdateStatus) => void): () => void;
+}
+
+/** Of the Android app, in its top window only. It may come up to some seconds after the page. */
+interface AppBridge {
+  getPlatform?(): string;
+  Plugins?: Record<string, object | undefined>;
+}
+
+export interface Host {
+  name: "electron" | "android" | "ios" | "web";
+  isDesktopHost: boolean;
+  isAndroid: boolean;
+  isIos: boolean;
+  /** The Android app, not only a browser on Android. */
+  isAppBridge: boolean;
+  /** As the app names it; empty without one. */
+  bridgePlatform: string;
+}
+
+/** What shows this screen, as far as it can be told at this moment. */
+export function detectHost(userAgent = navigator.userAgent): Host {
+  const { Capacitor, desktopApp, desktopUpdater, desktopKitchen, desktopCredentials } = window;
+  const isAppBridge = typeof Capacitor?.getPlatform === "function";
+  const bridgePlatform = isAppBridge ? textOf(Capacitor.getPlatform?.()).toLowerCase() : "";
+  const isAndroid = bridgePlatform === "android" || /\bandroid\b/i.test(userAgent);
+  const isIos = bridgePlatform === "ios" || /\b(iphone|ipad|ipod)\b/i.test(userAgent);
+  const isDesktopHost =
+    [desktopApp, desktopUpdater, desktopKitchen, desktopCredentials].some(Boolean) ||
+    /\belectron\b/i.test(userAgent);
+  const name = isDesktopHost ? "electron" : isAndroid ? "android" : isIos ? "ios" : "web";
+  return { name, isDesktopHost, isAndroid, isIos, isAppBridge, bridgePlatform };
+}
+
+/** A desktop host that also manages its windows' keyboard focus and its own updates. */
+export function isInDesktopHost(): boolean {
+  return typeof window.desktopUpdater?.checkNow === "function";
+}
+
+/** A plugin of the Android app. Frames have none: they ask the shell. */
+export function findPlugin<Plugin extends object>(name: string): Partial<Plugin> | undefined {
+  return window.Capacitor?.Plugins?.[name] as Partial<Plugin> | undefined;
+}
