@@ -1,5 +1,5 @@
 import { makeOpId } from "../../src/services/ledger/rules/op-ids";
-import { isShared, type NewOp, type OrderOp, validateOp } from "../../src/services/ledger/rules/operations";
+import { isShared, type OrderOp, validateOp } from "../../src/services/ledger/rules/operations";
 import { opsOfChange } from "../../src/services/ledger/rules/order-changes";
 import type { SyncOrderOpsAck, SyncOrderOpsResponse } from "../../src/services/ledger/rules/sync";
 import { wholeAmount } from "../../src/services/ledger/rules/values";
@@ -133,18 +133,11 @@ function recordChange(
 ): void {
   const [, branch = "", orderId = ""] = ORDER.exec(path) ?? [];
   const ops = opsOfChange(before?.fields as OrderDoc | undefined, after?.fields as OrderDoc | undefined);
-  for (const [localSeq, { type, payload }] of ops.entries()) {
-    const { ok, op } = validateOp({
-      opId: makeOpId({ type, payload } as NewOp, CLOUD, localSeq),
-      type,
-      orderId,
-      branchCode: branch,
-      deviceId: CLOUD,
-      localSeq,
-      emittedAt,
-      payload,
-    });
-    if (ok) store(transaction, branch, { op, day: dayOf(transaction, branch, emittedAt), isForOthers: true });
+  const envelope = { orderId, branchCode: branch, deviceId: CLOUD, emittedAt };
+  const day = dayOf(transaction, branch, emittedAt);
+  for (const [localSeq, newOp] of ops.entries()) {
+    const op = { ...newOp, ...envelope, opId: makeOpId(newOp, CLOUD, localSeq), localSeq };
+    store(transaction, branch, { op, day, isForOthers: true });
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Records } from "../../base/records";
+import { openRecords } from "../../base/records";
 import { createSignal, type Signal } from "../../base/signal";
 import type { RestaurantContext } from "../identity/context";
 import { byTime } from "./rules/fold";
@@ -36,7 +36,8 @@ export interface OpLog {
   close(): void;
 }
 
-export async function openOpLog(records: Records, { uid, branch }: RestaurantContext): Promise<OpLog> {
+export async function openOpLog(name: string, { uid, branch }: RestaurantContext): Promise<OpLog> {
+  const records = await openRecords(name);
   const prefix = `zel:ops:v1:${branch}:${uid}:`;
   const entries = new Map<string, OpLogEntry>();
   const pending = new Map<string, OrderOp>();
@@ -119,7 +120,10 @@ export async function openOpLog(records: Records, { uid, branch }: RestaurantCon
       await records.remove(keys);
       remember(keys.map((key) => [key, undefined]));
     },
-    close: stopListening,
+    close() {
+      stopListening();
+      records.close();
+    },
   };
 }
 

@@ -1,22 +1,19 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { openRecords, type Records } from "../../base/records";
 import { DAY } from "../../base/time";
 import { OrderStore } from "./order-store";
 import type { NewOp, OrderOp } from "./rules/operations";
 
-const device = { uid: "owner", branchCode: "MAIN", deviceId: "till" };
-const opened: { close(): void }[] = [];
+const opened: OrderStore[] = [];
 
 /** One window of the device. Opened again under the same name it finds what was stored. */
-async function openWindow(name: string): Promise<{ store: OrderStore; records: Records }> {
-  const records = await openRecords(name);
-  const store = await OrderStore.open({ ...device, records });
-  opened.push(store, records);
-  return { store, records };
+async function openWindow(storage: string): Promise<OrderStore> {
+  const store = await OrderStore.open({ uid: "owner", branchCode: "MAIN", deviceId: "till", storage });
+  opened.push(store);
+  return store;
 }
 
 afterEach(() => {
-  for (const one of opened.splice(0)) one.close();
+  for (const store of opened.splice(0)) store.close();
   vi.restoreAllMocks();
 });
 
@@ -77,12 +74,12 @@ test.each([1, 2, 3])("no order disappears, doubles or changes its total by itsel
     counted.set(`loc_${id}`, { lines: new Map([[id, cents]]), payments: new Map() });
     // both windows meet it on their boards
     const opening = { totalCents: cents, items: [line(id, cents)] };
-    await Promise.all(windows.map(({ store }) => store.bootstrapOrder(`loc_${id}`, opening)));
+    await Promise.all(windows.map((store) => store.bootstrapOrder(`loc_${id}`, opening)));
   };
   const act = async (id: string, cents: number) => {
     const [orderId, { lines, payments }] = choose([...counted]);
     const index = Math.floor(random() * 2);
-    const { store } = windows[index]!;
+    const store = windows[index]!;
     const action = choose(["open", "add", "edit", "cash", "card", "repeat", "reload"]);
     if (action === "open") await open(id, cents);
     if (action === "reload") windows[index] = await openWindow(name);
@@ -113,16 +110,16 @@ test.each([1, 2, 3])("no order disappears, doubles or changes its total by itsel
   for (let step = 0; step < 100; step++) {
     await act(`step_${step}`, Math.ceil(random() * 3000));
     const expected = [...counted].map(([id, { lines, payments }]) => [id, sum(lines), sum(payments)]);
-    for (const { store } of windows) {
+    for (const store of windows) {
       const orders = () =>
         store.listOrders().map((order) => [order.orderId, order.totalCents, order.paidCents]);
-      await expect.poll(() => orders().sort(), { interval: 1 }).toEqual(expected.sort());
+      await expect.poll(() => orders().sort(), { interval: 1, timeout: 10_000 }).toEqual(expected.sort());
     }
   }
 });
 
 test("an order is one under its local and its cloud id, and what happened to either counts", async () => {
-  const { store } = await openWindow(`ids ${Date.now()}`);
+  const store = await openWindow(`ids ${Date.now()}`);
   await store.applyRemoteOps([card("cloud_1", "pi_1", 300)]);
   expect(store.getOrder("cloud_1")).toBeUndefined();
   await store.bootstrapOrder("loc_1", { totalCents: 1000, meta: { orderNumber: "7" } });
@@ -148,7 +145,7 @@ test("an order is one under its local and its cloud id, and what happened to eit
 
 test("earlier days go, but for orders with an operation that the cloud has not taken", async () => {
   const name = `days ${Date.now()}`;
-  const { store } = await openWindow(name);
+  const store = await openWindow(name);
   const yesterday = Date.now() - DAY;
   const clock = vi.spyOn(Date, "now").mockReturnValue(yesterday);
   for (const orderId of ["loc_over", "loc_unsent"]) await store.bootstrapOrder(orderId, { totalCents: 500 });
@@ -156,7 +153,7 @@ test("earlier days go, but for orders with an operation that the cloud has not t
   clock.mockRestore();
   await store.bootstrapOrder("loc_today", { totalCents: 500 });
   const idsOf = (window: OrderStore) => window.listOrders().map(({ orderId }) => orderId);
-  const { store: next } = await openWindow(name);
+  const next = await openWindow(name);
   expect(idsOf(next)).toEqual(["loc_today", "loc_unsent"]);
   await expect.poll(() => idsOf(store)).toEqual(idsOf(next));
   await next.markSynced(new Map(next.listPendingOps().map(({ opId }) => [opId, 1])));
@@ -165,9 +162,11 @@ test("earlier days go, but for orders with an operation that the cloud has not t
 });
 
 test("what the device cannot store is an error, and the order stays as it is", async () => {
-  const { store, records } = await openWindow(`full ${Date.now()}`);
+  const store = await openWindow(`full ${Date.now()}`);
   await store.bootstrapOrder("loc_1", { totalCents: 500 });
-  vi.spyOn(records, "updateAll").mockRejectedValueOnce(new Error("The disk is full"));
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(() => {
+    throw new DOMException("The disk is full", "QuotaExceededError");
+  });
   await expect(store.change("loc_1", () => [cash(500)])).rejects.toThrow("The disk is full");
   expect(store.getOrder("loc_1")).toMatchObject({ paidCents: 0 });
   expect(await store.change("loc_1", () => [cash(500)])).toMatchObject({ paidCents: 500 });

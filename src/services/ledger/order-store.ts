@@ -1,4 +1,3 @@
-import type { Records } from "../../base/records";
 import { createSignal } from "../../base/signal";
 import { startOfDay } from "../../base/time";
 import { isLikelyLocalId } from "../orders/rules/ids";
@@ -11,11 +10,12 @@ import type { OrderSnapshot } from "./rules/snapshot";
 import { readRecord, readText } from "./rules/values";
 
 export interface OrderStoreOptions {
-  records: Records;
   /** The restaurant account. Those of two accounts may have branches of the same name. */
   uid: string;
   branchCode: string;
   deviceId: string;
+  /** Where the device keeps the operations. */
+  storage?: string;
 }
 
 export interface OrderChange {
@@ -37,7 +37,6 @@ export class OrderStore {
   readonly uid: string;
   readonly branchCode: string;
   readonly deviceId: string;
-  private readonly log: OpLog;
   private readonly orders = new Map<string, LedgerOrder>();
   /** Which cloud order a local one has become. */
   private readonly cloudIds = new Map<string, string>();
@@ -52,17 +51,19 @@ export class OrderStore {
     const deviceId = options.deviceId.trim();
     if (branchCode === "") throw new Error("OrderStore requires branchCode");
     if (deviceId === "") throw new Error("OrderStore requires deviceId");
-    const log = await openOpLog(options.records, { uid: options.uid, branch: branchCode });
-    const store = new OrderStore(log, { uid: options.uid, branchCode, deviceId });
+    const log = await openOpLog(options.storage ?? "ledger", { uid: options.uid, branch: branchCode });
+    const store = new OrderStore(log, { ...options, branchCode, deviceId });
     await store.dropEarlierDays();
     return store;
   }
 
-  private constructor(log: OpLog, owner: Pick<OrderStore, "uid" | "branchCode" | "deviceId">) {
-    this.uid = owner.uid;
-    this.branchCode = owner.branchCode;
-    this.deviceId = owner.deviceId;
-    this.log = log;
+  private constructor(
+    private readonly log: OpLog,
+    { uid, branchCode, deviceId }: OrderStoreOptions,
+  ) {
+    this.uid = uid;
+    this.branchCode = branchCode;
+    this.deviceId = deviceId;
     this.take({ added: [...log.ops()], removed: [] });
     this.stopListening = log.changes.listen((change) => this.take(change));
   }
@@ -142,12 +143,14 @@ export class OrderStore {
   }
 
   /** Forgets the orders on which nothing has happened today, unless the cloud lacks an operation of theirs. */
-  async dropEarlierDays(now = Date.now()): Promise<void> {
+  dropEarlierDays(now = Date.now()): Promise<void> {
     const today = startOfDay(now);
-    const over = [...this.orders.values()].filter(({ ops }) =>
-      [...ops.values()].every(({ opId, emittedAt }) => emittedAt < today && !this.log.isPending(opId)),
-    );
-    await this.log.remove(over.flatMap(({ ops }) => [...ops.keys()]));
+    const isOver = ({ opId, emittedAt }: OrderOp) => emittedAt < today && !this.log.isPending(opId);
+    return this.inTurn(() => {
+      const orders = [...this.orders.values()].map(({ ops }) => [...ops.values()]);
+      const over = orders.filter((ops) => ops.every(isOver)).flat();
+      return this.log.remove(over.map(({ opId }) => opId));
+    });
   }
 
   close(): void {

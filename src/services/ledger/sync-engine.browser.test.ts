@@ -1,5 +1,4 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
-import { openRecords } from "../../base/records";
 import { callFunction } from "../cloud/client";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import type { PlaceOrderResponse } from "../orders/rules/order-document";
@@ -27,12 +26,9 @@ const setFaults = (faults: object) =>
 
 /** A device of the branch, with a store of its own. */
 async function openDevice(deviceId: string): Promise<OrderStore> {
-  const records = await openRecords(`${deviceId} ${own.branch}`);
-  const store = await OrderStore.open({ records, uid: own.uid, branchCode: own.branch, deviceId });
-  endings.push(() => {
-    store.close();
-    records.close();
-  });
+  const storage = `${deviceId} ${own.branch}`;
+  const store = await OrderStore.open({ uid: own.uid, branchCode: own.branch, deviceId, storage });
+  endings.push(() => store.close());
   return store;
 }
 
@@ -139,6 +135,17 @@ test("a failing cloud is left alone for longer each time, a refused operation le
   expect(requests.slice(-3).map(({ sinceMs }) => sinceMs)).toEqual([0, 500, 500]);
   expect(store.listPendingOps()).toEqual([]);
   expect(events.slice(-4)).toEqual(["flush_success", "idle", "flush_start", "flush_success"]);
+});
+
+test("without the cloud's function operations wait, unless they are to count as sent", async () => {
+  const store = await openDevice("till_5");
+  await store.change("loc_1", () => [addLine("a", 100)]);
+  const options = { store, callableName: "noSuchFunction" };
+  const kept = await new EventOrderSyncEngine(options).flushNow();
+  expect(kept).toMatchObject({ ok: false, kind: "callable_missing" });
+  const shadowing = new EventOrderSyncEngine({ ...options, shadowAcknowledgeWhenUnavailable: true });
+  expect(await shadowing.flushNow()).toEqual({ ok: true, shadow: true, synced: 1 });
+  expect(store.listPendingOps()).toEqual([]);
 });
 
 test("nothing is sent under another account", async () => {

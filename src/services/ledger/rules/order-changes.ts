@@ -1,5 +1,5 @@
 import { type Cents, readCents, toCents } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { firstText } from "../../../base/text";
 import type { OrderDoc } from "../../orders/rules/order-document";
 import { extractOrderServiceFeesArray } from "../../payments/rules/service-fees";
 import { makeStripeCardOpId } from "./op-ids";
@@ -69,5 +69,5 @@ const STATES: Record<string, StateOp> = {
 
 function stateOf({ orderStatus, status, noshow, deleted }: OrderDoc): StateOp | undefined {
   if (noshow || deleted) return "CANCEL_ORDER";
-  return STATES[textOf(firstText(orderStatus, status)).toLowerCase()];
+  return STATES[firstText(orderStatus, status).toLowerCase()];
 }

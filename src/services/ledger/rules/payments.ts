@@ -2,7 +2,7 @@ import type { Cents } from "../../../base/money";
 import { makeStripeCardOpId } from "./op-ids";
 import type { CardPayment, OrderOp } from "./operations";
 import { derivePaymentState, type LedgerPaymentEntry, type OrderSnapshot } from "./snapshot";
-import { readText, wholeAmount } from "./values";
+import { readRecords, readText, wholeAmount } from "./values";
 
 /** What operations do to the money of an order. Amounts due follow afterwards, by `withPaymentState`. */
 
@@ -92,14 +92,15 @@ export function voidPayment(order: OrderSnapshot, op: OrderOp<"VOID_PAYMENT">): 
 
 /** What the order had paid before the ledger heard of it. */
 export function withKnownPayments(order: OrderSnapshot, op: OrderOp<"CREATE_ORDER">): OrderSnapshot {
-  const { cashCents, cardPayments = [] } = op.payload;
-  const cash = { amountReceivedCents: wholeAmount(cashCents), applyAmountCents: wholeAmount(cashCents) };
-  return cardPayments.reduce(
-    // under the id of the payment's own operation, by which it can be voided
-    (next, payment) =>
-      recordCard(next, { ...op, opId: makeStripeCardOpId(payment.paymentIntentId) }, payment),
-    recordCash(order, { ...op, type: "RECORD_CASH_PAYMENT", payload: cash }),
-  );
+  const cash = wholeAmount(op.payload.cashCents);
+  const payload = { amountReceivedCents: cash, applyAmountCents: cash, appliedCents: cash };
+  let paid = recordCash(order, { ...op, type: "RECORD_CASH_PAYMENT", payload });
+  for (const payment of readRecords(op.payload.cardPayments) as unknown as CardPayment[]) {
+    if (readText(payment.paymentIntentId) === "") continue;
+    // by the id of the payment's own operation, so that it can be voided
+    paid = recordCard(paid, { ...op, opId: makeStripeCardOpId(payment.paymentIntentId) }, payment);
+  }
+  return paid;
 }
 
 /** What is due now. A mark to pay later stands until something is paid. */

@@ -2,7 +2,7 @@ import { type OpType, type OrderOp, validateOp } from "./operations";
 import { recordCard, recordCash, voidPayment, withKnownPayments, withPaymentState } from "./payments";
 import { emptySnapshot, type OrderSnapshot, toLineSnapshot } from "./snapshot";
 import { readDiscount, readRate, withTax, withTotals } from "./totals";
-import { readRecord, readText, wholeAmount } from "./values";
+import { readRecord, readRecords, readText, wholeAmount } from "./values";
 
 /**
  * The order after one more operation; the one before stays as it is. An operation that it has counted already
@@ -36,7 +36,7 @@ function apply(order: OrderSnapshot | undefined, op: OrderOp): OrderSnapshot {
 function create(op: OrderOp<"CREATE_ORDER">): OrderSnapshot {
   const { orderId, branchCode, emittedAt, payload } = op;
   const { totalCents, subtotalCents, taxCents, source, meta } = payload;
-  const items = Array.isArray(payload.items) ? payload.items : [];
+  const itemLines = readRecords(payload.items).map((item) => toLineSnapshot(item));
   const rate = readRate(payload.taxRate);
   let order: OrderSnapshot = {
     ...emptySnapshot({ orderId, branchCode, totalCents, subtotalCents, taxCents, source, orderMeta: meta }),
@@ -46,10 +46,10 @@ function create(op: OrderOp<"CREATE_ORDER">): OrderSnapshot {
     taxRate: rate !== undefined && rate >= 0 ? rate : undefined,
     taxExempt: payload.taxExempt === undefined ? undefined : payload.taxExempt === true,
     ...(payload.discountType === undefined ? {} : readDiscount(payload)),
-    itemLines: items.map((item) => toLineSnapshot(readRecord(item))),
+    itemLines,
   };
   // a total that was given is what the guest was told: it stands, also when the lines make another
-  if (order.totalCents === 0 && items.length > 0) {
+  if (order.totalCents === 0 && itemLines.length > 0) {
     order = withTotals(order, {});
     if (taxCents !== undefined) order = withTax(order, wholeAmount(taxCents));
   }

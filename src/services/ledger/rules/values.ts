@@ -28,3 +28,8 @@ export function wholeAmount(value: unknown): number {
 export function readRecord(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
+
+/** The records of a list. */
+export function readRecords(value: unknown): Record<string, unknown>[] {
+  return (Array.isArray(value) ? value : []).map(readRecord);
+}
