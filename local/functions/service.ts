@@ -2,7 +2,7 @@ import { isRecord } from "../../src/base/text";
 import type { Tokens } from "../auth/tokens";
 import { type Fields, Timestamp } from "../database/types";
 import type { Service } from "../http";
-import { type CallableFunction, type FunctionContext, Refusal } from "./types";
+import { type CallableFunction, type FunctionContext, Refusal, statusOf } from "./types";
 
 /** The kit calls `/{project}/{region}/{name}`. */
 const CALL_PATH = /^\/[^/]+\/us-central1\/([\w-]+)$/;
@@ -34,7 +34,9 @@ export function functionsService(
       } catch (error) {
         const refusal = error instanceof Refusal ? error : failure(name, error);
         status = refusal.code === "internal" ? 500 : 400;
-        answer = { error: { status: statusOf(refusal), message: refusal.message, details: refusal.details } };
+        answer = {
+          error: { status: statusOf(refusal.code), message: refusal.message, details: refusal.details },
+        };
       }
       response.writeHead(status, { "content-type": "application/json; charset=utf-8" });
       response.end(JSON.stringify(answer, plainTimes));
@@ -46,10 +48,6 @@ export function functionsService(
 function failure(name: string, error: unknown): Refusal {
   console.error(`[LOCAL CLOUD] The function ${name} failed:`, error);
   return new Refusal("internal", "Something went wrong in the cloud. Please try again.");
-}
-
-function statusOf({ code }: Refusal): string {
-  return code.toUpperCase().replaceAll("-", "_");
 }
 
 function plainTimes(_: string, value: unknown): unknown {

@@ -36,6 +36,11 @@ export type RefusalCode =
   | "internal"
   | "unavailable";
 
+/** The code as the client kit's protocol writes it. */
+export function statusOf(code: RefusalCode): string {
+  return code.toUpperCase().replaceAll("-", "_");
+}
+
 /** A refusal whose message staff can read. */
 export class Refusal extends Error {
   constructor(

@@ -1,6 +1,9 @@
+import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { get as httpGet, type IncomingMessage } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { deleteApp, type FirebaseApp, initializeApp } from "firebase/app";
 import {
   connectAuthEmulator,
@@ -208,6 +211,39 @@ test("a picture is stored for one's own branch and opens without a sign-in", asy
   const answer = await fetch(await getDownloadURL((await upload(own.branch)).ref));
   expect(answer.headers.get("content-type")).toBe("image/png");
   expect(Buffer.from(await answer.arrayBuffer())).toEqual(picture);
+});
+
+test("an unreachable cloud signs nobody out, and the pages still come", async () => {
+  const { email, password } = await addRestaurant(cloud.database);
+  const { auth, signIn } = device();
+  await signIn(email, password);
+  cloud.switches.set({ connection: "closed" });
+  const code = "auth/network-request-failed";
+  await expect(auth.currentUser!.getIdToken(true)).rejects.toMatchObject({ code });
+  expect(auth.currentUser?.email).toBe(email);
+  expect((await fetch(`${cloud.address}/m2.html`)).status).toBe(200);
+  cloud.switches.set({});
+  await auth.currentUser!.getIdToken(true);
+});
+
+test("pages carry their settings, and nothing outside their folder is served", async () => {
+  const get = async (path: string, headers: Record<string, string> = {}) => {
+    // fetch would tidy the path up
+    const request = httpGet({ port: cloud.port, path, headers });
+    const [response] = (await once(request, "response")) as [IncomingMessage];
+    return { status: response.statusCode, headers: response.headers, body: await text(response) };
+  };
+  const page = await get("/payment.html");
+  const settings = /id="settings">([^<]+)</.exec(page.body)?.[1] ?? "";
+  expect(JSON.parse(settings).localCloud.ports.payment).toBeGreaterThan(0);
+  const script = /src="(\/assets\/[^"]+)"/.exec(page.body)?.[1] ?? "";
+  expect(page.headers["cache-control"]).toBe("no-cache");
+  expect((await get(script)).headers["cache-control"]).toContain("immutable");
+  expect((await get("/payment.html", { "if-none-match": page.headers.etag! })).status).toBe(304);
+  for (const path of ["/../local/main.js", "/..%2flocal%2fmain.js", "/assets/%00", "/%"]) {
+    expect([path, (await get(path)).status]).toEqual([path, 404]);
+  }
+  expect((await get("/payment.html", { origin: "http://example.com" })).status).toBe(403);
 });
 
 test("a second program gets neither the port nor the data", async () => {

@@ -81,10 +81,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     databaseService({
       database,
       readToken: tokens.readToken,
-      mayRead: (caller, path, stored) =>
-        !switches.refusesDocument(path, "read") && mayRead(caller, path, stored),
-      mayWrite: (caller, path, next, stored) =>
-        !switches.refusesDocument(path, "write") && mayWrite(caller, path, next, stored),
+      ...switches.wrapAccess({ mayRead, mayWrite }),
     }),
     functionsService(callableFunctions, { database: withOrderOps(database, now), settings, now }, tokens),
     storageService(join(dataDir, "pictures"), tokens),

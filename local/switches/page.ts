@@ -35,7 +35,7 @@ export function switchesPage(faults: Faults): string {
     <legend>Documents</legend>
     <label>Path <input type="text" name="path" size="40" placeholder="branches/*/settings/config"></label>
     <label>Refused is
-      <select name="refuse"><option value="both">everything</option><option>read</option><option>write</option></select>
+      <select name="refuse"><option>everything</option><option>read</option><option>write</option><option>delete</option></select>
     </label>
   </fieldset>
   <button>Apply</button> <output></output>
@@ -52,7 +52,7 @@ export function switchesPage(faults: Faults): string {
   fields.fault.value = call?.loseAnswer ? "loseAnswer" : "refuse";
   if (call?.refuse) fields.message.value = call.refuse;
   fields.path.value = rule?.path ?? "";
-  fields.refuse.value = rule?.refuse ?? "both";
+  fields.refuse.value = rule?.refuse ?? "everything";
   form.onsubmit = async (event) => {
     event.preventDefault();
     const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { loseAnswer: true };

@@ -1,6 +1,10 @@
 import type { ServerResponse } from "node:http";
 import { isRecord } from "../../src/base/text";
 import { delay } from "../../src/base/wait";
+import type { Access } from "../database/protocol/writes";
+import { DatabaseRefusal, type Status } from "../database/refusal";
+import type { Fields } from "../database/types";
+import { type RefusalCode, statusOf } from "../functions/types";
 import { type Call, type Service, sendJson } from "../http";
 import { switchesPage } from "./page";
 
@@ -19,6 +23,8 @@ export interface CallFault {
   name: string;
   /** Refused with this message, and nothing is done. */
   refuse?: string;
+  /** "failed-precondition" without it. */
+  code?: RefusalCode;
   /** It is carried out, but its answer gets lost. */
   loseAnswer?: boolean;
   lateMs?: number;
@@ -26,10 +32,17 @@ export interface CallFault {
   times?: number;
 }
 
+type Use = "read" | "write" | "delete";
+
 export interface DocumentFault {
   /** "branches/ZEL_MAIN/settings/config"; a star stands for any text within one part of the path. */
   path: string;
-  refuse: "read" | "write" | "both";
+  refuse: Use | "everything";
+  /** Only writes of a document with this field. */
+  withField?: string;
+  /** For writes and for queries of a collection. Without it the account has no permission. */
+  status?: Status;
+  message?: string;
 }
 
 export interface Switches {
@@ -38,7 +51,8 @@ export interface Switches {
   set(faults: Faults): void;
   /** The same service, with the faults that are switched on. */
   wrap(service: Service): Service;
-  refusesDocument(path: string, use: "read" | "write"): boolean;
+  /** The access rules, with the faults that are switched on. */
+  wrapAccess(access: Access): Access;
 }
 
 export function createSwitches(): Switches {
@@ -67,7 +81,8 @@ export function createSwitches(): Switches {
     const lateMs = (faults.lateMs ?? 0) + (fault?.lateMs ?? 0);
     if (lateMs > 0) await delay(lateMs);
     if (fault?.refuse !== undefined) {
-      return sendJson(response, 400, { error: { status: "FAILED_PRECONDITION", message: fault.refuse } });
+      const status = statusOf(fault.code ?? "failed-precondition");
+      return sendJson(response, 400, { error: { status, message: fault.refuse } });
     }
     if (fault?.loseAnswer) response.end = () => response.destroy();
     await service.answer(call);
@@ -79,13 +94,29 @@ export function createSwitches(): Switches {
     return fault;
   }
 
+  function isRefused(path: string, use: Use, document: Fields | undefined): boolean {
+    const fault = faults.documents?.find(
+      ({ path: pattern, refuse, withField }) =>
+        (refuse === use || refuse === "everything") &&
+        (withField === undefined || (document !== undefined && withField in document)) &&
+        fits(pattern, path),
+    );
+    const isDocument = path.split("/").length % 2 === 0;
+    // a document that somebody follows is also checked when others change it, where nobody hears a reason
+    if (fault?.status && !(use === "read" && isDocument)) {
+      throw new DatabaseRefusal(fault.status, fault.message ?? "Refused to try it out.");
+    }
+    return fault !== undefined;
+  }
+
   return {
     set,
     wrap: (service) => ({ ...service, answer: (call) => answer(service, call) }),
-    refusesDocument: (path, use) =>
-      (faults.documents ?? []).some(
-        (fault) => fault.refuse !== (use === "read" ? "write" : "read") && fits(fault.path, path),
-      ),
+    wrapAccess: ({ mayRead, mayWrite }) => ({
+      mayRead: (caller, path, stored) => !isRefused(path, "read", stored) && mayRead(caller, path, stored),
+      mayWrite: (caller, path, next, stored) =>
+        !isRefused(path, next ? "write" : "delete", next) && mayWrite(caller, path, next, stored),
+    }),
     service: {
       name: "switches",
       takes: ({ url }) => url.pathname === "/switches",
