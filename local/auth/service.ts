@@ -23,14 +23,11 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
     if (password === "") throw new AuthRefusal("MISSING_PASSWORD");
     const account = findAccountByEmail(database, email);
     if (!account) throw new AuthRefusal("EMAIL_NOT_FOUND");
-    const failed = attempts.get(account.uid);
-    if (failed && failed.count >= MAX_ATTEMPTS && now() - failed.last < MINUTE) {
-      throw new AuthRefusal("TOO_MANY_ATTEMPTS_TRY_LATER");
-    }
-    if (!(await isPassword(database, account.uid, password))) {
-      attempts.set(account.uid, { count: (failed?.count ?? 0) + 1, last: now() });
-      throw new AuthRefusal("INVALID_PASSWORD");
-    }
+    const { count, last } = attempts.get(account.uid) ?? { count: 0, last: 0 };
+    if (count >= MAX_ATTEMPTS && now() - last < MINUTE) throw new AuthRefusal("TOO_MANY_ATTEMPTS_TRY_LATER");
+    // counted before the password is looked at, so that many at once do not count as one
+    attempts.set(account.uid, { count: count + 1, last: now() });
+    if (!(await isPassword(database, account.uid, password))) throw new AuthRefusal("INVALID_PASSWORD");
     attempts.delete(account.uid);
     return { localId: account.uid, email: account.email, registered: true, ...tokens.signIn(account) };
   }

@@ -68,6 +68,9 @@ test("sign-in tells the reasons of a refusal apart", async () => {
   }
   const { user } = await signIn(email.toUpperCase(), password);
   expect(user.email).toBe(email);
+
+  await Promise.allSettled(Array.from({ length: 10 }, () => signIn(email, "guess")));
+  await expect(signIn(email, password)).rejects.toMatchObject({ code: "auth/too-many-requests" });
 });
 
 test("a token ends after an hour, is renewed, and cannot be forged", async () => {
