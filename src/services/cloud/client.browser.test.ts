@@ -2,6 +2,7 @@ import { signOut } from "firebase/auth";
 import { collection, deleteDoc, doc, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { callFunction } from "./client";
+import { storePicture } from "./pictures";
 import { type SignedInForTest, signInForTest } from "./test-cloud";
 
 let own: SignedInForTest;
@@ -29,6 +30,17 @@ test("an account reads its own branches, and writes what screens write", async (
     () => deleteDoc(at(order)),
   ];
   for (const attempt of refused) await expect(attempt()).rejects.toMatchObject({ code: "permission-denied" });
+});
+
+test("a picture shows on every device, whatever the address under which it was stored", async () => {
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
+  const picture = new Blob([drawing], { type: "image/svg+xml" });
+  const address = new URL(await storePicture(`kiosk-starter-photos/${own.branch}/1_a.svg`, picture));
+  address.port = "9";
+  const image = new Image();
+  image.src = address.href;
+  document.body.append(image);
+  await expect.poll(() => image.naturalWidth).toBe(7);
 });
 
 test("all screens of a device share one sign-in, and one sign-out", async () => {

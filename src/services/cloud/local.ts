@@ -1,4 +1,9 @@
-import type { LocalCloud } from "./settings";
+import { type LocalCloud, readSettings } from "./settings";
+
+/** Where the page reaches the local cloud. */
+export function localAddress(): URL {
+  return new URL(readSettings().localCloud?.address ?? location.origin);
+}
 
 /**
  * Where the page finds the local cloud's database. A browser opens six connections to one host and port, and
@@ -25,12 +30,13 @@ export function pageName(): string {
  * fails, the same cloud has the picture at the page's own address.
  */
 export function findLocalPictures(): void {
+  const here = localAddress().origin;
   document.addEventListener(
     "error",
     ({ target }) => {
       if (!(target instanceof HTMLImageElement) || !URL.canParse(target.src)) return;
       const { origin, pathname, search } = new URL(target.src);
-      if (origin !== location.origin && pathname.startsWith("/v0/b/")) target.src = pathname + search;
+      if (origin !== here && pathname.startsWith("/v0/b/")) target.src = here + pathname + search;
     },
     // an image's failure does not rise through the page, it can only be met on its way down
     true,
