@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { readFile, rename, writeFile } from "node:fs/promises";
+import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { textOf } from "../../src/base/text";
 import { mayUpload } from "../access/rules";
@@ -29,9 +30,12 @@ export function storageService(folder: string, tokens: Tokens): Service {
   // an object's name is chosen outside, so no file is called by it
   const fileOf = (name: string) => join(folder, createHash("sha256").update(name).digest("hex"));
 
+  const callerOf = ({ headers }: IncomingMessage) =>
+    tokens.readToken(headers.authorization?.replace(/^Firebase /, ""));
+
   async function store({ request, url, bytes }: Call, bucket: string): Promise<StoredObject> {
     const name = textOf(url.searchParams.get("name"));
-    const caller = tokens.readToken(request.headers.authorization?.replace(/^Firebase /, ""));
+    const caller = callerOf(request);
     if (!mayUpload(caller, name)) throw new StorageRefusal(403, "This account may not store a file here.");
     const { contentType, content } = readUpload(request.headers["content-type"] ?? "", await bytes());
     if (!contentType.startsWith("image/") || content.length > MAX_PICTURE_BYTES) {
@@ -63,7 +67,7 @@ export function storageService(folder: string, tokens: Tokens): Service {
     }
     const object = await find(decodeURIComponent(path));
     if (url.searchParams.get("alt") !== "media") {
-      const caller = tokens.readToken(request.headers.authorization?.replace(/^Firebase /, ""));
+      const caller = callerOf(request);
       if (!mayUpload(caller, object.name))
         throw new StorageRefusal(403, "This account may not see this file.");
       return sendJson(response, 200, object);
