@@ -1,5 +1,7 @@
 /** The device's side of an order on a page of its own, for tests/orders.test.ts. */
-export { signInWithEmailAndPassword } from "firebase/auth";
+export { signInWithEmailAndPassword, signOut } from "firebase/auth";
 export { getCloud } from "../src/services/cloud/client";
 export { getOrderOutbox } from "../src/services/orders/place-order";
+export { TodayOrdersStore } from "../src/services/orders/today";
+export { TodayOrdersSync } from "../src/services/orders/today-sync";
 export { enqueue, listTasks, QUEUES } from "../src/services/outbox/tasks";

@@ -6,17 +6,19 @@ import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { findChromium } from "./chromium";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
 declare const device: typeof import("./orders-page");
 declare const skip: (ms: number) => void;
+declare const store: import("../src/services/orders/today").TodayOrdersStore;
 
 let pagesDir: string;
 let cloud: RunningLocal;
 let browser: Browser;
 let till: BrowserContext;
-let branch: string;
+let restaurant: TestRestaurant;
 
 beforeAll(async () => {
   pagesDir = await mkdtemp(join(tmpdir(), "orders-"));
@@ -34,14 +36,9 @@ beforeAll(async () => {
   // an hour of waiting passes at once
   await till.addInitScript(`let skipped = 0; const now = Date.now; Date.now = () => now() + skipped;
     window.skip = (ms) => { skipped += ms; };`);
-  const restaurant = await addRestaurant(cloud.database);
-  branch = restaurant.branch;
+  restaurant = await addRestaurant(cloud.database);
   const page = await openPage();
-  await page.evaluate(async ({ uid, branch, email, password }) => {
-    localStorage.restaurantUid = uid;
-    localStorage.restaurantBranch = branch;
-    await device.signInWithEmailAndPassword(device.getCloud().auth, email, password);
-  }, restaurant);
+  await signIn(page);
   await page.close();
 });
 afterAll(async () => {
@@ -57,6 +54,12 @@ async function openPage(): Promise<Page> {
   return page;
 }
 
+const signIn = (page: Page) =>
+  page.evaluate(async ({ uid, branch, email, password }) => {
+    localStorage.restaurantUid = uid;
+    localStorage.restaurantBranch = branch;
+    await device.signInWithEmailAndPassword(device.getCloud().auth, email, password);
+  }, restaurant);
 const order = (page: Page, id: string) =>
   page.evaluate((clientOrderId) => {
     device.getOrderOutbox();
@@ -66,7 +69,10 @@ const order = (page: Page, id: string) =>
   }, id);
 const waiting = (page: Page) => page.evaluate(() => device.listTasks(device.QUEUES.orders));
 const inCloud = (id: string) =>
-  cloud.database.query({ collection: `branches/${branch}/orders`, where: [["clientOrderId", "==", id]] });
+  cloud.database.query({
+    collection: `branches/${restaurant.branch}/orders`,
+    where: [["clientOrderId", "==", id]],
+  });
 
 test.each<[string, Faults]>([
   ["refused", { calls: [{ name: "placeOrder", refuse: "The kitchen is closed", times: 1 }] }],
@@ -99,4 +105,31 @@ test("a page that is closed while it sends leaves its order to the others", asyn
   await expect.poll(() => waiting(other)).toEqual([]);
   await expect.poll(() => inCloud("closed")).toHaveLength(1);
   await other.close();
+});
+
+test("an order stands once on the board, from the tap to the cloud's copy", async () => {
+  const page = await openPage();
+  // the shell follows the day before anybody has signed in
+  await page.evaluate(async (context) => {
+    await device.signOut(device.getCloud().auth);
+    const store = await device.TodayOrdersStore.open(context);
+    const refused = new Promise((resolve) => {
+      addEventListener("ps:v2:today-sync", ({ detail }) => detail.event === "snapshot_failed" && resolve(0));
+    });
+    new device.TodayOrdersSync(store).start();
+    await refused;
+    Object.assign(window, { store });
+  }, restaurant);
+  const board = () =>
+    page.evaluate(() =>
+      store.listForRender().map(({ id, clientOrderId }) => [clientOrderId, id === clientOrderId]),
+    );
+  await signIn(page);
+  await page.evaluate(() => store.upsertLocalOrder({ id: "loc_1", total: 9.5, createdAtClient: Date.now() }));
+  expect(await board()).toEqual([["loc_1", true]]);
+  await order(page, "loc_1");
+  await expect.poll(async () => (await board())[0], { timeout: 10_000 }).toEqual(["loc_1", false]);
+  const all = cloud.database.query({ collection: `branches/${restaurant.branch}/orders` });
+  await expect.poll(async () => (await board()).length, { timeout: 10_000 }).toBe(all.length);
+  await page.close();
 });

@@ -1,9 +1,8 @@
-import { isRecord, messageOf, textOf } from "../../base/text";
-import { callFunction } from "../cloud/client";
+import { isRecord, textOf } from "../../base/text";
+import { callCloud } from "../cloud/functions";
 import { LocalOutbox } from "../outbox/outbox";
 import { type OutboxTask, QUEUES } from "../outbox/tasks";
 import type {
-  CalculateTotalRequest,
   ClientOrderId,
   OrderDiscount,
   OrderMetadata,
@@ -29,10 +28,15 @@ export async function createOrderWithCloudFunctions(order: NewOrder): Promise<Pl
     items: convertCartToCloudFormat(cartItems),
     metadata: withTimeZone(metadata ?? {}),
   };
-  const placed = await callCloud<PlaceOrderResponse>("placeOrder", request, "Cloud order placement failed");
+  const placed = await callCloud("placeOrder", request);
   // a display number without a letter may come as a number
   const [displayNumber, orderDisplayNumber] = [placed.displayNumber, placed.orderDisplayNumber].map(textOf);
-  return { ...placed, displayNumber: displayNumber!, orderDisplayNumber: orderDisplayNumber! };
+  return {
+    ...placed,
+    displayNumber: displayNumber!,
+    orderDisplayNumber: orderDisplayNumber!,
+    priceMismatch: placed.priceMismatch === true,
+  };
 }
 
 export interface PricingOptions {
@@ -47,13 +51,12 @@ export async function calculateCartTotalCloud(
   { viewId, taxExemptOverride = false, orderDiscount }: PricingOptions = {},
 ): Promise<OrderTotals> {
   if (lines.length === 0) return { subtotal: 0, tax: 0, total: 0 };
-  const request: CalculateTotalRequest = {
+  return callCloud("calculateOrderTotal", {
     items: convertCartToCloudFormat(lines),
     viewId: viewId || "main",
     taxExemptOverride,
     ...(orderDiscount && { orderDiscount }),
-  };
-  return callCloud("calculateOrderTotal", request, "Cloud pricing calculation failed");
+  });
 }
 
 let outbox: LocalOutbox | undefined;
@@ -83,13 +86,4 @@ async function placeQueuedOrder({ id, type, payload }: OutboxTask): Promise<Plac
 function withTimeZone(metadata: OrderMetadata): OrderMetadata {
   if (textOf(metadata.timeZone) !== "" || textOf(metadata.timezone) !== "") return metadata;
   return { ...metadata, timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone };
-}
-
-async function callCloud<Answer>(name: string, request: object, failure: string): Promise<Answer> {
-  try {
-    return await callFunction<Answer>(name, request);
-  } catch (error) {
-    console.error(`[CLOUD] ${name} failed:`, error);
-    throw new Error(`${failure}: ${messageOf(error)}`, { cause: error });
-  }
 }

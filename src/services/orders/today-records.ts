@@ -93,6 +93,8 @@ export class TodayRecords {
 
   /** Writes what waits, a batch at a time, and reads what others have written. */
   private async writeAll(): Promise<void> {
+    // what one step of a screen changes goes into one transaction
+    await undefined;
     while (this.records && this.waiting.length + this.outdated.size > 0) {
       const batch = this.waiting.slice(0, BATCH);
       const outdated = [...this.outdated];

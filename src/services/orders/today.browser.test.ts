@@ -78,6 +78,11 @@ test.each<[string, Step[], string]>([
     "K1 10 paid",
   ],
   ["sent just now", [take, queue, pay, wait(60 * MINUTE), sent, cloud(copy(1))], "K1 10 paid"],
+  [
+    "sent, and taken back since",
+    [take, queue, pay, sent, wait(181 * SECOND), cloud(copy(1))],
+    "K1 10 pending",
+  ],
   ["edited, then a copy from before", [take, edit(12.5), wait(MINUTE), cloud(copy(1))], "K1 12.5 pending"],
   [
     "edited, and the cloud rounds otherwise",
@@ -113,6 +118,18 @@ test("a card stays the same card while its draft becomes an order", async () => 
   store.upsertFromCloudList([row({ id: "K1", total: 10, createdAt: noon + 2 })]);
   expect(cards()).toEqual([[card![0], "K1"], above]);
   expect([store.removeOrder("loc_2"), store.listForRender().length]).toEqual([true, 1]);
+});
+
+test("a payment in one window survives that another learns which order it is", async () => {
+  const windows = [await open(), await open()] as const;
+  windows[0].upsertLocalOrder(taken);
+  windows[0].upsertFromCloudList([copy(1, { clientOrderId: undefined })]);
+  await expect.poll(() => windows[1].listForRender().length).toBe(2);
+  windows[0].upsertFromCloudList([copy(2)]);
+  pay(windows[1]);
+  for (const store of windows) {
+    await expect.poll(() => store.listForRender()).toMatchObject([{ id: "K1", ...paid }]);
+  }
 });
 
 test("a void that the cloud refuses leaves no trace", async () => {
@@ -163,6 +180,14 @@ test.each(seeds)("no order disappears, doubles or changes by itself, seed %i", a
   const windows = [await open(), await open()];
   type Order = (typeof orders)[number];
 
+  const shown = (store: TodayOrdersStore) =>
+    store.listForRender().map((order) => [order.clientOrderId, order.total, order.amountPaid ?? 0]);
+  const allShowEverything = async () => {
+    const expected = orders.map(({ id, total, paid: amount }) => [id, total, amount]).sort();
+    for (const store of windows) {
+      await expect.poll(() => shown(store).sort(), { interval: 2 }).toEqual(expected);
+    }
+  };
   const change = ({ id }: Order, work: (store: TodayOrdersStore) => void) => {
     const store = windows[random(2)]!;
     // nobody changes an order that the window does not show yet
@@ -186,8 +211,9 @@ test.each(seeds)("no order disappears, doubles or changes by itself, seed %i", a
         order.paid = order.total;
         store.applyLocalPayment({ clientOrderId: order.id, paymentPatch: { amountPaid: order.paid } });
       }),
-    // the queue reaches the cloud
-    ({ id, total, paid: amountPaid, copies }) => {
+    // the queue reaches the cloud, for which the windows never need as long
+    async ({ id, total, paid: amountPaid, copies }) => {
+      await allShowEverything();
       const updatedAt = noon + copies.length;
       copies.push(row({ id: `K_${id}`, clientOrderId: id, total, amountPaid, updatedAt, createdAt: noon }));
       removeTask(QUEUES.orderEdits, id);
@@ -205,15 +231,24 @@ test.each(seeds)("no order disappears, doubles or changes by itself, seed %i", a
     },
   ];
 
-  const shown = (store: TodayOrdersStore) =>
-    store.listForRender().map((order) => [order.clientOrderId, order.total, order.amountPaid ?? 0]);
-  for (let count = 0; count < 150; count++) {
-    now += random(SECOND);
-    await steps[orders.length && random(steps.length)]!(orders[random(orders.length)]!);
-    if (count % 10 > 0) continue;
-    const expected = orders.map(({ id, total, paid: amount }) => [id, total, amount]);
-    for (const store of windows) {
-      await expect.poll(() => shown(store).sort(), { interval: 2 }).toEqual(expected.sort());
+  // all that happens here adds to an order, so a window that shows less than before has lost a change
+  const lost: string[] = [];
+  const most = new Map<string, number>();
+  const watch = () => {
+    for (const [index, store] of windows.entries()) {
+      for (const [id, total, amount] of shown(store)) {
+        const [order, sum] = [`${id} in window ${index}`, Number(total) + Number(amount)];
+        if (sum < (most.get(order) ?? 0)) lost.push(order);
+        most.set(order, sum);
+      }
     }
+  };
+  addEventListener("ps:v2:today-store", watch);
+  for (let count = 0; count < 150; count++) {
+    now += 1 + random(SECOND);
+    await steps[orders.length && random(steps.length)]!(orders[random(orders.length)]!);
   }
+  await allShowEverything();
+  removeEventListener("ps:v2:today-store", watch);
+  expect(lost).toEqual([]);
 });

@@ -7,16 +7,12 @@ import type { RestaurantContext } from "../identity/context";
 import { ordersWithUnsentWork } from "../outbox/tasks";
 import { dropEarlierResolves, onOrderResolved, readResolvedOrder } from "./resolves";
 import { plainCopy } from "./rules/copies";
-import { isSameOrder } from "./rules/identity";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 import {
   type ChangeKind,
-  joinOrders,
   listForRender,
-  namesOf,
-  rowOf,
   type TodayOrder,
   type TodayOrderRow,
   withChange,
@@ -26,18 +22,13 @@ import {
   withoutChange,
   withUnsentWork,
 } from "./rules/today-order";
+import { type OrderReference, TodayBook } from "./today-book";
 import { TodayRecords } from "./today-records";
 
 export type { TodayOrderRow } from "./rules/today-order";
+export type { OrderReference } from "./today-book";
 
 const PREFIX = "ps:v2:today-orders:v1:";
-
-/** What a screen or a message knows of an order. The number counts only when it knows no id. */
-export interface OrderReference {
-  orderId?: string;
-  clientOrderId?: string;
-  orderNumber?: string;
-}
 
 export type TodayStoreEvent = { restaurantUid: string; branchCode: string; dayKey: string } & (
   | { event: "updated"; reason: string }
@@ -57,9 +48,8 @@ declare global {
 export class TodayOrdersStore {
   dayKey: string;
   private list: TodayOrderRow[] | undefined;
-  private readonly rows = new WeakMap<TodayOrder, TodayOrderRow>();
   private endings: (() => void)[] = [];
-  private records!: TodayRecords;
+  private book!: TodayBook;
 
   private constructor(
     readonly restaurantUid: string,
@@ -73,10 +63,11 @@ export class TodayOrdersStore {
   static async open({ uid, branch }: RestaurantContext, now = Date.now): Promise<TodayOrdersStore> {
     const store = new TodayOrdersStore(uid, branch, now);
     const prefix = `${PREFIX}${uid.replace(/[^\w-]/g, "")}:${branch}:`;
-    store.records = await TodayRecords.open(prefix, (keys) => {
-      for (const key of keys) store.joinTwins(key);
+    const records = await TodayRecords.open(prefix, (keys) => {
+      for (const key of keys) store.book.joinTwins(key);
       store.changed("other_window");
     });
+    store.book = new TodayBook(records);
     store.learnWhatHappenedMeanwhile();
     store.forgetEarlierDays();
     store.endings = [
@@ -88,19 +79,19 @@ export class TodayOrdersStore {
 
   async close(): Promise<void> {
     for (const end of this.endings) end();
-    await this.records.close();
+    await this.book.records.close();
   }
 
   /** The newest first. A row stays the same record until its order changes. */
   listForRender(): TodayOrderRow[] {
     this.ensureCurrentDay();
-    this.list ??= listForRender(this.records.values(), (order) => this.rowOf(order));
+    this.list ??= listForRender(this.book.records.values(), (order) => this.book.rowOf(order));
     return this.list;
   }
 
   find(reference: OrderReference): TodayOrderRow | undefined {
-    const order = this.orderOf(reference);
-    return order && this.rowOf(order);
+    const order = this.book.find(reference, this.now());
+    return order && this.book.rowOf(order);
   }
 
   /** Copies from the cloud, as a live query or a single read brings them. */
@@ -108,7 +99,7 @@ export class TodayOrdersStore {
     this.ensureCurrentDay();
     const now = this.now();
     const changed = documents.filter((copy) =>
-      this.put(copy, (order, key) => withCloudCopy(order, key, copy, now)),
+      this.book.put(this.dayKey, copy, (order, key) => withCloudCopy(order, key, copy, now)),
     );
     if (changed.length > 0) this.changed("upsertFromCloudList");
   }
@@ -141,23 +132,22 @@ export class TodayOrdersStore {
 
   /** Takes back what the cloud has refused: the order is again as it was, without a trace of the change. */
   takeBack(kind: ChangeKind, reference: OrderReference): void {
-    const order = this.orderOf(reference);
-    if (order) this.changeOne(order, "takeBack", (current) => withoutChange(current, kind));
+    const order = this.book.find(reference, this.now());
+    if (order && this.book.change(order, (current) => withoutChange(current, kind))) this.changed("takeBack");
   }
 
   /** A draft or local order has become a cloud order. It stays on the board as such until the copy comes. */
   markResolved({ draftId, orderId }: { draftId: string; orderId: string }): void {
-    const order = this.records.named(draftId.trim());
+    const order = this.book.records.named(draftId.trim());
     if (!order || isLikelyLocalId(orderId)) return;
-    this.changeOne(order, "markResolved", (current) => withCloudId(current, orderId));
-    this.joinTwins(order.key);
+    if (this.book.change(order, (current) => withCloudId(current, orderId))) this.changed("markResolved");
   }
 
   /** Removes a draft or local order. One that the cloud has meanwhile stays. */
   removeOrder(id: string): boolean {
-    const order = this.records.named(id.trim());
+    const order = this.book.records.named(id.trim());
     if (!order || order.cloudId) return false;
-    this.records.change([order.key], (orders) => orders.delete(order.key));
+    this.book.records.change([order.key], (orders) => orders.delete(order.key));
     this.changed("removeOrder");
     return true;
   }
@@ -165,13 +155,11 @@ export class TodayOrdersStore {
   /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
   settleChanges(): void {
     const now = this.now();
-    const settled = this.openOrders().filter(({ key, source }) => {
-      if (source !== "cloud" || !key.startsWith(this.dayKey)) return false;
-      return this.records.change([key], (orders) => {
-        const order = orders.get(key);
-        if (order) orders.set(key, withCloudCopy(order, key, order.doc, now));
-      });
-    });
+    const settled = this.openOrders()
+      .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey))
+      .filter((order) =>
+        this.book.change(order, (current) => withCloudCopy(current, current.key, current.doc, now)),
+      );
     if (settled.length > 0) this.changed("settleChanges");
   }
 
@@ -193,81 +181,24 @@ export class TodayOrdersStore {
     // the cloud's copy will name the order by it
     const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
     const row = { ...plainCopy(given), id, clientOrderId };
-    this.put(row, (order, key) => withLocalOrder(order, key, row, source));
+    this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row, source));
     this.changed(source);
   }
 
   private applyChange(kind: ChangeKind, reference: OrderReference, patch: Partial<OrderRow>): boolean {
     this.ensureCurrentDay();
-    const order = this.orderOf(reference);
-    if (!order) return false;
     const now = this.now();
+    const order = this.book.find(reference, now);
+    if (!order) return false;
     const change = plainCopy(patch);
-    this.changeOne(order, kind, (current) => withChange(current, kind, change, now));
+    this.book.change(order, (current) => withChange(current, kind, change, now));
     this.noteUnsentWork();
+    this.changed(kind);
     return true;
   }
 
-  /** Puts a row into the order that it belongs to, or into a new one. */
-  private put(row: OrderRow, next: (order: TodayOrder | undefined, key: string) => TodayOrder): boolean {
-    const key = this.sameAs(row)[0]?.key ?? `${this.dayKey}:${orderIdOf(row)}`;
-    const isChanged = this.records.change([key], (orders) => orders.set(key, next(orders.get(key), key)));
-    if (isChanged) this.joinTwins(key);
-    return isChanged;
-  }
-
-  private changeOne(order: TodayOrder, reason: string, next: (order: TodayOrder) => TodayOrder): void {
-    const { key } = order;
-    // another window may have joined the order into its twin: then the change comes to it by the same way
-    if (this.records.change([key], (orders) => orders.set(key, next(orders.get(key) ?? order)))) {
-      this.changed(reason);
-    }
-  }
-
-  /** A payment can come before the link between two records of one order is known. */
-  private joinTwins(key: string): void {
-    const order = this.records.get(key);
-    if (!order) return;
-    for (const twin of this.sameAs(this.rowOf(order), order.names)) {
-      if (twin.key === key) continue;
-      // every window keeps the same one
-      const [kept, gone] = [key, twin.key].sort() as [string, string];
-      this.records.change([kept, gone], (orders) => {
-        const [one, other] = [orders.get(kept), orders.get(gone)];
-        if (!other) return;
-        orders.delete(gone);
-        orders.set(kept, one ? joinOrders(one, other) : { ...other, key: kept });
-      });
-    }
-  }
-
-  private orderOf({ orderId, clientOrderId, orderNumber }: OrderReference): TodayOrder | undefined {
-    const client = firstText(clientOrderId, isLikelyLocalId(orderId) ? orderId : "") as ClientOrderId;
-    const row: OrderRow = { id: orderId, clientOrderId: client, orderNumber, createdAt: this.now() };
-    if (namesOf(row).length > 0) return this.sameAs(row)[0];
-    return [...this.records.values()]
-      .filter((order) => isSameOrder(row, this.rowOf(order)))
-      .sort((one, other) => (one.source === "local_draft" ? 1 : other.placedAt - one.placedAt))[0];
-  }
-
-  private sameAs(row: OrderRow, names = namesOf(row)): TodayOrder[] {
-    const named = new Set(names.map((name) => this.records.named(name)));
-    return [...named].filter(
-      (order) => order !== undefined && isSameOrder(row, this.rowOf(order), this.resolve),
-    ) as TodayOrder[];
-  }
-
-  private readonly resolve = (reference: string) =>
-    this.records.named(reference)?.cloudId ?? readResolvedOrder(reference)?.orderId;
-
-  private rowOf(order: TodayOrder): TodayOrderRow {
-    const row = this.rows.get(order) ?? rowOf(order);
-    this.rows.set(order, row);
-    return row;
-  }
-
   private openOrders(): TodayOrder[] {
-    return [...this.records.values()].filter(({ changes }) => Object.keys(changes).length > 0);
+    return [...this.book.records.values()].filter(({ changes }) => Object.keys(changes).length > 0);
   }
 
   private noteUnsentWork(): void {
@@ -277,7 +208,7 @@ export class TodayOrdersStore {
     const now = this.now();
     for (const { key, names } of open) {
       const isUnsent = names.some((name) => unsent.has(name));
-      this.records.change([key], (orders) => {
+      this.book.records.change([key], (orders) => {
         const order = orders.get(key);
         if (order) orders.set(key, withUnsentWork(order, isUnsent, now));
       });
@@ -285,19 +216,19 @@ export class TodayOrdersStore {
   }
 
   private learnWhatHappenedMeanwhile(): void {
-    for (const { key, cloudId, names } of [...this.records.values()]) {
+    for (const { key, cloudId, names } of [...this.book.records.values()]) {
       const resolved = cloudId ? undefined : names.map(readResolvedOrder).find(Boolean);
       if (resolved) this.markResolved({ draftId: names[0]!, orderId: resolved.orderId });
-      else this.joinTwins(key);
+      else this.book.joinTwins(key);
     }
     this.noteUnsentWork();
   }
 
   private forgetEarlierDays(): void {
     const unsent = ordersWithUnsentWork();
-    for (const { key, names } of [...this.records.values()]) {
+    for (const { key, names } of [...this.book.records.values()]) {
       if (key.startsWith(this.dayKey) || names.some((name) => unsent.has(name))) continue;
-      this.records.change([key], (orders) => orders.delete(key));
+      this.book.records.change([key], (orders) => orders.delete(key));
     }
     dropEarlierResolves(this.now(), unsent);
   }
