@@ -53,7 +53,7 @@ export async function callFunction<Answer>(name: string, data: object): Promise<
 }
 
 function connect(databaseSettings: FirestoreSettings): Cloud {
-  const { firebase, localCloud } = readSettings();
+  const { firebase, localCloud, attestationSiteKey } = readSettings();
   const app = getApps()[0] ?? initializeApp(firebase);
   const made = {
     app,
@@ -62,6 +62,11 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     database: initializeFirestore(app, databaseSettings),
     functions: getFunctions(app),
   };
+  if (attestationSiteKey) {
+    import("./attestation")
+      .then(({ startAttestation }) => startAttestation(app, attestationSiteKey))
+      .catch(console.warn);
+  }
   if (localCloud) {
     const here = new URL(localCloud.address ?? location.origin);
     const { host, port } = databaseAddress(here, pageName(), localCloud);

@@ -10,8 +10,11 @@ export interface SignedInForTest extends TestRestaurant {
   address: string;
 }
 
-/** Signs this test file in with a restaurant of its own. Called once, before anything else asks for the cloud. */
-export async function signInForTest(): Promise<SignedInForTest> {
+/**
+ * Signs this test file in with a restaurant of its own. Called once, before anything else asks for the cloud.
+ * Screens that keep a copy of the database connect by another `start`.
+ */
+export async function signInForTest(start = getCloud): Promise<SignedInForTest> {
   const address = inject("cloud");
   const answer = await fetch(`${address}/test/restaurants`, { method: "POST" });
   const { settings, ...restaurant } = (await answer.json()) as TestRestaurant & { settings: Settings };
@@ -20,7 +23,7 @@ export async function signInForTest(): Promise<SignedInForTest> {
   element.id = "settings";
   element.textContent = JSON.stringify({ ...settings, localCloud: { ...settings.localCloud, address } });
   document.head.append(element);
-  const cloud = getCloud();
+  const cloud = start();
   await signInWithEmailAndPassword(cloud.auth, restaurant.email, restaurant.password);
   return { ...restaurant, cloud, address };
 }

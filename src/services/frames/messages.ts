@@ -50,6 +50,9 @@ export interface FrameMessages {
   "zuriz-ivere:m2-bridge:pay:error": ReaderFailure;
   "zuriz-ivere:m2-bridge:cancel:result": ReaderAnswer;
   "zuriz-ivere:m2-bridge:cancel:error": ReaderFailure;
+
+  // For the desktop host, which hears the top window's messages.
+  "desktop:focus-request": { reason: string };
 }
 
 export interface OrderReference {
@@ -72,7 +75,8 @@ export interface PaidAmounts extends OrderReference {
 
 export interface ReaderRequest {
   reqId: string;
-  payload: Record<string, unknown>;
+  /** What the reader is to do; nothing for a cancel. */
+  payload: Record<string, unknown> | null;
 }
 
 export interface ReaderAnswer {

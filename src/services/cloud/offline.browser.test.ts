@@ -1,0 +1,55 @@
+import { doc, getDoc, onSnapshot, setDoc } from "firebase/firestore";
+import { beforeAll, expect, test } from "vitest";
+import { startOfflineCloud } from "./offline";
+import { type SignedInForTest, signInForTest } from "./test-cloud";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest(startOfflineCloud);
+});
+
+/** A second window of the device, which runs `code` with the database and reports what it says. */
+async function openWindow(code: string): Promise<unknown[]> {
+  const heard: unknown[] = [];
+  const frame = document.createElement("iframe");
+  addEventListener("message", ({ data, source }) => source === frame.contentWindow && heard.push(data));
+  frame.srcdoc = `${document.getElementById("settings")!.outerHTML}
+    <script type="module">
+      import * as kit from "/src/services/cloud/test-window.ts";
+      const { auth, database } = kit.startOfflineCloud();
+      const order = kit.doc(database, "branches/${own.branch}/orders/1");
+      const say = (text) => parent.postMessage(text, "*");
+      await auth.authStateReady();
+      ${code}
+    </script>`;
+  document.body.append(frame);
+  return heard;
+}
+
+test("two windows share one copy: each sees the other's orders, and one without a network has them", async () => {
+  const order = doc(own.cloud.database, `branches/${own.branch}/orders/1`);
+  const totals: unknown[] = [];
+  onSnapshot(order, (document) => totals.push(document.get("total")));
+  await setDoc(order, { total: 5 });
+
+  const other = await openWindow(`
+    kit.onSnapshot(order, (document) => say(document.get("total")));
+    await kit.getDoc(order);
+    kit.updateDoc(order, { total: 6 });
+  `);
+  await expect.poll(() => [totals.at(-1), other.at(-1)], { timeout: 10_000 }).toEqual([6, 6]);
+  expect((await getDoc(order)).metadata.hasPendingWrites).toBe(false);
+
+  const cutOff = await openWindow(`
+    await kit.disableNetwork(database);
+    say((await kit.getDocFromCache(order)).get("total"));
+  `);
+  await expect.poll(() => cutOff, { timeout: 10_000 }).toEqual([6]);
+});
+
+test("a page that this machine serves asks for short answers", () => {
+  const asked = performance.getEntriesByType("resource").map(({ name }) => new URL(name).searchParams);
+  const listening = asked.filter((search) => search.get("RID") === "rpc");
+  expect(new Set(listening.map((search) => search.get("CI")))).toEqual(new Set(["1"]));
+});

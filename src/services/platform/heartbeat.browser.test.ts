@@ -1,0 +1,40 @@
+import { deleteDoc, doc, getDocFromServer, setDoc } from "firebase/firestore";
+import { expect, test } from "vitest";
+import { writeText } from "../../base/store";
+import { signInForTest } from "../cloud/test-cloud";
+import { setAccount } from "../identity/context";
+import { runtimeApp, sendHeartbeat } from "./heartbeat";
+
+test("the device's document says what runs on it, and a deleted device stays deleted", async () => {
+  const { branch, cloud, uid } = await signInForTest();
+  setAccount({ uid, branch, branchCodes: [branch], record: {} });
+  writeText("deviceId", "front");
+  const device = doc(cloud.database, `branches/${branch}/devices/front`);
+  await setDoc(device, { name: "Front counter", type: "m2" });
+
+  await sendHeartbeat("/zuriz-ivere.html");
+  expect((await getDocFromServer(device)).data()).toMatchObject({
+    name: "Front counter",
+    type: "register",
+    runtimeAppId: "corvanta-desktop",
+    runtimeAppName: "Corvanta Panel",
+    runtimePlatform: "web",
+    runtimeVersion: null,
+    runtimePagePath: "/zuriz-ivere.html",
+    runtimeLastSeenAt: expect.anything(),
+  });
+
+  await deleteDoc(device);
+  await expect(sendHeartbeat("/zuriz-ivere.html")).rejects.toThrow();
+  expect((await getDocFromServer(device)).exists()).toBe(false);
+});
+
+test.each([
+  ["/kitchen-optional-groups.html", {}, "corvanta-kitchen", "Corvanta Kitchen"],
+  ["/m2.html", {}, "corvanta-m2", "Corvanta M2"],
+  ["/m2.html", { name: "Corvanta-Desktop", productName: "Front" }, "corvanta-desktop", "Front"],
+  ["/payment.html", { productName: "Other" }, "corvanta", "Other"],
+  ["/payment.html", {}, "corvanta-web", "Corvanta Web"],
+])("%s in %o runs %s", (path, program, runtimeAppId, runtimeAppName) => {
+  expect(runtimeApp(path, program)).toEqual({ runtimeAppId, runtimeAppName });
+});

@@ -1,0 +1,72 @@
+import { serverTimestamp } from "firebase/firestore";
+import { firstText, textOf } from "../../base/text";
+import { MINUTE, SECOND } from "../../base/time";
+import { updateDevice } from "../devices/registry";
+import { getCurrentPageType } from "../devices/rules/page-types";
+import { findRestaurantContext, getStoredDeviceId } from "../identity/context";
+import { type DesktopApp, detectHost } from "./host";
+
+const INITIAL_DELAY_MS = 15 * SECOND;
+const HEARTBEAT_INTERVAL_MS = 5 * MINUTE;
+
+/** The device's document says what runs on it and since when it was last seen, for as long as the page is open. */
+export function startHeartbeat(): void {
+  // the shell shortens its address later
+  const path = location.pathname;
+  let writing = false;
+  const beat = async () => {
+    // without a connection the first one waits; more of them would say nothing new
+    if (writing) return;
+    writing = true;
+    await sendHeartbeat(path).catch(() => undefined);
+    writing = false;
+  };
+  setTimeout(beat, INITIAL_DELAY_MS);
+  setInterval(beat, HEARTBEAT_INTERVAL_MS);
+  document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && beat());
+}
+
+/** Does nothing before the device is set up, and fails for one that has been deleted meanwhile. */
+export async function sendHeartbeat(path: string): Promise<void> {
+  const deviceId = getStoredDeviceId();
+  if (deviceId === "" || !findRestaurantContext()) return;
+  const app = window.desktopApp;
+  const type = getCurrentPageType(path);
+  await updateDevice(deviceId, {
+    ...runtimeApp(path, app),
+    runtimeVersion: firstText(app?.version, window.__appVersion) || null,
+    runtimePlatform: runtimePlatform(app),
+    runtimePagePath: path.slice(0, 200) || null,
+    runtimeLastSeenAt: serverTimestamp(),
+    ...(type && { type }),
+  });
+}
+
+/** By the program's own name or the page's; the first that fits. */
+const APPS: [id: string, name: string, path: RegExp][] = [
+  ["corvanta-kitchen", "Corvanta Kitchen", /kitchen/],
+  ["corvanta-desktop", "Corvanta Panel", /zuriz-ivere/],
+  ["corvanta-register", "Corvanta Register", /register/],
+  ["corvanta-m2", "Corvanta M2", /m2\.html|m2\//],
+  ["corvanta-new-panel", "Corvanta New Panel", /new-panel/],
+  ["corvanta-online-order", "Corvanta Online Order", /online-order/],
+  ["corvanta-customer", "Corvanta Customer Display", /customer/],
+  ["corvanta-kiosk", "Corvanta Kiosk", /kiosk/],
+];
+
+export function runtimeApp(
+  path: string,
+  app: DesktopApp = {},
+): { runtimeAppId: string; runtimeAppName: string } {
+  const program = textOf(app.name).toLowerCase();
+  const product = textOf(app.productName);
+  const known = APPS.find(([id, , pattern]) => id === program || pattern.test(path.toLowerCase()));
+  if (known) return { runtimeAppId: known[0], runtimeAppName: product || known[1] };
+  if (product !== "") return { runtimeAppId: program || "corvanta", runtimeAppName: product };
+  return { runtimeAppId: "corvanta-web", runtimeAppName: "Corvanta Web" };
+}
+
+function runtimePlatform(app: DesktopApp | undefined): string {
+  if (app?.isPackaged) return ["electron", textOf(app.platform)].filter(Boolean).join("-");
+  return detectHost().isAppBridge ? "capacitor" : "web";
+}
