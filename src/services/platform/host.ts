@@ -9,7 +9,6 @@ declare global {
     /** What the desktop host says of itself. */
     desktopApp?: DesktopApp;
     desktopUpdater?: Partial<DesktopUpdater>;
-    desktopKitchen?: object;
     Capacitor?: AppBridge;
     /** The version of what the Android app has loaded. */
     __appVersion?: string;
@@ -56,16 +55,16 @@ export interface Host {
   bridgePlatform: string;
 }
 
+const DESKTOP_ENTRIES = ["desktopApp", "desktopUpdater", "desktopKitchen", "desktopCredentials"];
+
 /** What shows this screen, as far as it can be told at this moment. */
 export function detectHost(userAgent = navigator.userAgent): Host {
-  const { Capacitor, desktopApp, desktopUpdater, desktopKitchen, desktopCredentials } = window;
+  const { Capacitor } = window;
   const isAppBridge = typeof Capacitor?.getPlatform === "function";
   const bridgePlatform = isAppBridge ? textOf(Capacitor.getPlatform?.()).toLowerCase() : "";
   const isAndroid = bridgePlatform === "android" || /\bandroid\b/i.test(userAgent);
   const isIos = bridgePlatform === "ios" || /\b(iphone|ipad|ipod)\b/i.test(userAgent);
-  const isDesktopHost =
-    [desktopApp, desktopUpdater, desktopKitchen, desktopCredentials].some(Boolean) ||
-    /\belectron\b/i.test(userAgent);
+  const isDesktopHost = DESKTOP_ENTRIES.some((entry) => entry in window) || /\belectron\b/i.test(userAgent);
   const name = isDesktopHost ? "electron" : isAndroid ? "android" : isIos ? "ios" : "web";
   return { name, isDesktopHost, isAndroid, isIos, isAppBridge, bridgePlatform };
 }
