@@ -91,9 +91,7 @@ export const upsertEmployee: CallableFunction = async (data, context) => {
   ];
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
   if (roleId === "" || roleId.includes("/")) throw new Refusal("invalid-argument", "Please choose a role.");
-  if (id !== "" && (id.includes("/") || !context.database.get(`branches/${branch}/employees/${id}`))) {
-    throw new Refusal("not-found", "This employee does not exist any more.");
-  }
+  if (id.includes("/")) throw new Refusal("invalid-argument", "An employee's ID cannot have a slash.");
   const employee = { name, roleId, pin, isActive: data.isActive !== false };
   return {
     employeeId: await saveEmployee(context.database, branch, id === "" ? employee : { id, ...employee }),
