@@ -1,0 +1,70 @@
+import { collection, type DocumentData, getDocsFromServer, type Query } from "firebase/firestore";
+import { messageOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { LateError, withLimit } from "../../base/wait";
+import { getCloud, NO_ANSWER } from "../../services/cloud/client";
+import { getRestaurantContext } from "../../services/identity/context";
+import { isLikelyTransientNetworkError } from "../../services/identity/rules/failures";
+import { showMessage } from "../../ui/overlays/dialog";
+import { showToast } from "../../ui/overlays/toast";
+
+/** How this screen waits for the cloud: never for ever, and with a sentence for the person when it fails. */
+
+const LIMIT = 8 * SECOND;
+
+export interface Found {
+  id: string;
+  fields: DocumentData;
+}
+
+export function branchCollection(name: "employees" | "orders" | "roles" | "securityLogs") {
+  return collection(getCloud().database, "branches", getRestaurantContext().branch, name);
+}
+
+/** Only the cloud knows that there is nothing: without a connection the client kit says so of everything. */
+export async function readAll(wanted: Query): Promise<Found[]> {
+  const { docs } = await answered(getDocsFromServer(wanted));
+  return docs.map((document) => ({ id: document.id, fields: document.data() }));
+}
+
+/** The first query, or the second where the first is refused, as for want of an index. */
+export async function readOrdered(ordered: Query, unordered: Query): Promise<Found[]> {
+  try {
+    return await readAll(ordered);
+  } catch (error) {
+    if (messageOf(error) === NO_ANSWER) throw error;
+    return readAll(unordered);
+  }
+}
+
+export async function answered<Answer>(work: Promise<Answer>): Promise<Answer> {
+  try {
+    return await withLimit(work, LIMIT);
+  } catch (error) {
+    throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
+  }
+}
+
+/**
+ * Waits for a write to a document. Without a connection it neither fails nor ends, but waits in this window: the
+ * person is told, can go on, and hears how it ended. `landed` then runs too.
+ */
+export async function written<Result>(write: Promise<Result>, landed: () => void): Promise<Result> {
+  try {
+    return await withLimit(write, LIMIT, STILL_WAITING);
+  } catch (error) {
+    if (error instanceof LateError) {
+      write.then(
+        () => {
+          showToast("The connection is back, your change is saved.", "success");
+          landed();
+        },
+        (refusal) => showMessage(`Your change was not saved: ${messageOf(refusal)}`),
+      );
+    }
+    throw error;
+  }
+}
+
+const STILL_WAITING =
+  "The cloud does not answer. Your change will be saved once the connection is back; leave this window open until then.";

@@ -1,0 +1,106 @@
+import { type Cents, readCents } from "../../base/money";
+import { firstText, textOf } from "../../base/text";
+
+/** The branch's customers, one a phone number, as its latest orders show them. */
+
+export interface CustomerSummary {
+  /** As it is shown: as somebody typed it, where that is known. */
+  phone: string;
+  phoneRaw: string;
+  phoneNormalized: string;
+  name: string;
+  ordersCount: number;
+  /** Of one order there may be several: what was added later, or what was split off. */
+  ticketsCount: number;
+  cancelOrdersCount: number;
+  totalPaid: Cents;
+}
+
+type Order = Record<string, unknown>;
+
+/** The orders come newest first, so that name and phone are the latest ones. */
+export function summarizeCustomers(orders: readonly { id: string; fields: Order }[]): CustomerSummary[] {
+  const customers = new Map<string, { row: CustomerSummary; orders: Set<string>; cancelled: Set<string> }>();
+  for (const { id, fields } of orders) {
+    const phoneRaw = firstText(fields.customerPhone, fields.phone);
+    const phoneNormalized = normalizePhone(firstText(fields.customerPhoneNormalized, phoneRaw));
+    if (phoneNormalized === "") continue;
+    let customer = customers.get(phoneNormalized);
+    if (!customer) {
+      const phone = phoneRaw || phoneNormalized;
+      const counts = { ordersCount: 0, ticketsCount: 0, cancelOrdersCount: 0, totalPaid: 0 };
+      const row = { phone, phoneRaw, phoneNormalized, name: "", ...counts };
+      customer = { row, orders: new Set(), cancelled: new Set() };
+      customers.set(phoneNormalized, customer);
+    }
+    const { row } = customer;
+    row.name ||= firstText(fields.customerName, fields.name);
+    const key = orderKey(id, fields);
+    row.ordersCount = customer.orders.add(key).size;
+    row.ticketsCount++;
+    if (isCancelledOrder(fields)) row.cancelOrdersCount = customer.cancelled.add(key).size;
+    if (textOf(fields.paymentStatus).toLowerCase() === "paid") {
+      row.totalPaid += Math.max(0, readCents(fields.total) ?? 0);
+    }
+  }
+  return [...customers.values()].map(({ row }) => row);
+}
+
+/** The digits and any plus sign; a text without them stays as it is. */
+export function normalizePhone(phone: string): string {
+  return phone.replace(/[^\d+]/g, "") || phone.trim();
+}
+
+/** The same for all tickets of one order: its day number without what a ticket adds to it. */
+function orderKey(id: string, order: Order): string {
+  const number = firstText(
+    order.parentOrderNumber,
+    order.orderNumber,
+    order.displayNumber,
+    order.orderDisplayNumber,
+  ).replace(/^#/, "");
+  return /^(\d{8}-\d+|\d+)/.exec(number)?.[0] ?? firstText(number, order.orderId, order.id, id);
+}
+
+function isCancelledOrder(order: Order): boolean {
+  const status = firstText(order.status, order.orderStatus).toLowerCase();
+  return (
+    Boolean(order.cancelledAt || order.noshowAt || order.voidStatus) ||
+    order.noshow === true ||
+    ["cancelled", "voided", "noshow"].includes(status)
+  );
+}
+
+type Compare = (one: CustomerSummary, other: CustomerSummary) => number;
+
+const by =
+  (first: keyof CustomerSummary, second: keyof CustomerSummary): Compare =>
+  (one, other) =>
+    Number(one[first]) - Number(other[first]) || Number(one[second]) - Number(other[second]);
+
+const ORDERS = {
+  name: (one, other) => one.name.localeCompare(other.name, undefined, { sensitivity: "base" }),
+  orders: by("ordersCount", "totalPaid"),
+  tickets: by("ticketsCount", "totalPaid"),
+  paid: by("totalPaid", "ordersCount"),
+  cancelled: by("cancelOrdersCount", "ordersCount"),
+} satisfies Record<string, Compare>;
+
+export interface CustomerSort {
+  key: keyof typeof ORDERS;
+  direction: "asc" | "desc";
+}
+
+export function findCustomers(
+  rows: readonly CustomerSummary[],
+  search: string,
+  { key, direction }: CustomerSort,
+): CustomerSummary[] {
+  const wanted = search.trim().toLowerCase();
+  const sign = direction === "asc" ? 1 : -1;
+  return rows
+    .filter(({ name, phone, phoneNormalized }) =>
+      [name, phone, phoneNormalized].some((text) => text.toLowerCase().includes(wanted)),
+    )
+    .sort((one, other) => sign * ORDERS[key](one, other));
+}

@@ -1,0 +1,167 @@
+import { html } from "lit-html";
+import { randomText } from "../../base/ids";
+import { firstText, messageOf, textOf } from "../../base/text";
+import { callFunction, NO_ANSWER } from "../../services/cloud/client";
+import { getRestaurantContext } from "../../services/identity/context";
+import { badge } from "../../ui/content/badge";
+import { list } from "../../ui/content/list";
+import type { Rows } from "../../ui/content/rows";
+import { button } from "../../ui/controls/button";
+import { checkBox } from "../../ui/controls/choices";
+import { form, passwordField, selectField, textField } from "../../ui/controls/field";
+import { showMessage } from "../../ui/overlays/dialog";
+import { openModal } from "../../ui/overlays/modal";
+import { answered, branchCollection, readAll } from "./cloud";
+import type { RoleName } from "./roles";
+
+interface EmployeeRecord {
+  id: string;
+  name: string;
+  roleId: string;
+  isActive: boolean;
+}
+
+/** The branch's employees, and a form to add or change one. What was typed, a PIN too, goes with the dialog. */
+export async function openEmployees(roles: readonly RoleName[]): Promise<void> {
+  const empty = { id: "", name: "", roleId: roles[0]?.id ?? "", pin: "", isActive: true };
+  let fields = empty;
+  /** Whose record is being changed. */
+  let edited = "";
+  let message = "";
+  let isSaving = false;
+  /** Of the employee that is being added: made here, so that saving again after a lost answer adds nobody twice. */
+  let newId = makeId();
+  let employees: EmployeeRecord[] = [];
+  let rows: Rows<EmployeeRecord> = { state: "loading" };
+
+  async function load(): Promise<void> {
+    try {
+      employees = await readEmployees();
+      rows = { state: "loaded", rows: employees };
+    } catch (error) {
+      rows = { state: "failed", message: messageOf(error), retry: load };
+    }
+    modal.redraw();
+  }
+
+  function set(change: Partial<typeof fields>): void {
+    fields = { ...fields, ...change };
+    modal.redraw();
+  }
+
+  function clear(): void {
+    edited = "";
+    message = "";
+    newId = makeId();
+    set(empty);
+  }
+
+  function edit(employee: EmployeeRecord): void {
+    edited = employee.id;
+    message = `Editing employee: ${employee.id}`;
+    set({ ...employee, pin: "" });
+  }
+
+  function finish(id: string): void {
+    clear();
+    message = `Saved: ${id}`;
+    modal.redraw();
+  }
+
+  async function save(): Promise<void> {
+    const refusal = refusalOf(fields, edited, employees);
+    if (isSaving || refusal) return void (refusal && showMessage(refusal));
+    const id = fields.id.trim() || newId;
+    isSaving = true;
+    message = "";
+    modal.redraw();
+    const failure = await upsertEmployee({ ...fields, id }).then(() => "", messageOf);
+    isSaving = false;
+    if (failure) showMessage(failure);
+    else finish(id);
+    await load();
+    // only the answer got lost
+    if (failure === NO_ANSWER && id === newId && employees.some((employee) => employee.id === id)) finish(id);
+  }
+
+  const employeeForm = () => html`<h3>Add / Edit Employee</h3>
+    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => set({ id }) })}
+    ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => set({ name }) })}
+    ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), onInput: (roleId) => set({ roleId }) })}
+    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", autocomplete: "off", value: fields.pin, onInput: (pin) => set({ pin }) })}
+    ${checkBox({ label: "Active", checked: fields.isActive, onChange: (isActive) => set({ isActive }) })}
+    <p class="security-status" role="status">${message}</p>
+    <div class="employees-actions">
+      ${button({ label: "Clear", onTap: clear })}
+      ${button({ label: isSaving ? "Saving..." : "Save Employee", look: "main", busy: isSaving })}
+    </div>`;
+
+  const modal = openModal({
+    title: "Employees",
+    size: "large",
+    onDismiss: () => modal.close(),
+    content: () => html`<div class="employees">
+      <div class="security-rows">
+        ${list({
+          label: "Employees",
+          content: rows,
+          emptyText: "No employees yet.",
+          key: ({ id }) => id,
+          row: (employee) => ({
+            title: employee.name,
+            detail: roles.find(({ id }) => id === employee.roleId)?.name ?? (employee.roleId || "—"),
+            end: html`${employee.isActive ? badge("paid", "Active") : badge("off", "Off")}
+            ${button({ label: "Edit", onTap: () => edit(employee) })}`,
+          }),
+        })}
+      </div>
+      ${form(save, employeeForm())}
+    </div>`,
+  });
+  document.getElementById("empName")?.focus();
+  await load();
+}
+
+const makeId = () => `emp_${randomText(12)}`;
+
+/** Why the form cannot be saved as it is. */
+function refusalOf(
+  { id, name, roleId }: EmployeeRecord,
+  edited: string,
+  employees: readonly EmployeeRecord[],
+): string | undefined {
+  if (name.trim() === "") return "Employee name required";
+  if (roleId === "") return "Role required";
+  const owner = id.trim() === edited ? undefined : employees.find((employee) => employee.id === id.trim());
+  return owner && `${owner.name} has this ID. Tap Edit beside the name to change that employee.`;
+}
+
+async function upsertEmployee({
+  id,
+  name,
+  roleId,
+  pin,
+  isActive,
+}: EmployeeRecord & { pin: string }): Promise<void> {
+  const branchCode = getRestaurantContext().branch;
+  const request = { id, name: name.trim(), roleId, pin: pin.trim() || null, isActive, branchCode };
+  await answered(callFunction("upsertEmployee", request));
+}
+
+async function readEmployees(): Promise<EmployeeRecord[]> {
+  const found = await readAll(branchCollection("employees"));
+  return found
+    .map(({ id, fields }) => ({
+      id,
+      name: firstText(fields.name, id),
+      roleId: textOf(fields.roleId),
+      isActive: fields.isActive !== false,
+    }))
+    .sort((one, other) => one.name.localeCompare(other.name));
+}
+
+/** A role that was deleted shows as no choice, and one has to be made. */
+function roleOptions(roles: readonly RoleName[], chosen: string) {
+  const options = roles.map(({ id, name }) => ({ value: id, label: name }));
+  return roles.some(({ id }) => id === chosen) ? options : [{ value: chosen, label: "" }, ...options];
+}

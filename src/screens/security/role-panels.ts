@@ -1,0 +1,206 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { messageOf } from "../../base/text";
+import { isOwnerRole, PERMISSION_GROUPS } from "../../services/permissions/rules/rights";
+import { notice } from "../../ui/content/card";
+import { list } from "../../ui/content/list";
+import { type Rows, rowsNote } from "../../ui/content/rows";
+import { button } from "../../ui/controls/button";
+import { checkBox } from "../../ui/controls/choices";
+import { askConfirm, askText, showMessage } from "../../ui/overlays/dialog";
+import { answered } from "./cloud";
+import {
+  createRole,
+  deleteRole,
+  type EditedRole,
+  loadRoles,
+  type RoleName,
+  readRole,
+  saveRole,
+} from "./roles";
+
+/** The list of roles, and beside it what the chosen one may do. */
+
+interface Editor {
+  /** The role that was chosen last. */
+  id: string;
+  /** Not there while it is read, nor when that has failed. */
+  role?: EditedRole;
+  failure?: string;
+  isDirty?: boolean;
+  isSaving?: boolean;
+}
+
+let roles: Rows<RoleName> = { state: "loading" };
+let editor: Editor | undefined;
+let redraw = () => {};
+
+/** `draw` is called whenever the panels look different. */
+export async function startRoles(draw: () => void): Promise<void> {
+  redraw = draw;
+  await reload();
+  if (roles.state === "failed") await showMessage(`Security load failed: ${roles.message}`);
+}
+
+export function knownRoles(): readonly RoleName[] {
+  return roles.state === "loaded" ? roles.rows : [];
+}
+
+async function reload(): Promise<void> {
+  try {
+    roles = { state: "loaded", rows: await loadRoles() };
+  } catch (error) {
+    console.error("[SECURITY] Roles not loaded:", error);
+    roles = { state: "failed", message: messageOf(error), retry: reloadVisibly };
+  }
+  redraw();
+}
+
+function reloadVisibly(): void {
+  roles = { state: "loading" };
+  redraw();
+  reload();
+}
+
+async function select(id: string): Promise<void> {
+  const question = "You have unsaved changes. Discard them?";
+  if (editor?.isDirty && !(await askConfirm({ title: "Confirm", message: question }))) return;
+  const opened: Editor = { id };
+  editor = opened;
+  redraw();
+  try {
+    opened.role = await readRole(id);
+  } catch (error) {
+    opened.failure = messageOf(error);
+  }
+  // another role may have been chosen meanwhile
+  if (editor === opened) redraw();
+}
+
+function allow(edited: Editor, key: string, isAllowed: boolean): void {
+  const role = edited.role!;
+  edited.role = { ...role, permissions: { ...role.permissions, [key]: isAllowed } };
+  edited.isDirty = true;
+  redraw();
+}
+
+async function save(edited: Editor): Promise<void> {
+  const { role } = edited;
+  const landed = () => {
+    // what was ticked since then is not saved yet
+    if (edited.role === role) edited.isDirty = false;
+    redraw();
+  };
+  edited.isSaving = true;
+  redraw();
+  const outcome = await saveRole(role!, landed).then(() => "Saved.", messageOf);
+  edited.isSaving = false;
+  if (outcome === "Saved.") landed();
+  else redraw();
+  await showMessage(outcome);
+}
+
+async function addRole(): Promise<void> {
+  let made: string | undefined;
+  await askText({
+    title: "Role name:",
+    emptyText: "Role name is required",
+    confirmLabel: "Add Role",
+    async work(name) {
+      const creation = createRole(name);
+      // also one that was given up on
+      creation.then(reload, () => undefined);
+      made = await answered(creation);
+    },
+  });
+  if (made === undefined) return;
+  await select(made);
+  await showMessage("Role created.");
+}
+
+async function removeRole(id: string): Promise<void> {
+  const close = () => {
+    if (editor?.id === id) editor = undefined;
+    reload();
+  };
+  await askConfirm({
+    title: `Delete role "${id}"?`,
+    message: "This does NOT auto-update employees using it.",
+    confirmLabel: "Delete Role",
+    dangerous: true,
+    work: () => deleteRole(id, close).then(close, messageOf),
+  });
+}
+
+export function rolePanels(): TemplateResult {
+  const id = editor?.id;
+  const choose = id === undefined ? "Select a role first." : undefined;
+  return html`<div class="roles">
+    <section class="ui-card">
+      <h2>Roles</h2>
+      <div class="roles-list">
+        ${list({
+          label: "Roles",
+          content: roles,
+          emptyText: '(No roles yet) Click "Add Role"',
+          key: (role) => role.id,
+          row: ({ name }) => ({ title: name }),
+          onTap: (role) => select(role.id),
+          isChosen: (role) => role.id === id,
+        })}
+      </div>
+      <div class="roles-actions">
+        ${button({ label: "Add Role", sign: "plus", onTap: addRole })}
+        ${button({ label: "Delete Role", sign: "trash", disabled: choose, onTap: () => removeRole(id!) })}
+      </div>
+    </section>
+    <section class="ui-card">
+      <header><h2>Permissions</h2><p role="status">${statusText()}</p></header>
+      <div class="roles-rights">${editor ? rights(editor) : hasNoRoles() ? notice("info", FIRST_ROLE) : nothing}</div>
+      <div class="roles-actions">
+        ${button({
+          label: "Save",
+          look: "main",
+          large: true,
+          busy: editor?.isSaving ?? false,
+          disabled: choose ?? (editor?.isDirty ? undefined : "Nothing has changed."),
+          onTap: () => save(editor!),
+        })}
+      </div>
+    </section>
+  </div>`;
+}
+
+function statusText(): string {
+  if (roles.state === "failed") return `Error loading security data: ${roles.message}`;
+  if (!editor) return hasNoRoles() ? 'No roles found. Click "Add Role".' : "Select a role…";
+  const { id, role } = editor;
+  return `Editing: ${role?.name ?? id}${isOwnerRole(id) ? " (all permissions enforced)" : ""}`;
+}
+
+function hasNoRoles(): boolean {
+  return roles.state === "loaded" && roles.rows.length === 0;
+}
+
+const FIRST_ROLE =
+  "Begin with a role named Boss: it may do everything. Then add the employee who has it, with a PIN.";
+
+function rights(edited: Editor) {
+  const { id, role, failure } = edited;
+  if (failure) return rowsNote({ state: "failed", message: failure, retry: () => select(id) }, "");
+  if (!role) return rowsNote({ state: "loading" }, "");
+  const groups = PERMISSION_GROUPS.map(
+    ({ title, keys }) => html`<fieldset ?disabled=${isOwnerRole(id)}>
+      <legend>${title}</legend>
+      <div>
+        ${keys.map(({ key, label }) =>
+          checkBox({
+            label,
+            checked: role.permissions[key] === true,
+            onChange: (isAllowed) => allow(edited, key, isAllowed),
+          }),
+        )}
+      </div>
+    </fieldset>`,
+  );
+  return html`<div>${groups}</div>`;
+}
