@@ -35,13 +35,14 @@ export class TodayRecords {
 
   /** `prefix` begins the names of the records. Without a usable store the orders live in memory alone. */
   static async open(prefix: string, onForeignChange: (keys: string[]) => void): Promise<TodayRecords> {
-    const records = await openRecords("orders").catch((error) => {
+    const report = (error: unknown) =>
       console.error("[ORDERS] Today's orders cannot be stored on this device:", error);
-      return undefined;
-    });
+    const records = (await openRecords("orders").catch(report)) ?? undefined;
     const opened = new TodayRecords(prefix, records, onForeignChange);
+    // before reading, so that nothing is missed that is written meanwhile
     records?.changes.listen((keys) => opened.readAgain(keys));
-    for (const [, order] of (await records?.read(prefix)) ?? []) opened.put(order as TodayOrder);
+    const stored = await records?.read(prefix).catch(report);
+    for (const order of stored?.values() ?? []) opened.put(order as TodayOrder);
     return opened;
   }
 
@@ -154,18 +155,25 @@ export class TodayRecords {
   }
 
   private adopt(keys: string[], next: ReadonlyMap<string, TodayOrder>): void {
-    for (const key of keys) if (!next.has(key)) this.orders.delete(key);
+    for (const key of keys) if (!next.has(key)) this.drop(key);
     for (const key of keys) {
       const order = next.get(key);
       if (order) this.put(order);
     }
   }
 
+  private drop(key: string): void {
+    for (const name of this.orders.get(key)?.names ?? []) {
+      if (this.keysByName.get(name) === key) this.keysByName.delete(name);
+    }
+    this.orders.delete(key);
+  }
+
   private put(order: TodayOrder): void {
     this.orders.set(order.key, order);
     for (const name of order.names) {
-      // the first keeps a name that two share, as long as it is there
-      if (!this.named(name)) this.keysByName.set(name, order.key);
+      // the first keeps a name that two share
+      if (!this.keysByName.has(name)) this.keysByName.set(name, order.key);
     }
   }
 }

@@ -180,7 +180,8 @@ export class TodayOrdersStore {
     const id = orderIdOf(given);
     // the cloud's copy will name the order by it
     const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
-    const row = { ...plainCopy(given), id, clientOrderId };
+    const draft = source === "local_draft" && { __localDraftId: id };
+    const row = { ...plainCopy(given), id, clientOrderId, ...draft };
     this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row, source));
     this.changed(source);
   }

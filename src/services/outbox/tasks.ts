@@ -143,5 +143,6 @@ function allTasks(prefix: string): OutboxTask[] {
 }
 
 function decodeTask(value: unknown): OutboxTask | undefined {
-  return isRecord(value) && isRecord(value.payload) ? (value as unknown as OutboxTask) : undefined;
+  const isTask = isRecord(value) && isRecord(value.payload) && typeof value.createdAt === "string";
+  return isTask ? (value as unknown as OutboxTask) : undefined;
 }
