@@ -42,26 +42,25 @@ const COLUMNS: { key: CustomerSort["key"]; title: string; sortedBy: string }[] =
 ];
 
 export async function openCustomers(): Promise<void> {
-  let state: "loading" | "loaded" | "failed" = "loading";
+  let isLoading = scan?.branch !== getRestaurantContext().branch;
   let failure = "";
 
   async function load(): Promise<void> {
-    state = "loading";
+    isLoading = true;
     modal.redraw();
     try {
       scan = await scanOrders();
-      state = "loaded";
     } catch (error) {
       scan = undefined;
       failure = messageOf(error);
-      state = "failed";
     }
+    isLoading = false;
     modal.redraw();
   }
 
   async function refresh(): Promise<void> {
     await load();
-    if (state === "failed") await showMessage(failure);
+    if (!scan) await showMessage(failure);
   }
 
   const find = (text: string) => {
@@ -69,8 +68,14 @@ export async function openCustomers(): Promise<void> {
     modal.redraw();
   };
 
-  function rows(): Rows<CustomerSummary> {
-    if (state === "loading") return { state };
+  const sortBy = (key: CustomerSort["key"]) => {
+    const isReversed = sort.key === key && sort.direction === "desc";
+    sort = { key, direction: isReversed ? "asc" : "desc" };
+    modal.redraw();
+  };
+
+  function findRows(): Rows<CustomerSummary> {
+    if (isLoading) return { state: "loading" };
     if (!scan) return { state: "failed", message: `Failed to load: ${failure}`, retry: load };
     return { state: "loaded", rows: findCustomers(scan.rows, search, sort) };
   }
@@ -80,21 +85,16 @@ export async function openCustomers(): Promise<void> {
     size: "large",
     onDismiss: () => modal.close(),
     content() {
-      const shown = rows();
+      const rows = findRows();
       return html`<div class="security-bar">
           ${textField({ label: "Search", name: SEARCH, type: "search", placeholder: "Search name/phone", value: search, onInput: find })}
-          ${button({ label: "Refresh", sign: "refresh", busy: state === "loading", onTap: refresh })}
+          ${button({ label: "Refresh", sign: "refresh", busy: isLoading, onTap: refresh })}
         </div>
-        <p class="security-status" role="status">${statusText(shown)}</p>
-        ${customerTable(shown, () => modal.redraw())}`;
+        <p class="security-status" role="status">${statusText(rows)}</p>
+        ${customerTable(rows, sortBy)}`;
     },
   });
-  if (scan?.branch === getRestaurantContext().branch) {
-    state = "loaded";
-    modal.redraw();
-  } else {
-    await load();
-  }
+  if (isLoading) await load();
   if (scan) document.getElementById(SEARCH)?.focus();
 }
 
@@ -108,26 +108,25 @@ async function scanOrders(): Promise<Scan> {
   return { branch, rows: summarizeCustomers(found), scannedSize: found.length, fetchedAt: Date.now() };
 }
 
-function statusText(shown: Rows<CustomerSummary>): string {
-  if (shown.state === "loading") return "Loading…";
-  if (shown.state === "failed" || !scan) return "Error loading customers";
+function statusText(rows: Rows<CustomerSummary>): string {
+  if (rows.state === "loading") return "Loading…";
+  if (rows.state === "failed" || !scan) return "Error loading customers";
+  const { sortedBy } = COLUMNS.find(({ key }) => key === sort.key)!;
   const age = Math.max(0, Date.now() - scan.fetchedAt);
   return [
-    `Showing ${shown.rows.length} customers`,
+    `Showing ${rows.rows.length} customers`,
     `Recent orders scanned: ${scan.scannedSize}`,
     `Branch ${scan.branch}`,
-    `Sorted by ${COLUMNS.find(({ key }) => key === sort.key)!.sortedBy} (${sort.direction === "asc" ? "low to high" : "high to low"})`,
+    `Sorted by ${sortedBy} (${sort.direction === "asc" ? "low to high" : "high to low"})`,
     `Cached ${age < MINUTE ? `${Math.floor(age / SECOND)}s` : `${Math.floor(age / MINUTE)}m`} ago — click Refresh for latest`,
   ].join(" • ");
 }
 
-function customerTable(content: Rows<CustomerSummary>, redraw: () => void): TemplateResult {
+function customerTable(
+  content: Rows<CustomerSummary>,
+  sortBy: (key: CustomerSort["key"]) => void,
+): TemplateResult {
   if (content.state !== "loaded") return rowsNote(content, "")!;
-  const sortBy = (key: CustomerSort["key"]) => {
-    const isReversed = sort.key === key && sort.direction === "desc";
-    sort = { key, direction: isReversed ? "asc" : "desc" };
-    redraw();
-  };
   return html`<div class="security-rows" tabindex="-1">
     <table class="ui-table customers">
       <thead>

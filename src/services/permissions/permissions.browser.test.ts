@@ -16,6 +16,8 @@ const { signInForTest } = await import("../cloud/test-cloud");
 const { promptPinForPermission, requirePermission } = await import("./prompts");
 const { psRequirePin } = await import("./shell-gate");
 const { forgetDevicePins } = await import("./device-pins");
+const { ensureEmployeeSession } = await import("./employee-login");
+const { readSettings } = await import("../cloud/settings");
 const { can } = await import("./roles");
 const { currentEmployee, forgetEmployeeSessions, saveEmployeeSession } = await import("./session");
 
@@ -38,10 +40,14 @@ beforeEach(() => {
   forgetDevicePins();
 });
 
-async function enter(pin: string, approval: Promise<Approval | undefined>): Promise<string | undefined> {
+async function type(pin: string): Promise<void> {
   await expect.element(dialog).toBeVisible();
   for (const toast of document.querySelectorAll(".ui-toast")) toast.remove();
   await userEvent.keyboard(`${pin}{Enter}`);
+}
+
+async function enter(pin: string, approval: Promise<Approval | undefined>): Promise<string | undefined> {
+  await type(pin);
   return (await approval)?.employee?.name;
 }
 
@@ -99,4 +105,24 @@ test("nobody at work is the owner, and an owner's role passes everything", async
   expect(await can("void")).toBe(false);
   expect(() => saveEmployeeSession({ id: "y", name: "", roleId: " " })).toThrow("Invalid employee session");
   expect(currentEmployee()?.id).toBe("x");
+});
+
+test("where a login is demanded, only an owner's PIN ends that", async () => {
+  readSettings().employeeLogin = true;
+  expect(await can("void")).toBe(false);
+  const login = ensureEmployeeSession();
+  await type("ab1");
+  expect([await login, currentEmployee()?.name]).toEqual([true, "Ann"]);
+
+  forgetEmployeeSessions();
+  for (const [pin, isOwner] of [
+    ["ab1", false],
+    [bossPin, true],
+  ] as const) {
+    const start = ensureEmployeeSession({ allowOwnerFallback: true });
+    await page.getByRole("button", { name: "Cancel" }).click();
+    await page.getByRole("button", { name: "OK" }).click();
+    await type(pin);
+    expect([await start, await can("void")]).toEqual([isOwner, isOwner]);
+  }
 });
