@@ -1,0 +1,200 @@
+import { initializeApp } from "firebase/app";
+import {
+  connectAuthEmulator,
+  initializeAuth,
+  inMemoryPersistence,
+  signInWithEmailAndPassword,
+} from "firebase/auth";
+import {
+  connectFirestoreEmulator,
+  deleteDoc,
+  doc,
+  type Firestore,
+  getDoc,
+  initializeFirestore,
+  serverTimestamp,
+  setDoc,
+} from "firebase/firestore";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { Brain } from "./brain";
+import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor, writeFields } from "./documents";
+import { type BrainEventDetail, brainEvents } from "./events";
+import { getCachedViewConfig } from "./place";
+import { makeMenuBundle } from "./rules/menu-bundle";
+import type { MenuState } from "./rules/menu-types";
+
+let own: SignedInForTest;
+let elsewhere: Firestore;
+let heard: BrainEventDetail[] = [];
+brainEvents.listen((news) => heard.push(news));
+
+const menuAt = (price: number): MenuState => ({ kioskMenuData: { cards: [{ id: "burger", price }] } });
+const priceNow = () => Brain.getMenuState()?.kioskMenuData.cards?.[0]?.price;
+const menusHeard = () => heard.flatMap((news) => (news.event === "menu_updated" ? [news.viewId] : []));
+const view = (viewId: string) => ({ branch: own.branch, viewId });
+const writeElsewhere = (path: string, fields: object) =>
+  setDoc(doc(elsewhere, path), { ...fields, updatedAt: serverTimestamp() }, { merge: true });
+const fail = (faults: object) =>
+  fetch(`${own.address}/switches`, { method: "POST", body: JSON.stringify(faults) });
+const waitFor = (read: () => unknown) => expect.poll(read, { timeout: 15_000 });
+
+/** Each test has a view of its own, so that none finds the menu of another. */
+let viewId = "";
+let views = 0;
+const goTo = (next: string) => {
+  viewId = next;
+  localStorage.setItem("m2CurrentView", next);
+};
+
+beforeAll(async () => {
+  own = await signInForTest();
+  localStorage.setItem("restaurantUid", own.uid);
+  localStorage.setItem("restaurantBranch", own.branch);
+  elsewhere = await connectOtherDevice();
+});
+beforeEach(() => {
+  heard = [];
+  goTo(`view${++views}`);
+});
+afterEach(async () => {
+  Brain.stopAutoSync();
+  vi.useRealTimers();
+  await fail({});
+});
+
+async function connectOtherDevice(): Promise<Firestore> {
+  const { origin, port } = new URL(own.address);
+  const app = initializeApp(own.cloud.app.options, "other device");
+  const database = initializeFirestore(app, {});
+  connectFirestoreEmulator(database, "other.localhost", Number(port));
+  const auth = initializeAuth(app, { persistence: inMemoryPersistence });
+  connectAuthEmulator(auth, origin, { disableWarnings: true });
+  await signInWithEmailAndPassword(auth, own.email, own.password);
+  return database;
+}
+
+test("a price that changes on another device arrives once, and so does one from here", async () => {
+  const path = menuPathFor(view(viewId));
+  await writeElsewhere(path, menuAt(9));
+  Brain.startAutoSync();
+  await waitFor(priceNow).toBe(9);
+  await writeElsewhere(path, menuAt(10));
+  await waitFor(priceNow).toBe(10);
+  expect(await Brain.refreshOnce()).toMatchObject({ ok: true, menu: "view" });
+  expect(menusHeard()).toEqual([viewId, viewId]);
+
+  Brain.saveMenuState({ menustate: menuAt(11) });
+  expect(priceNow()).toBe(11);
+  await writeFields(path, menuAt(11), false);
+  await waitFor(() => Brain.getMenuState()?.manifest.updatedAt).toBeGreaterThan(0);
+  expect(menusHeard()).toEqual([viewId, viewId, viewId]);
+});
+
+test("a screen hears of a change that another screen of the device has stored before it", async () => {
+  const path = menuPathFor(view(viewId));
+  await writeElsewhere(path, menuAt(9));
+  await Brain.refreshOnce();
+  await writeElsewhere(path, menuAt(10));
+  const raw = (await getDoc(doc(elsewhere, path))).data()!;
+  const bundle = makeMenuBundle(raw, { ...view(viewId), sourcePath: path }, 0);
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  frame.contentWindow!.localStorage.setItem(`zel:menuBundle:v1:${path}`, JSON.stringify(bundle));
+  await waitFor(priceNow).toBe(10);
+  frame.remove();
+  await Brain.refreshOnce();
+  expect(menusHeard()).toEqual([viewId, viewId]);
+});
+
+test("a menu that cannot be read is not replaced by an old one, and comes when it can", async () => {
+  const path = menuPathFor(view(viewId));
+  await writeElsewhere(legacyMenuPathFor(own.branch), menuAt(5));
+  await writeElsewhere(path, menuAt(9));
+  await fail({ documents: [{ path, refuse: "read" }] });
+  Brain.startAutoSync();
+  await waitFor(menusHeard).toEqual(["legacy"]);
+  await expect(Brain.refreshOnce()).rejects.toThrow();
+  expect([priceNow(), Brain.getMenuState({ preferView: false })]).toMatchObject([undefined, {}]);
+  await fail({});
+  await waitFor(priceNow).toBe(9);
+
+  goTo("without a menu");
+  expect(await Brain.refreshOnce()).toMatchObject({ ok: true, menu: "legacy" });
+  expect(priceNow()).toBe(5);
+  await deleteDoc(doc(elsewhere, legacyMenuPathFor(own.branch)));
+});
+
+test("a device sees its quick menu and layouts, and what changes in them", async () => {
+  const place = view(viewId);
+  const dish = (id: string) => `${menuPathFor(place)}/m2QuickItems/${id}`;
+  const context = (id: string) => `${viewPathFor(place)}/layoutContexts/${id}`;
+  await writeElsewhere(viewPathFor(place), {
+    m2RequiredLevels: ["level2"],
+    layout: { rects: { a: 1, b: 1 } },
+  });
+  await writeElsewhere(dish("soup"), { name: "Soup", cellNumber: 2 });
+  await writeElsewhere(context("cat:made by hand"), { layout: { step: 2 } });
+  Brain.startAutoSync();
+  await waitFor(() => Brain.getM2QuickMenu()?.items).toMatchObject([{ id: "soup" }]);
+  await waitFor(() => Brain.getViewLayout({ contextKey: "cat:made by hand" })?.layout).toEqual({ step: 2 });
+
+  await writeElsewhere(dish("bread"), { name: "Bread", cellNumber: 1 });
+  await writeElsewhere(quickMenuMetaPathFor(place), { menuVersion: 2 });
+  await waitFor(() => Brain.getM2QuickMenu()?.items.map(({ id }) => id)).toEqual(["soup", "bread"]);
+
+  await Brain.saveViewLayout({ layout: { rects: { a: 2 } } });
+  expect(Brain.getViewLayout()?.layout).toEqual({ rects: { a: 2, b: 1 } });
+  await Brain.saveViewLayout({ layout: { rects: { a: 2 } }, merge: false });
+  expect(Brain.getViewLayout()?.layout).toEqual({ rects: { a: 2 } });
+  await Brain.saveViewLayout({ layout: { step: 3 }, contextKey: "cat:a/b" });
+  expect(Brain.getViewLayout({ contextKey: "cat:a/b" })?.layout).toEqual({ step: 3 });
+  expect(getCachedViewConfig()).toMatchObject({ exists: true, m2RequiredLevels: ["level2"] });
+});
+
+test("the sync goes where the screen goes, but not for a choice that is taken back", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const [first, second] = [viewId, "the other view"];
+  await writeElsewhere(menuPathFor(view(first)), menuAt(1));
+  await writeElsewhere(menuPathFor(view(second)), menuAt(2));
+  Brain.startAutoSync();
+  await waitFor(priceNow).toBe(1);
+  const look = () => vi.advanceTimersByTime(5_000);
+  goTo(second);
+  look();
+  goTo(first);
+  look();
+  goTo(second);
+  look();
+  await writeElsewhere(menuPathFor(view(first)), menuAt(3));
+  await waitFor(() => Brain.getMenuState({ viewId: first })?.kioskMenuData.cards?.[0]?.price).toBe(3);
+  expect(priceNow()).toBeUndefined();
+  look();
+  await waitFor(priceNow).toBe(2);
+
+  localStorage.setItem("restaurantUid", "somebody else");
+  look();
+  await writeElsewhere(menuPathFor(view(second)), menuAt(4));
+  await writeElsewhere(menuPathFor(view(first)), menuAt(4));
+  localStorage.setItem("restaurantUid", own.uid);
+  goTo(first);
+  look();
+  await waitFor(priceNow).toBe(4);
+  expect(Brain.getMenuState({ viewId: second })?.kioskMenuData.cards?.[0]?.price).toBe(2);
+});
+
+test("menus leave room for orders, and none leaves the screen for want of room", () => {
+  const large = (price: number) => ({
+    ...menuAt(price),
+    kioskSubmenus: { a: { id: "a", name: "x".repeat(1_200_000) } },
+  });
+  const views = ["one", "two", "three", "four"];
+  for (const [price, each] of views.entries()) {
+    Brain.saveMenuState({ viewId: each, menustate: large(price) });
+  }
+  goTo("four");
+  expect(localStorage.getItem(`zel:menuBundle:v1:${menuPathFor(view("four"))}`)).toContain('"price":3');
+  localStorage.setItem("orders", "x".repeat(2_500_000));
+  expect(views.map((each) => Brain.getMenuState({ viewId: each })?.kioskMenuData.cards?.[0]?.price)).toEqual([
+    0, 1, 2, 3,
+  ]);
+});

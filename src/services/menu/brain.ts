@@ -1,0 +1,31 @@
+import { saveViewConfig } from "./configs";
+import { getMeta } from "./events";
+import { getViewLayout, refreshViewLayoutContextFromFirestore, saveViewLayout } from "./layouts";
+import { getMenuState, readMenuBundleByPath, saveMenuState } from "./menus";
+import { getActiveViewIdSafe, getBranchSafe, getDeviceIdSafe, getEffectiveSystemType } from "./place";
+import { getM2QuickMenu } from "./quick-menu";
+import { refreshOnce, startAutoSync, stopAutoSync } from "./sync";
+
+/** The menu of the branch as this device has it: read at once, kept current by itself, saved for all devices. */
+export const Brain = {
+  getBranchSafe,
+  getDeviceIdSafe,
+  getActiveViewIdSafe,
+  getEffectiveSystemType,
+
+  getMenuState,
+  getViewLayout,
+  readMenuBundleByPath,
+  getM2QuickMenu,
+
+  saveViewLayout,
+  saveViewConfig,
+  saveMenuState,
+
+  refreshOnce,
+  refreshViewLayoutContextFromFirestore,
+  startAutoSync,
+  stopAutoSync,
+
+  getMeta,
+};

@@ -1,0 +1,88 @@
+import type { DocumentSnapshot } from "firebase/firestore";
+import { textOf } from "../../base/text";
+import { branchOfDevice } from "../devices/binding";
+import { takeOver } from "./copies";
+import { readDocument, viewPathFor, writeFields } from "./documents";
+import { brainEvents, type Via } from "./events";
+import { takeLayout } from "./layouts";
+import {
+  type BrainBranchConfig,
+  type BrainDeviceConfig,
+  type BrainViewConfig,
+  branchConfigCacheKey,
+  cloudPlaceOf,
+  deviceConfigCacheKey,
+  getDeviceIdSafe,
+  type Place,
+  viewConfigCacheKey,
+} from "./place";
+
+/** What the documents of the branch, the view and the device say about how the menu is shown. */
+
+/** Fails when the view's document cannot be read. The other two only fill in what that leaves open. */
+export async function refreshConfigs(place: Place, via: Via = "refresh"): Promise<void> {
+  const others = Promise.allSettled([refreshBranch(place.branch, via), refreshDevice(place.branch, via)]);
+  await refreshView(place, via);
+  await others;
+}
+
+async function refreshBranch(branch: string, via: Via): Promise<void> {
+  const document = await readDocument(`branches/${branch}`);
+  const config: BrainBranchConfig = { branch, exists: document.exists(), ...commonFields(document) };
+  if (!takeOver(branchConfigCacheKey(branch), config)) return;
+  const { exists, systemType } = config;
+  brainEvents.emit({ event: "branch_config_updated", branch, exists, systemType, via });
+}
+
+/** The view's document also has its layout. */
+async function refreshView(place: Place, via: Via): Promise<void> {
+  const document = await readDocument(viewPathFor(place));
+  const required = document.get("m2RequiredLevels");
+  const config: BrainViewConfig = {
+    ...place,
+    exists: document.exists(),
+    m2RequiredLevels: Array.isArray(required) ? required : undefined,
+    ...commonFields(document),
+  };
+  if (takeOver(viewConfigCacheKey(place), config)) {
+    const { exists, systemType } = config;
+    brainEvents.emit({ event: "view_config_updated", ...place, exists, systemType, via });
+  }
+  takeLayout(place, document, via);
+}
+
+/** A device that the cloud no longer knows, or knows in another branch, keeps what it had. */
+async function refreshDevice(branch: string, via: Via): Promise<void> {
+  const deviceId = getDeviceIdSafe();
+  if (deviceId === "") return;
+  let source: BrainDeviceConfig["source"] = "branch";
+  let document = await readDocument(`branches/${branch}/devices/${deviceId}`);
+  if (!document.exists()) {
+    source = "legacy";
+    document = await readDocument(`devices/${deviceId}`);
+    if (branchOfDevice(document.data() ?? {}) !== branch) return;
+  }
+  const viewId = textOf(document.get("viewId")) || undefined;
+  const config: BrainDeviceConfig = { branch, deviceId, source, viewId, ...commonFields(document) };
+  if (!takeOver(deviceConfigCacheKey(branch, deviceId), config)) return;
+  brainEvents.emit({ event: "device_config_updated", branch, deviceId, viewId, source, via });
+}
+
+function commonFields(document: DocumentSnapshot) {
+  const systemType = textOf(document.get("systemType")) || undefined;
+  return { systemType, updatedAt: document.get("updatedAt"), savedAt: Date.now() };
+}
+
+export interface ViewPatch extends Partial<Place> {
+  patch: object;
+  /** Joins records inside the patch with those that are there; without it each field is replaced whole. */
+  merge?: boolean;
+}
+
+/** Changes fields of a view's document. What is cached of it is current when this ends. */
+export async function saveViewConfig({ patch, merge = true, ...wanted }: ViewPatch): Promise<void> {
+  const place = cloudPlaceOf(wanted);
+  await writeFields(viewPathFor(place), patch, merge);
+  // it is saved; the next poll looks again
+  await refreshView(place, "refresh").catch(() => undefined);
+}

@@ -1,0 +1,81 @@
+import { keysWith, onStoreChange, readJson, readText, remove, writeText } from "../../base/store";
+import { isRecord } from "../../base/text";
+import { stableSig } from "./rules/signature";
+
+/**
+ * This device's copies of the branch's menu documents, in the store that all its screens share. A screen also has at
+ * hand what it has read and written: a store without room takes no menu off it.
+ */
+
+export const MENU_CACHE_PREFIX = "zel:menuBundle:v1:";
+export const BRAIN_PREFIX = "zel:brain:v1:";
+
+const atHand = new Map<string, object>();
+
+/** What this screen has read or been told of. Another screen's newer copy is news to it all the same. */
+const known = new Map<string, object>();
+
+for (const prefix of [MENU_CACHE_PREFIX, BRAIN_PREFIX]) {
+  onStoreChange(prefix, ({ key, value, foreign }) => {
+    // a copy that another screen has removed stays good here
+    if (foreign && key !== undefined && value !== undefined) atHand.delete(key);
+  });
+}
+
+/** Shared by all who read it: whoever changes something makes a copy. */
+export function readCopy<Copy extends object>(key: string): Copy | undefined {
+  const copy = atHand.get(key) ?? readJson(key, (value) => (isRecord(value) ? value : undefined));
+  if (!copy) return undefined;
+  atHand.set(key, copy);
+  if (!known.has(key)) known.set(key, copy);
+  return copy as Copy;
+}
+
+/** Says whether other screens will find it too. */
+export function writeCopy(key: string, copy: object): boolean {
+  atHand.set(key, copy);
+  const text = JSON.stringify(copy);
+  return makeRoom(key, text.length) && writeText(key, text) === "stored";
+}
+
+/** Keeps what the cloud has. Answers whether that is news to this screen. */
+export function takeOver<Copy extends object>(
+  key: string,
+  copy: Copy,
+  signature: (copy: Copy) => string = stableSig,
+  isChange: (before: Copy, now: Copy) => boolean = () => true,
+): boolean {
+  const stored = readText(key) === undefined ? undefined : readCopy<Copy>(key);
+  if (!stored || signature(stored) !== signature(copy)) writeCopy(key, copy);
+  const before = known.get(key) as Copy | undefined;
+  if (before && signature(before) === signature(copy)) return false;
+  known.set(key, copy);
+  return !before || isChange(before, copy);
+}
+
+/** Menus can take half of the store. The other half is for orders that wait for the cloud. */
+const ROOM_FOR_MENUS = 2_600_000;
+
+/**
+ * Removes the menus that find no room beside this one: those of other branches first, then the older kind that a
+ * branch has without views. Answers whether there is room for this one itself.
+ */
+function makeRoom(key: string, size: number): boolean {
+  if (!key.startsWith(MENU_CACHE_PREFIX)) return true;
+  const [branch] = /^.*?\/[^/]*\//.exec(key) ?? [""];
+  const useOf = (other: string) => {
+    if (!other.startsWith(branch)) return 0;
+    if (!other.startsWith(`${branch}views/`)) return 1;
+    return other === key ? 3 : 2;
+  };
+  const menus = [...new Set([key, ...keysWith(MENU_CACHE_PREFIX)])].sort((a, b) => useOf(b) - useOf(a));
+  let room = ROOM_FOR_MENUS;
+  let fits = true;
+  for (const menu of menus) {
+    const length = menu === key ? size : (readText(menu)?.length ?? 0);
+    if (length <= room) room -= length;
+    else if (menu === key) fits = false;
+    else remove(menu);
+  }
+  return fits;
+}

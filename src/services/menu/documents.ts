@@ -1,0 +1,87 @@
+import {
+  collection,
+  type DocumentSnapshot,
+  doc,
+  getDocFromServer,
+  getDocsFromServer,
+  onSnapshot,
+  type QueryDocumentSnapshot,
+  serverTimestamp,
+  setDoc,
+} from "firebase/firestore";
+import { MINUTE, SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { getCloud, NO_ANSWER } from "../cloud/client";
+import type { Place } from "./place";
+
+/** The branch's menu documents in the cloud. */
+
+export const viewPathFor = ({ branch, viewId }: Place) => `branches/${branch}/views/${viewId}`;
+export const menuPathFor = (place: Place) => `${viewPathFor(place)}/menu/menustate`;
+/** The menu of a branch from before it had views. */
+export const legacyMenuPathFor = (branch: string) => `branches/${branch}/newmenu/menustate`;
+export const quickMenuMetaPathFor = ({ branch, viewId }: Place) =>
+  `branches/${branch}/menuMeta/m2QuickMenu:${viewId}`;
+
+/** A large menu over a slow line takes its time. */
+const READ_LIMIT = 30 * SECOND;
+
+/** Asks the cloud itself: what the kit remembers would make an unknown document a missing one. */
+export function readDocument(path: string): Promise<DocumentSnapshot> {
+  return withLimit(getDocFromServer(doc(getCloud().database, path)), READ_LIMIT, NO_ANSWER);
+}
+
+export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
+  const reading = getDocsFromServer(collection(getCloud().database, path));
+  return (await withLimit(reading, READ_LIMIT, NO_ANSWER)).docs;
+}
+
+/**
+ * Writes these fields and leaves the others. With `merge` records inside them are joined with those that are there;
+ * without it each field is replaced whole, which is the way to take something out of one. Devices notice a change by
+ * the time that every write sets.
+ */
+export function writeFields(path: string, fields: object, merge: boolean): Promise<void> {
+  const stamped = { ...fields, updatedAt: serverTimestamp() };
+  const options = merge ? { merge } : { mergeFields: Object.keys(stamped) };
+  return withLimit(
+    setDoc(doc(getCloud().database, path), stamped, options),
+    10 * SECOND,
+    "The cloud does not answer. The change will be saved once the connection is back.",
+  );
+}
+
+const MAX_PAUSE = MINUTE;
+
+/**
+ * Follows a document, without this screen's own changes that the cloud has not confirmed. A query that fails is
+ * opened again, which also reads the document anew.
+ */
+export function followDocument(
+  path: string,
+  take: (document: DocumentSnapshot) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  let pause = 2 * SECOND;
+  let end: () => void;
+  const open = () => {
+    end = onSnapshot(
+      doc(getCloud().database, path),
+      // without these a confirmed change that moves no field would not be told
+      { includeMetadataChanges: true },
+      (document) => {
+        if (document.metadata.fromCache || document.metadata.hasPendingWrites) return;
+        pause = 2 * SECOND;
+        take(document);
+      },
+      (error) => {
+        failed(error);
+        const timer = setTimeout(open, pause);
+        end = () => clearTimeout(timer);
+        pause = Math.min(MAX_PAUSE, 2 * pause);
+      },
+    );
+  };
+  open();
+  return () => end();
+}

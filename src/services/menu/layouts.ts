@@ -1,0 +1,135 @@
+import type { DocumentSnapshot } from "firebase/firestore";
+import { isRecord } from "../../base/text";
+import { BRAIN_PREFIX, readCopy, takeOver } from "./copies";
+import { readCollection, readDocument, viewPathFor, writeFields } from "./documents";
+import { brainEvents, type Via } from "./events";
+import { cloudPlaceOf, type Place, placeOf } from "./place";
+
+/**
+ * How a view's areas are laid out on the screen: one layout for the view, and one for each of its contexts, such as
+ * an open category ("cat:burgers"). What is in a layout is the order screen's business.
+ */
+
+type Layout = Record<string, unknown>;
+
+export interface BrainLayoutCache extends Place {
+  contextKey?: string;
+  /** Whether the cloud has a document for it. */
+  exists: boolean;
+  layout?: Layout;
+  /** Taken from the menu document, where older installations keep the view's layout. */
+  source?: "menustate";
+  updatedAt?: unknown;
+  savedAt: number;
+}
+
+/** The layout of a context, or without a key of the view itself. */
+export interface LayoutPlace extends Place {
+  contextKey?: string;
+}
+
+export function getViewLayout({
+  contextKey,
+  ...wanted
+}: Partial<LayoutPlace> = {}): BrainLayoutCache | undefined {
+  return readCopy(layoutCacheKey({ ...placeOf(wanted), contextKey }));
+}
+
+export interface LayoutChange extends Partial<LayoutPlace> {
+  layout: Layout | null;
+  /** Joins the layout with the one that is there; without it the layout is replaced whole. */
+  merge?: boolean;
+}
+
+/** Saves a layout for all devices. The copy on this one is current when this ends. */
+export async function saveViewLayout({
+  layout,
+  merge = true,
+  contextKey,
+  ...wanted
+}: LayoutChange): Promise<void> {
+  const place = { ...cloudPlaceOf(wanted), contextKey };
+  const path = contextKey ? contextPathFor(place, encodeLayoutContextKey(contextKey)) : viewPathFor(place);
+  await writeFields(path, { layout }, merge);
+  const refresh = contextKey
+    ? refreshViewLayoutContextFromFirestore({ ...place, contextKey })
+    : readDocument(path).then((document) => takeLayout(place, document, "refresh"));
+  // it is saved; the next poll looks again
+  await refresh.catch(() => undefined);
+}
+
+/** Reads one context's layout from the cloud. Answers whether there is one. */
+export async function refreshViewLayoutContextFromFirestore({
+  contextKey,
+  ...wanted
+}: Partial<Place> & { contextKey: string }): Promise<boolean> {
+  const place = { ...cloudPlaceOf(wanted), contextKey };
+  const encoded = await readDocument(contextPathFor(place, encodeLayoutContextKey(contextKey)));
+  // a key with a slash can only be an id in its encoded form
+  const isRawKnown = !encoded.exists() && !contextKey.includes("/");
+  const document = isRawKnown ? await readDocument(contextPathFor(place, contextKey)) : encoded;
+  takeLayout(place, document, "refresh");
+  return document.exists();
+}
+
+/** Reads the layouts of all the view's contexts. One that is gone in the cloud stays on the device. */
+export async function refreshLayoutContexts(place: Place): Promise<void> {
+  const documents = await readCollection(contextPathFor(place, "").slice(0, -1));
+  const ids = new Set(documents.map(({ id }) => id));
+  for (const document of documents) {
+    const contextKey = decodeLayoutContextKey(document.id);
+    const encoded = encodeLayoutContextKey(contextKey);
+    if (document.id === encoded || !ids.has(encoded)) takeLayout({ ...place, contextKey }, document, "poll");
+  }
+}
+
+/** Keeps the layout that a document of the cloud holds, and tells this screen when it is another one. */
+export function takeLayout(
+  { contextKey, ...place }: LayoutPlace,
+  document: DocumentSnapshot,
+  via: Via,
+): void {
+  const key = layoutCacheKey({ ...place, contextKey });
+  const layout = document.get("layout") ?? undefined;
+  if (!layout && readCopy<BrainLayoutCache>(key)?.source === "menustate") return;
+  const updatedAt = document.get("updatedAt");
+  const copy = { ...place, contextKey, exists: document.exists(), layout, updatedAt, savedAt: Date.now() };
+  keepLayout(key, copy, via);
+}
+
+/** Keeps the layout that stands in a view's menu document, unless the view has one of its own. */
+export function maybeCacheLayoutFromMenustate(place: Place, layout: unknown, via: Via): void {
+  const key = layoutCacheKey(place);
+  const known = readCopy<BrainLayoutCache>(key);
+  if (!isRecord(layout) || (known?.layout && known.source !== "menustate")) return;
+  keepLayout(key, { ...place, exists: true, layout, source: "menustate", savedAt: Date.now() }, via);
+}
+
+function keepLayout(key: string, copy: BrainLayoutCache, via: Via): void {
+  if (!takeOver(key, copy)) return;
+  const { branch, viewId, contextKey, exists } = copy;
+  brainEvents.emit({ event: "layout_updated", branch, viewId, contextKey, exists, via });
+}
+
+function layoutCacheKey({ branch, viewId, contextKey }: LayoutPlace): string {
+  const kind = contextKey ? `layoutCtx:${encodeLayoutContextKey(contextKey)}` : "layout";
+  return `${BRAIN_PREFIX}${branch}:${viewId}:${kind}`;
+}
+
+function contextPathFor(place: Place, id: string): string {
+  return `${viewPathFor(place)}/layoutContexts/${id}`;
+}
+
+/** The id of a context's document. */
+export function encodeLayoutContextKey(contextKey: string): string {
+  return encodeURIComponent(contextKey.trim());
+}
+
+/** Documents made by hand have the key itself for their id. */
+export function decodeLayoutContextKey(id: string): string {
+  try {
+    return decodeURIComponent(id);
+  } catch {
+    return id;
+  }
+}

@@ -1,0 +1,110 @@
+import { readText } from "../../base/store";
+import { firstText, textOf } from "../../base/text";
+import { findRestaurantContext, getStoredDeviceId } from "../identity/context";
+import { BRAIN_PREFIX, readCopy } from "./copies";
+
+/** Whose menu this screen is at: the branch, the view, and which kind of menu that view has. Never asks the cloud. */
+export interface Place {
+  branch: string;
+  viewId: string;
+}
+
+/** What an operation is not told is where the screen is. */
+export function placeOf({ branch, viewId }: Partial<Place>): Place {
+  return { branch: textOf(branch) || getBranchSafe(), viewId: textOf(viewId) || getActiveViewIdSafe() };
+}
+
+/** The same for what needs the cloud. */
+export function cloudPlaceOf(wanted: Partial<Place>): Place {
+  const place = placeOf(wanted);
+  if (place.branch === "") throw new Error("Missing branch");
+  return place;
+}
+
+/** Empty before anybody has signed in. */
+export function getBranchSafe(): string {
+  return findRestaurantContext()?.branch ?? "";
+}
+
+/** Screens that were never set up as a device have an id of their own kind. */
+const OTHER_DEVICE_IDS = ["newPanelDeviceId", "publicKioskDeviceId", "kitchenDeviceId", "customerDeviceId"];
+
+export function getDeviceIdSafe(): string {
+  return getStoredDeviceId() || firstText(...OTHER_DEVICE_IDS.map(readText));
+}
+
+/** Where screens keep the view that was chosen on them. */
+export const VIEW_KEYS = {
+  menuEditor: "newPanelCurrentView",
+  orderScreen: "m2CurrentView",
+  shell: "zel:activeViewId",
+};
+const OTHER_VIEW_KEYS = ["kioskViewId", "registerViewId", "kitchenViewId", "customerViewId", "tableViewId"];
+
+/** What was chosen on a screen comes before the view that the cloud has set for the device. */
+export function getActiveViewIdSafe(fallback = "main"): string {
+  const address = new URLSearchParams(location.search);
+  return firstText(
+    readText(VIEW_KEYS.menuEditor),
+    readText(VIEW_KEYS.orderScreen),
+    getCachedDeviceConfig()?.viewId,
+    address.get("view"),
+    address.get("viewId"),
+    readText(VIEW_KEYS.shell),
+    ...OTHER_VIEW_KEYS.map(readText),
+    fallback,
+  );
+}
+
+/** "m2" for quick views with their cells, "new_panel" for card views. */
+export function getEffectiveSystemType(wanted: Partial<Place> = {}): string {
+  const place = placeOf(wanted);
+  return (
+    firstText(getCachedViewConfig(place)?.systemType, getCachedBranchConfig(place.branch)?.systemType) ||
+    "new_panel"
+  );
+}
+
+interface Config {
+  branch: string;
+  systemType?: string;
+  /** As the document has it. */
+  updatedAt?: unknown;
+  savedAt: number;
+}
+
+export interface BrainBranchConfig extends Config {
+  exists: boolean;
+}
+
+export interface BrainViewConfig extends Config {
+  viewId: string;
+  exists: boolean;
+  /** Levels of a quick view of which something has to be chosen. */
+  m2RequiredLevels?: string[];
+}
+
+export interface BrainDeviceConfig extends Config {
+  deviceId: string;
+  /** Older devices have a document outside their branch. */
+  source: "branch" | "legacy";
+  viewId?: string;
+}
+
+export const branchConfigCacheKey = (branch: string) => `${BRAIN_PREFIX}${branch}:branchConfig`;
+export const viewConfigCacheKey = ({ branch, viewId }: Place) =>
+  `${BRAIN_PREFIX}${branch}:${viewId}:viewConfig`;
+export const deviceConfigCacheKey = (branch: string, deviceId: string) =>
+  `${BRAIN_PREFIX}${branch}:${deviceId}:deviceConfig`;
+
+export function getCachedBranchConfig(branch = getBranchSafe()): BrainBranchConfig | undefined {
+  return readCopy(branchConfigCacheKey(branch));
+}
+
+export function getCachedViewConfig(wanted: Partial<Place> = {}): BrainViewConfig | undefined {
+  return readCopy(viewConfigCacheKey(placeOf(wanted)));
+}
+
+export function getCachedDeviceConfig(branch = getBranchSafe()): BrainDeviceConfig | undefined {
+  return readCopy(deviceConfigCacheKey(branch, getDeviceIdSafe()));
+}

@@ -1,0 +1,102 @@
+import { readNumber } from "../../../base/money";
+import { isRecord } from "../../../base/text";
+import type { CardPosition, MenuData, MenuSubmenu } from "./menu-types";
+
+/**
+ * Cards stand in a grid of 10 × 12 cells, counted row by row from 0, or at four percentages, each measured inward
+ * from its own edge. Quick views go by the cell, card views by the position; whoever reads a menu finds both.
+ */
+
+export const DEFAULT_CELL_GRID = { columns: 10, rows: 12 };
+
+const { columns, rows } = DEFAULT_CELL_GRID;
+const CELL_WIDTH = 100 / columns;
+const CELL_HEIGHT = 100 / rows;
+
+/** Positions are kept with six decimals, so a card's edge can lie this far before its own cell. */
+const ROUNDING = 1e-6;
+
+export type PlacedBy = "cellNumber" | "position";
+
+interface Placed {
+  cellNumber?: number;
+  position?: CardPosition;
+}
+
+/** The card or category with both forms of its place, made from the one that counts. */
+export function normalizeEntityPlacement<Entity extends Placed>(entity: Entity, prefer: PlacedBy): Entity {
+  if (!isRecord(entity)) return entity;
+  const position = normalizePosition(entity.position);
+  const number = readNumber(entity.cellNumber);
+  const cellNumber = number === undefined ? undefined : Math.floor(number);
+  if (position && (prefer === "position" || cellNumber === undefined)) {
+    return { ...entity, position, cellNumber: cellNumber ?? positionToCellNumber(position) };
+  }
+  if (cellNumber === undefined) return { ...entity, position: undefined };
+  return { ...entity, cellNumber, position: cellNumberToPosition(cellNumber) };
+}
+
+/** A cell outside the grid has the place of the nearest one. */
+export function cellNumberToPosition(cellNumber: number): CardPosition {
+  const cell = clamp(Math.floor(cellNumber), 0, columns * rows - 1);
+  const row = Math.floor(cell / columns);
+  const column = cell % columns;
+  return {
+    left: toPercent(column * CELL_WIDTH),
+    right: toPercent(100 - (column + 1) * CELL_WIDTH),
+    top: toPercent(row * CELL_HEIGHT),
+    bottom: toPercent(100 - (row + 1) * CELL_HEIGHT),
+  };
+}
+
+/** The cell in which the position's top left corner lies. */
+export function positionToCellNumber({ left, top }: CardPosition): number {
+  const column = clamp(Math.floor((left + ROUNDING) / CELL_WIDTH), 0, columns - 1);
+  const row = clamp(Math.floor((top + ROUNDING) / CELL_HEIGHT), 0, rows - 1);
+  return row * columns + column;
+}
+
+/** Nothing when one of the four edges is missing. */
+export function normalizePosition(position: unknown): CardPosition | undefined {
+  if (!isRecord(position)) return undefined;
+  const [left, right, top, bottom] = [position.left, position.right, position.top, position.bottom].map(
+    (edge) => readNumber(edge),
+  );
+  if (left === undefined || right === undefined || top === undefined || bottom === undefined)
+    return undefined;
+  return {
+    left: toPercent(left),
+    right: toPercent(right),
+    top: toPercent(top),
+    bottom: toPercent(bottom),
+  };
+}
+
+export function normalizeKioskMenuData(menuData: MenuData | undefined, prefer: PlacedBy): MenuData {
+  if (!menuData) return { categories: [], cards: [] };
+  return { ...menuData, categories: placeAll(menuData.categories, prefer) };
+}
+
+export function normalizeSubmenuMap(
+  submenus: Record<string, MenuSubmenu> | undefined,
+  prefer: PlacedBy,
+): Record<string, MenuSubmenu> {
+  return Object.fromEntries(
+    Object.entries(submenus ?? {}).map(([id, submenu]) => [
+      id,
+      isRecord(submenu) ? { ...submenu, cards: placeAll(submenu.cards, prefer) } : submenu,
+    ]),
+  );
+}
+
+function placeAll<Entity extends Placed>(entities: Entity[] | undefined, prefer: PlacedBy): Entity[] {
+  return Array.isArray(entities) ? entities.map((entity) => normalizeEntityPlacement(entity, prefer)) : [];
+}
+
+function toPercent(value: number): number {
+  return clamp(Math.round(value * 1e6) / 1e6, 0, 100);
+}
+
+function clamp(value: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, value));
+}

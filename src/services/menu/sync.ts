@@ -1,0 +1,147 @@
+import { onAuthStateChanged } from "firebase/auth";
+import { MINUTE, SECOND } from "../../base/time";
+import { getCloud } from "../cloud/client";
+import { findRestaurantContext } from "../identity/context";
+import { refreshConfigs } from "./configs";
+import { followDocument, legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor } from "./documents";
+import { recordFailure, recordSuccess } from "./events";
+import { refreshLayoutContexts } from "./layouts";
+import { refreshMenuFromFirestore, takeMenu } from "./menus";
+import { cloudPlaceOf, getActiveViewIdSafe, type Place } from "./place";
+import { refreshM2QuickMenuFromFirestore } from "./quick-menu";
+import type { QuickMenuMeta } from "./rules/menu-types";
+
+/**
+ * Keeps this device's copies as the cloud has them, for the account that is signed in and for the branch and view
+ * that the screen is at. Menus are followed live; what changes rarely is asked for every few minutes.
+ */
+
+const LOOK_AROUND_EVERY = 5 * SECOND;
+const CONFIGS_EVERY = 5 * MINUTE;
+const LAYOUT_CONTEXTS_EVERY = 10 * MINUTE;
+/** For whatever the live queries may have missed. */
+const LISTEN_SAFETY_INTERVAL_MS = 15 * MINUTE;
+
+let running: { target: string; end(): void } | undefined;
+let lastSeen: string | undefined;
+let endings: (() => void)[] = [];
+
+/** May be called again, to move to another branch or view at once and not within ten seconds. */
+export function startAutoSync(): void {
+  if (endings.length === 0) {
+    const timer = setInterval(keepUp, LOOK_AROUND_EVERY);
+    endings = [
+      () => clearInterval(timer),
+      onAuthStateChanged(getCloud().auth, () => keepUp()),
+      () => running?.end(),
+    ];
+  }
+  lastSeen = nameOf(currentTarget());
+  keepUp();
+}
+
+export function stopAutoSync(): void {
+  for (const end of endings.splice(0)) end();
+  running = undefined;
+}
+
+/** Moves when the screen has been elsewhere twice in a row: a choice that is taken back costs nothing. */
+function keepUp(): void {
+  const place = currentTarget();
+  const target = nameOf(place);
+  const isSettled = !running || !place || target === lastSeen;
+  lastSeen = target;
+  if (!isSettled || target === running?.target) return;
+  running?.end();
+  running = place && { target, end: follow(place) };
+}
+
+function currentTarget(): (Place & { uid: string }) | undefined {
+  const context = findRestaurantContext();
+  // while another account signs in, the device still has the branch of the one before
+  if (!context || context.uid !== getCloud().auth.currentUser?.uid) return undefined;
+  return { ...context, viewId: getActiveViewIdSafe() };
+}
+
+const nameOf = (target: object | undefined) => JSON.stringify(target) ?? "";
+
+function follow({ branch, viewId }: Place): () => void {
+  const place = { branch, viewId };
+  let isOver = false;
+  let quickVersion: number | undefined;
+  let quickVersionRead: number | undefined;
+
+  async function readQuickMenu(): Promise<void> {
+    if (quickVersion === quickVersionRead) return;
+    quickVersionRead = quickVersion;
+    const isRead = await refreshM2QuickMenuFromFirestore(place).catch(recordFailure);
+    // tried again with the next news or refresh
+    if (!isRead) quickVersionRead = undefined;
+  }
+  const followQuickMenu = ({ menuVersion, updatedAtMs }: QuickMenuMeta) => {
+    quickVersion = menuVersion || updatedAtMs || 0;
+    return readQuickMenu();
+  };
+  const refresh = () => refreshOnce(place).then(readQuickMenu).catch(recordFailure);
+  const layouts = () => refreshLayoutContexts(place);
+  const followLive = (path: string, take: Parameters<typeof followDocument>[1]) =>
+    followDocument(path, (document) => attempt(() => take(document)), recordFailure);
+
+  addEventListener("online", refresh);
+  const endings = [
+    () => removeEventListener("online", refresh),
+    every(CONFIGS_EVERY, () => refreshConfigs(place, "poll")),
+    every(LAYOUT_CONTEXTS_EVERY, layouts),
+    every(LISTEN_SAFETY_INTERVAL_MS, refresh),
+  ];
+  // which kind of view it is decides how its menu is read
+  attempt(() => refreshConfigs(place)).then(() => {
+    if (isOver) return;
+    // a device learns only now which view it is set to
+    if (getActiveViewIdSafe() !== viewId) {
+      startAutoSync();
+      return;
+    }
+    attempt(layouts);
+    endings.push(
+      followLive(menuPathFor(place), (document) => takeMenu(place, document, "snapshot")),
+      followLive(legacyMenuPathFor(branch), (document) => takeMenu(place, document, "snapshot")),
+      followLive(quickMenuMetaPathFor(place), (document) => followQuickMenu(document.data() ?? {})),
+    );
+  });
+  return () => {
+    isOver = true;
+    for (const end of endings) end();
+  };
+}
+
+export type BrainRefreshResult =
+  | (Place & { ok: true; menu: "view" | "legacy" | "none" })
+  | { ok: false; reason: "offline" | "unauthenticated" };
+
+/** Asks the cloud for everything but the quick menu and the layouts of contexts. Fails when the menu cannot be read. */
+export async function refreshOnce(wanted: Partial<Place> = {}): Promise<BrainRefreshResult> {
+  if (!navigator.onLine) return { ok: false, reason: "offline" };
+  const { auth } = getCloud();
+  await auth.authStateReady();
+  if (!auth.currentUser) return { ok: false, reason: "unauthenticated" };
+  const place = cloudPlaceOf(wanted);
+  await refreshConfigs(place);
+  const menu = await refreshMenuFromFirestore(place);
+  recordSuccess();
+  return { ok: true, ...place, menu };
+}
+
+function every(period: number, work: () => Promise<unknown>): () => void {
+  const timer = setInterval(() => navigator.onLine && attempt(work), period);
+  return () => clearInterval(timer);
+}
+
+async function attempt(work: () => unknown): Promise<void> {
+  try {
+    await work();
+    recordSuccess();
+  } catch (error) {
+    recordFailure(error);
+  }
+}
