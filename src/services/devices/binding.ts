@@ -1,4 +1,4 @@
-import { readText, remove, writeText } from "../../base/store";
+import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
 
 /**
@@ -76,6 +76,13 @@ export function getKioskExitPassword(): string {
 
 export function getDeviceName(): string {
   return textOf(readText(NAME));
+}
+
+/** Hears when another window sets this device up. */
+export function onDeviceBoundElsewhere(listener: () => void): void {
+  onStoreChange(DEVICE_ID, ({ key, foreign, value }) => {
+    if (key === DEVICE_ID && foreign && value) listener();
+  });
 }
 
 /** The device has to be set up again. */

@@ -10,6 +10,8 @@ import {
 } from "firebase/firestore";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
@@ -23,8 +25,11 @@ export interface DeviceRecord extends DocumentData {
 }
 
 /** The device, from whichever of the account's branches has it. */
-export async function getDeviceDocument(deviceId: string): Promise<DeviceRecord | undefined> {
-  for (const branch of getAllowedBranches()) {
+export async function getDeviceDocument(
+  deviceId: string,
+  branches = getAllowedBranches(),
+): Promise<DeviceRecord | undefined> {
+  for (const branch of branches) {
     const device = await getDoc(deviceRef(branch, deviceId));
     if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
   }
@@ -36,10 +41,10 @@ export type DeviceValidationResult =
   | { valid: false; reason: "no-device-id" | "device-not-found" | "device-inactive" }
   | { valid: false; reason: "validation-error"; error: unknown };
 
-export async function validateDevice(deviceId: string): Promise<DeviceValidationResult> {
+export async function validateDevice(deviceId: string, branches?: string[]): Promise<DeviceValidationResult> {
   if (deviceId === "") return { valid: false, reason: "no-device-id" };
   try {
-    const device = await getDeviceDocument(deviceId);
+    const device = await withLimit(getDeviceDocument(deviceId, branches), 10 * SECOND);
     if (!device) return { valid: false, reason: "device-not-found" };
     return isDeviceActive(device) ? { valid: true, device } : { valid: false, reason: "device-inactive" };
   } catch (error) {

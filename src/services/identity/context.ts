@@ -1,4 +1,4 @@
-import { readJson, readText, remove, writeJson, writeText } from "../../base/store";
+import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { isRecord, textOf } from "../../base/text";
 import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
 
@@ -21,6 +21,7 @@ const UID = "restaurantUid";
 const BRANCH = "restaurantBranch";
 const BRANCH_CODES = "restaurantBranchCodes";
 const RECORD = "restaurantRecord";
+const SIGNED_OUT = "signedOut";
 
 /**
  * Of a screen that signs in by itself. It works for one account and branch, whatever another window stores
@@ -44,6 +45,19 @@ export function findRestaurantContext(): RestaurantContext | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** For frames that were opened ahead: calls once somebody has signed in around them. */
+export function onceContextKnown(listener: (context: RestaurantContext) => void): void {
+  const context = findRestaurantContext();
+  if (context) {
+    listener(context);
+    return;
+  }
+  const end = onStoreChange(BRANCH, () => {
+    end();
+    onceContextKnown(listener);
+  });
 }
 
 /** Everything that the device knows of the account it works for, with the cloud or without. */
@@ -73,7 +87,21 @@ export function setAccount(account: Account): void {
   ];
   // screens in its frames would go on for somebody else
   if (stored.some((answer) => answer !== "stored")) throw new Error("The device could not store the account");
+  remove(SIGNED_OUT);
   own = account;
+}
+
+/**
+ * The sign-in has ended. What is stored waits for the account's next one, and no screen starts with it until then.
+ * Answers whether the device could note that.
+ */
+export function noteSignedOut(): boolean {
+  own = undefined;
+  return !findRestaurantContext() || writeText(SIGNED_OUT, "1") === "stored";
+}
+
+export function isSignedOut(): boolean {
+  return readText(SIGNED_OUT) !== undefined;
 }
 
 /** Moves the device to another branch of its account. */
@@ -84,9 +112,14 @@ export function setActiveBranch(code: string): void {
   if (branch !== account.branch) setAccount({ ...account, branch });
 }
 
+/** Whether the device still holds what belongs to somebody else. */
+export function isStoredForOther(uid: string): boolean {
+  return ![undefined, "", uid].includes(readText(UID));
+}
+
 export function forgetAccount(): void {
   own = undefined;
-  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD]) remove(key);
+  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD, SIGNED_OUT]) remove(key);
 }
 
 function readList(value: unknown): string[] | undefined {

@@ -1,4 +1,5 @@
-import { type DeviceType, PANEL_PRINT_SINK_DEVICE_TYPES } from "./device-types";
+import { textOf } from "../../../base/text";
+import { type DeviceType, isPanelPrintSinkDeviceType, PANEL_PRINT_SINK_DEVICE_TYPES } from "./device-types";
 
 /** Screens tell what kind of device they make of the one they run on by their address. */
 
@@ -42,8 +43,7 @@ const LOCKED_TYPES: [path: RegExp, type: DeviceType | undefined][] = [
   [/kitchen/, "kitchen"],
 ];
 
-/** The page of a device that was chosen on a screen of another kind. */
-export const PAGE_OF_TYPE: Readonly<Record<DeviceType, string>> = {
+const PAGES: Readonly<Record<DeviceType, string>> = {
   admin: "index.html",
   m2: "m2.html",
   new_panel: "new-panel.html",
@@ -52,3 +52,11 @@ export const PAGE_OF_TYPE: Readonly<Record<DeviceType, string>> = {
   customer: "customer.html",
   public: "public-kiosk.html",
 };
+
+/** Where a device that was chosen here has to go; nothing when this is a screen for it. */
+export function pageOfOtherDevice(deviceType: unknown, path = location.pathname): string | undefined {
+  const [type, here] = [textOf(deviceType), getCurrentPageType(path)];
+  if (type === "" || !here || type === here) return undefined;
+  const areOfCounter = isPanelPrintSinkDeviceType(here) && isPanelPrintSinkDeviceType(type);
+  return areOfCounter ? undefined : PAGES[type as DeviceType];
+}

@@ -62,11 +62,13 @@ export function getManagerRestaurantsList(record: RestaurantRecord | undefined):
   return Array.isArray(record?.managerRestaurants) ? record.managerRestaurants : [];
 }
 
-/** The branches that a sign-in works with on this device, none before a manager has chosen a restaurant. */
-export function scopeOf(record: RestaurantRecord, chosenRestaurant: string): string[] {
-  if (!isManagerRestaurantData(record)) return branchCodesOf(record);
-  const chosen = getManagerRestaurantsList(record).find(
+/** The restaurant that a sign-in works for: its own, or the one that a manager has chosen. */
+export function restaurantOf(
+  record: RestaurantRecord,
+  chosenRestaurant: string,
+): RestaurantRecord | ManagerRestaurantEntry | undefined {
+  if (!isManagerRestaurantData(record)) return record;
+  return getManagerRestaurantsList(record).find(
     ({ uid }) => chosenRestaurant !== "" && textOf(uid) === chosenRestaurant,
   );
-  return chosen ? branchCodesOf(chosen) : [];
 }

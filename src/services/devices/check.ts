@@ -1,0 +1,17 @@
+import { isLikelyTransientNetworkError } from "../identity/rules/failures";
+import { getStoredDeviceId } from "./binding";
+import { type DeviceRecord, validateDevice } from "./registry";
+
+export type DeviceCheckResult =
+  | { kind: "ready"; device: DeviceRecord }
+  /** The cloud cannot be reached: the device goes on as what it was. */
+  | { kind: "unconfirmed" }
+  | { kind: "needsSetup" };
+
+/** Whether this installation is bound to a device that the account still has. */
+export async function checkDeviceSetup(branches: string[]): Promise<DeviceCheckResult> {
+  const answer = await validateDevice(getStoredDeviceId(), branches);
+  if (answer.valid) return { kind: "ready", device: answer.device };
+  const isOffline = answer.reason === "validation-error" && isLikelyTransientNetworkError(answer.error);
+  return { kind: isOffline ? "unconfirmed" : "needsSetup" };
+}

@@ -1,0 +1,115 @@
+import { readJson, remove, writeJson } from "../../base/store";
+import { isRecord, messageOf, textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { callFunction } from "../cloud/client";
+import { getAllowedBranches, getRestaurantContext, setActiveBranch } from "../identity/context";
+import { findBranchCode } from "../identity/rules/restaurant-record";
+import { bindDevice, getKioskExitPassword, getStoredDeviceId } from "./binding";
+import {
+  createDevice,
+  type DeviceRecord,
+  getBranchDevicesForPicker,
+  newDeviceId,
+  validateDevice,
+} from "./registry";
+import { getDeviceNameSuggestion } from "./rules/device-types";
+import { getPageLockedDeviceTypes } from "./rules/page-types";
+
+/** Binds this installation to a device of the account. Nothing is stored before the cloud has agreed. */
+
+export async function listDevicesForSetup(): Promise<DeviceRecord[]> {
+  const types = getPageLockedDeviceTypes();
+  const devices = await getBranchDevicesForPicker();
+  return devices.filter(({ type }) => !types || types.includes(textOf(type).toLowerCase()));
+}
+
+const REASONS = {
+  "no-device-id": "Device validation failed: no-device-id",
+  "device-not-found": "Selected device was not found in allowed branches.",
+  "device-inactive": "Selected device is inactive.",
+  "validation-error": "Device validation failed: validation-error",
+};
+
+export async function selectDeviceForSetup({ id, branchCode }: DeviceRecord): Promise<void> {
+  const answer = await validateDevice(id, [branchCode]);
+  if (!answer.valid) throw new Error(REASONS[answer.reason]);
+  bind(answer.device, await askForSecret(id, ["generateDeviceSecret", "createDeviceSecret"]));
+}
+
+export interface DeviceForm {
+  type: string;
+  name: string;
+  branchCode: string;
+  printSinkDeviceId?: string;
+  printProfileId?: string;
+}
+
+/** Makes a device and binds this installation to it. */
+export async function createDeviceForSetup(form: DeviceForm): Promise<void> {
+  await makeAndBind(form, ["generateDeviceSecret"]);
+}
+
+/** A display shows the orders of the branch that the account works in, and of no other. */
+export async function startCustomerDisplay(typedBranch: string): Promise<void> {
+  if (typedBranch.trim() === "") throw new Error("Branch is required");
+  const { branch } = getRestaurantContext();
+  if (findBranchCode([branch], typedBranch) === undefined) {
+    throw new Error("Cross-branch customer setup is blocked. Use your current branch only.");
+  }
+  await makeAndBind({ type: "customer", name: "Customer Display", branchCode: branch }, []);
+}
+
+/**
+ * Without a connection this goes on until the cloud has the device; whoever chooses another one meanwhile keeps
+ * that one.
+ */
+async function makeAndBind(form: DeviceForm, secretFunctions: string[]): Promise<void> {
+  const { type, name } = form;
+  if (type === "" || form.branchCode === "") throw new Error("Type and Branch Code are required");
+  const branchCode = findBranchCode(getAllowedBranches(), form.branchCode);
+  if (branchCode === undefined) throw new Error("Cross-branch device creation is blocked for this account.");
+  const boundBefore = getStoredDeviceId();
+  const device = await createDevice({
+    ...form,
+    deviceId: idOfNewDevice(branchCode),
+    branchCode,
+    name: name || getDeviceNameSuggestion(type),
+    kioskExitPassword: getKioskExitPassword(),
+  });
+  const secret = await askForSecret(device.id, secretFunctions);
+  if (getStoredDeviceId() === boundBefore) bind(device, secret);
+}
+
+function bind(device: DeviceRecord, secret: string): void {
+  setActiveBranch(device.branchCode);
+  bindDevice(device, secret);
+  remove(NEW_DEVICE);
+}
+
+/** The device that is being made, so that a second tap, a reload or another window makes no second one. */
+const NEW_DEVICE = "newDevice";
+
+function idOfNewDevice(branchCode: string): string {
+  const begun = readJson(NEW_DEVICE, (value) => (isRecord(value) ? value : undefined));
+  if (begun?.branchCode === branchCode && textOf(begun.deviceId) !== "") return textOf(begun.deviceId);
+  const deviceId = newDeviceId();
+  writeJson(NEW_DEVICE, { deviceId, branchCode });
+  return deviceId;
+}
+
+/** Only card readers need it, so a device is set up without it too. */
+async function askForSecret(deviceId: string, functions: string[]): Promise<string> {
+  for (const name of functions) {
+    try {
+      const answer = await withLimit(
+        callFunction<{ deviceSecret?: unknown }>(name, { deviceId }),
+        8 * SECOND,
+      );
+      return textOf(answer.deviceSecret);
+    } catch (error) {
+      console.warn("[AUTH] Failed to generate deviceSecret (non-fatal):", messageOf(error));
+    }
+  }
+  return "";
+}

@@ -1,0 +1,103 @@
+import { signOut } from "firebase/auth";
+import { clearIndexedDbPersistence, terminate, waitForPendingWrites } from "firebase/firestore";
+import { keysWith, remove } from "../../base/store";
+import { messageOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { askSecret, showMessage } from "../../ui/overlays/dialog";
+import { getCloud } from "../cloud/client";
+import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
+import { getPageLockedDeviceType } from "../devices/rules/page-types";
+import { forgetTodayOrders } from "../orders/today";
+import { forgetDevicePins } from "../permissions/device-pins";
+import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
+import { forgetEmployeeSessions } from "../permissions/session";
+import { forgetChosenRestaurant } from "./account";
+import { findRestaurantContext, forgetAccount, isStoredForOther } from "./context";
+import { closeRestaurant } from "./manager-session";
+
+/** Other applications of the restaurant keep these on the same device. */
+const LEFT_BY_OTHERS = ["ps:v2:today-", "ps:localDeletedOrders:", "devicePin", "securityPin"];
+
+let isLeaving = false;
+
+/** The sign-out under way ends with a new start of the screen, so nothing else has to answer it. */
+export function isLoggingOut(): boolean {
+  return isLeaving;
+}
+
+/**
+ * Signs the restaurant out of this device and takes away what the device holds of it. Orders and payments that
+ * are still to be sent stay, and wait for the same account.
+ */
+export async function handleLogout({ keepsDevice = false } = {}): Promise<void> {
+  if (isLeaving) return;
+  isLeaving = true;
+  const { auth, database } = getCloud();
+  try {
+    await closeRestaurant();
+    // the database's own copy goes only when nothing waits in it
+    const isSaved = await withLimit(waitForPendingWrites(database), 3 * SECOND).then(
+      () => true,
+      () => false,
+    );
+    await signOut(auth);
+    forgetAccountOnDevice({ keepsDevice });
+    await Promise.allSettled([forgetTodayOrders(), isSaved && forgetDatabaseCopy()]);
+    location.reload();
+  } catch (error) {
+    isLeaving = false;
+    console.error("[AUTH] Logout error:", error);
+    await showMessage(`You are still signed in: ${messageOf(error)}`);
+  }
+}
+
+/** When somebody else signs in, without a sign-out in between. */
+export function forgetFormerAccount(uid: string): void {
+  if (!isStoredForOther(uid)) return;
+  forgetAccountOnDevice({ keepsDevice: false });
+  forgetTodayOrders().catch((error) => console.error("[AUTH] Orders not taken from the device:", error));
+}
+
+function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void {
+  forgetAccount();
+  forgetChosenRestaurant();
+  if (!keepsDevice) clearDeviceId();
+  forgetDeviceSecrets();
+  forgetDevicePins();
+  forgetEmployeeSessions();
+  for (const key of LEFT_BY_OTHERS.flatMap(keysWith)) remove(key);
+}
+
+async function forgetDatabaseCopy(): Promise<void> {
+  const { database } = getCloud();
+  await terminate(database);
+  await clearIndexedDbPersistence(database);
+}
+
+/** Asks for the PIN of somebody who may end the sign-in. The kitchen's staff leaves without one. */
+export async function requireAdminPinForLogout(): Promise<boolean> {
+  if (getPageLockedDeviceType() === "kitchen") return true;
+  if (!findRestaurantContext()) {
+    await showMessage("Branch context missing. Logout requires admin PIN.");
+    return false;
+  }
+  const pin = await askSecret({
+    title: "Logout",
+    message: "Enter admin PIN to logout:",
+    emptyText: "Enter PIN.",
+    keypad: true,
+    work: checkPin,
+  });
+  return pin !== undefined;
+}
+
+async function checkPin(pin: string): Promise<string | undefined> {
+  const request = { pin, requiredPermissionKey: "logout", action: "logout", reason: "Logout" } as const;
+  try {
+    const isAllowed = approvalOf(await verifyEmployeePinCloud(request), request) !== undefined;
+    return isAllowed ? undefined : "This PIN is not authorized to logout.";
+  } catch (error) {
+    return `Could not verify admin PIN: ${messageOf(error)}`;
+  }
+}

@@ -1,0 +1,85 @@
+import { textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { delay, withLimit } from "../../base/wait";
+import { showMessage } from "../../ui/overlays/dialog";
+import { callFunction, getCloud, NO_ANSWER } from "../cloud/client";
+import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
+import { getChosenRestaurant, loadRestaurantRecord, saveChosenRestaurant } from "./account";
+import { branchCodesOf, distinctTexts, type ManagerRestaurantEntry } from "./rules/restaurant-record";
+
+/**
+ * A manager's sign-in reaches the branches of one restaurant at a time. The cloud writes them into the sign-in's
+ * token, which every later request carries.
+ */
+
+const TESTS = 6;
+const BETWEEN_TESTS = 250;
+
+/**
+ * Goes over to a restaurant once the cloud agrees, and says so when it does not. The device belongs to the one it
+ * was in, so another one needs it set up anew.
+ */
+export async function chooseManagerRestaurant(restaurant: ManagerRestaurantEntry): Promise<boolean> {
+  const uid = textOf(restaurant.uid);
+  if (branchCodesOf(restaurant).length === 0) {
+    await showMessage("This restaurant has no branch configured yet. Contact Corvanta support.");
+    return false;
+  }
+  try {
+    await openRestaurant(uid);
+  } catch (error) {
+    console.error("[AUTH] Manager session scope failed:", error);
+    await showMessage("Could not lock session to this restaurant. Try again.");
+    return false;
+  }
+  if (uid !== getChosenRestaurant()) {
+    clearDeviceId();
+    forgetDeviceSecrets();
+    saveChosenRestaurant(uid);
+  }
+  return true;
+}
+
+/** Opens the restaurant's branches to this sign-in. Fails when the cloud refuses or cannot be reached. */
+async function openRestaurant(restaurantUid: string): Promise<void> {
+  const opening = callFunction("setManagerSessionScope", { restaurantUid });
+  await withLimit(opening, 10 * SECOND, NO_ANSWER);
+  await renewToken();
+}
+
+/** Makes sure that these branches, of the restaurant that was chosen, are open. */
+export async function ensureManagerSession(restaurantUid: string, branchCodes: string[]): Promise<void> {
+  if (await areOpen(branchCodes)) return;
+  await openRestaurant(restaurantUid);
+  for (let test = 0; test < TESTS; test++) {
+    if (await areOpen(branchCodes)) return;
+    await renewToken().catch(() => undefined);
+    await delay(BETWEEN_TESTS);
+  }
+  throw new Error("manager-session-scope-not-ready");
+}
+
+/** Part of the sign-out, while the account may still ask for it. */
+export async function closeRestaurant(): Promise<void> {
+  await withLimit(callFunction("clearManagerSessionScope", {}), 3 * SECOND).catch(() => undefined);
+}
+
+async function areOpen(branchCodes: string[]): Promise<boolean> {
+  const user = getCloud().auth.currentUser;
+  if (!user) return false;
+  const { claims } = await withLimit(user.getIdTokenResult(), 10 * SECOND);
+  const inToken = textsOf(claims.managerBranchCodes);
+  // a cloud that leaves the token alone says it in the record
+  const open =
+    inToken.length > 0 ? inToken : textsOf((await loadRestaurantRecord(user.uid)).activeSessionBranchCodes);
+  return open.length > 0 && branchCodes.every((code) => open.includes(code));
+}
+
+async function renewToken(): Promise<void> {
+  const renewed = getCloud().auth.currentUser?.getIdToken(true);
+  await withLimit(renewed ?? Promise.resolve(""), 10 * SECOND);
+}
+
+function textsOf(codes: unknown): string[] {
+  return Array.isArray(codes) ? distinctTexts(codes) : [];
+}

@@ -1,0 +1,57 @@
+import { getStoredDeviceId } from "../devices/binding";
+import { checkDeviceSetup } from "../devices/check";
+import type { DeviceRecord } from "../devices/registry";
+import { accountOf, getChosenRestaurant, loadRestaurantRecord } from "./account";
+import { type Account, findAccount } from "./context";
+import { ensureManagerSession } from "./manager-session";
+import { isLikelyTransientNetworkError } from "./rules/failures";
+import { distinctTexts, isManagerRestaurantData, type RestaurantRecord } from "./rules/restaurant-record";
+
+/**
+ * What a screen needs of the device that it runs on: to be registered in the branch, to be a display for guests,
+ * or nothing.
+ */
+export type DeviceNeed = "registered" | "customerDisplay" | "none";
+
+/** What has to happen for an account that is signed in. */
+export type NextStep =
+  /** `isConfirmed` is false when the cloud could not be asked for all of it. */
+  | { kind: "work"; account: Account; device?: DeviceRecord; isConfirmed: boolean }
+  | { kind: "setUpDevice"; account: Account }
+  | { kind: "chooseRestaurant"; record: RestaurantRecord }
+  | { kind: "failed"; error: unknown };
+
+/** Only asks and stores nothing: meanwhile somebody else may have signed in. */
+export async function findNextStep(uid: string, need: DeviceNeed): Promise<NextStep> {
+  const known = findAccount();
+  let account: Account | undefined;
+  let isConfirmed = true;
+  try {
+    const record = await loadRestaurantRecord(uid);
+    account = accountOf(uid, record);
+    if (!account) return { kind: "chooseRestaurant", record };
+  } catch (error) {
+    if (known?.uid !== uid) return { kind: "failed", error };
+    console.warn("[AUTH] Using cached auth context (session preserved):", error);
+    account = known;
+    isConfirmed = !isLikelyTransientNetworkError(error);
+  }
+
+  if (isManagerRestaurantData(account.record)) {
+    try {
+      await ensureManagerSession(getChosenRestaurant(), account.branchCodes);
+    } catch (error) {
+      console.error("[AUTH] Manager session scope sync failed:", error);
+      if (!isLikelyTransientNetworkError(error)) return { kind: "chooseRestaurant", record: account.record };
+      isConfirmed = false;
+    }
+  }
+
+  if (need === "customerDisplay" && getStoredDeviceId() === "") return { kind: "setUpDevice", account };
+  if (need !== "registered") return { kind: "work", account, isConfirmed };
+  const check = await checkDeviceSetup(distinctTexts([account.branch, ...account.branchCodes]));
+  if (check.kind === "needsSetup") return { kind: "setUpDevice", account };
+  if (check.kind === "unconfirmed") return { kind: "work", account, isConfirmed: false };
+  const { device } = check;
+  return { kind: "work", account: { ...account, branch: device.branchCode }, device, isConfirmed };
+}

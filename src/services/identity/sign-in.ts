@@ -1,0 +1,215 @@
+import {
+  inMemoryPersistence,
+  onAuthStateChanged,
+  setPersistence,
+  signInWithEmailAndPassword,
+  signOut,
+  type User,
+} from "firebase/auth";
+import { html, nothing } from "lit-html";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { button } from "../../ui/controls/button";
+import { getCloud } from "../cloud/client";
+import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
+import { isShellDevice, isWebWithoutDevice } from "../platform/place";
+import { onRestaurantChosenElsewhere } from "./account";
+import {
+  type Account,
+  findAccount,
+  forgetAccount,
+  isSignedOut,
+  noteSignedOut,
+  onceContextKnown,
+  type RestaurantContext,
+  setAccount,
+} from "./context";
+import { type Credentials, persistDesktopCredentials } from "./credentials";
+import { forgetFormerAccount, handleLogout, isLoggingOut, requireAdminPinForLogout } from "./logout";
+import { chooseManagerRestaurant } from "./manager-session";
+import { type DeviceNeed, findNextStep, type NextStep } from "./next-step";
+import { isLikelyTransientNetworkError, type LoginFailure, loginFailure, RECONNECT } from "./rules/failures";
+import {
+  getManagerRestaurantsList,
+  type ManagerRestaurantEntry,
+  type RestaurantRecord,
+} from "./rules/restaurant-record";
+import { customerDisplayView } from "./views/customer-display";
+import { deviceSetupView } from "./views/device-setup";
+import { createGate } from "./views/gate";
+import { type LoginCard, type LoginView, loginView } from "./views/login";
+import { restaurantsView } from "./views/restaurants";
+
+export interface SignInScreen {
+  /** What the screen draws into. It is hidden while somebody signs in, chooses a restaurant or sets the device up. */
+  element: HTMLElement;
+  login: LoginCard;
+  /** A page in somebody's own browser is no device of the restaurant, so the shell needs none there. */
+  device: DeviceNeed;
+  /** Takes over no sign-in from before, and keeps this one only as long as the page is open. */
+  freshLogin?: boolean;
+  /**
+   * The screen may start. Called once: for another account or branch the page starts anew. `logOut` is for a
+   * button of the screen; it asks for the PIN of somebody who may.
+   */
+  onSignedIn(context: RestaurantContext, logOut: () => Promise<void>): void;
+}
+
+const LOGIN_AFTER = 1.5 * SECOND;
+const CONFIRM_AGAIN_AFTER = 30 * SECOND;
+
+/**
+ * Brings the screen to work. A device that worked before starts at once with what it knows, and the cloud confirms
+ * it whenever it can; otherwise the person signs in, a manager chooses the restaurant, and the device is set up.
+ */
+export function startSignIn(screen: SignInScreen): void {
+  const logOut = async () => {
+    if (await requireAdminPinForLogout()) await leave();
+  };
+  const leave = () => handleLogout({ keepsDevice: screen.device === "none" });
+  // the screen around a frame signs in for it, perhaps later
+  if (window.parent !== window) {
+    onceContextKnown((context) => screen.onSignedIn(context, logOut));
+    return;
+  }
+
+  const isNoDevice = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
+  const need = isNoDevice ? "none" : screen.device;
+  const { auth } = getCloud();
+  const gate = createGate(screen.element);
+  let here: RestaurantContext | undefined;
+  let isStarted = false;
+  let login: LoginView | undefined;
+  let asking: { uid: string; answer: Promise<LoginFailure | undefined> } | undefined;
+
+  /** Answers false when the page has to start anew, for another account or branch. */
+  function adopt(account: Account): boolean {
+    setAccount(account);
+    const isSame = !here || (here.uid === account.uid && here.branch === account.branch);
+    if (isStarted && !isSame) location.reload();
+    here = { uid: account.uid, branch: account.branch };
+    return !isStarted || isSame;
+  }
+
+  function enter({ record }: Account): void {
+    clearTimeout(loginTimer);
+    const canSwitch = getManagerRestaurantsList(record).length > 1;
+    gate.open(canSwitch ? switchButton(() => showRestaurants(record)) : nothing);
+    if (isStarted) return;
+    isStarted = true;
+    screen.onSignedIn(here!, logOut);
+  }
+
+  function showLogin(failure?: LoginFailure): void {
+    clearTimeout(loginTimer);
+    gate.show("login", (redraw) => {
+      login = loginView(screen.login, logIn, redraw);
+      return login;
+    });
+    login?.fail(failure);
+  }
+
+  function showRestaurants(record: RestaurantRecord): void {
+    gate.show("restaurants", (redraw) => restaurantsView(record, { choose, logOut: leave }, redraw));
+  }
+
+  async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
+    try {
+      await ready;
+      const signingIn = signInWithEmailAndPassword(auth, credentials.email, credentials.password);
+      const { user } = await withLimit(signingIn, 20 * SECOND);
+      const failure = await proceed(user.uid);
+      if (!failure) await persistDesktopCredentials(credentials);
+      return failure;
+    } catch (error) {
+      console.error("[AUTH] Login failed:", error);
+      return loginFailure(error);
+    }
+  }
+
+  async function choose(restaurant: ManagerRestaurantEntry): Promise<void> {
+    if (await chooseManagerRestaurant(restaurant)) await proceedAgain();
+  }
+
+  /** The form and the kit's report both come here with a new sign-in: they share one answer. */
+  function proceed(uid: string): Promise<LoginFailure | undefined> {
+    if (asking?.uid !== uid) {
+      const answer = askCloud(uid).finally(() => {
+        if (asking?.answer === answer) asking = undefined;
+      });
+      asking = { uid, answer };
+    }
+    return asking.answer;
+  }
+
+  /** After a step: an answer that is already on its way knows nothing of it. */
+  async function proceedAgain(): Promise<void> {
+    await asking?.answer;
+    const user = auth.currentUser;
+    if (user && !isLoggingOut()) await proceed(user.uid);
+  }
+
+  async function askCloud(uid: string): Promise<LoginFailure | undefined> {
+    forgetFormerAccount(uid);
+    const step = await findNextStep(uid, need);
+    if (auth.currentUser?.uid !== uid || isLoggingOut()) return undefined;
+    try {
+      return take(step);
+    } catch (error) {
+      return take({ kind: "failed", error });
+    }
+  }
+
+  function take(step: NextStep): LoginFailure | undefined {
+    if (step.kind === "chooseRestaurant") showRestaurants(step.record);
+    if (step.kind === "setUpDevice" && adopt(step.account)) {
+      const view = screen.device === "customerDisplay" ? customerDisplayView : deviceSetupView;
+      gate.show("device", (redraw) => view({ bound: proceedAgain, logOut }, redraw));
+    }
+    if (step.kind === "work") {
+      if (step.device) cacheDeviceRuntimeBindings(step.device);
+      if (adopt(step.account)) enter(step.account);
+      if (!step.isConfirmed) setTimeout(proceedAgain, CONFIRM_AGAIN_AFTER);
+    }
+    if (step.kind !== "failed") return undefined;
+    const isOffline = isLikelyTransientNetworkError(step.error);
+    if (isOffline) setTimeout(proceedAgain, CONFIRM_AGAIN_AFTER);
+    const failure = isOffline ? RECONNECT : loginFailure(step.error);
+    showLogin(failure);
+    return failure;
+  }
+
+  function onReport(user: User | null): void {
+    if (isLoggingOut()) return;
+    if (user && (!here || here.uid === user.uid)) {
+      proceed(user.uid);
+      return;
+    }
+    if (user) forgetFormerAccount(user.uid);
+    // what the screen has read of the account goes with the page
+    if (here && (user || noteSignedOut())) location.reload();
+    else showLogin();
+  }
+
+  const loginTimer = setTimeout(showLogin, LOGIN_AFTER);
+  const known = screen.freshLogin || isSignedOut() ? undefined : findAccount();
+  if (known && (need !== "registered" || getStoredDeviceId() !== "")) {
+    adopt(known);
+    enter(known);
+  }
+  const ready = screen.freshLogin ? startAfresh() : Promise.resolve();
+  ready.then(() => onAuthStateChanged(auth, onReport));
+  onRestaurantChosenElsewhere(proceedAgain);
+  onDeviceBoundElsewhere(proceedAgain);
+}
+
+async function startAfresh(): Promise<void> {
+  const { auth } = getCloud();
+  forgetAccount();
+  await setPersistence(auth, inMemoryPersistence);
+  await signOut(auth);
+}
+
+function switchButton(onTap: () => void) {
+  return html`<div class="switch-restaurant">${button({ label: "↔ Switch Restaurant", look: "quiet", onTap })}</div>`;
+}

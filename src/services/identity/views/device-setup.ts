@@ -1,0 +1,210 @@
+import { html, nothing } from "lit-html";
+import { messageOf, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { list } from "../../../ui/content/list";
+import { gate } from "../../../ui/content/page";
+import type { Rows } from "../../../ui/content/rows";
+import { button } from "../../../ui/controls/button";
+import { form, selectField, textField } from "../../../ui/controls/field";
+import type { DeviceRecord } from "../../devices/registry";
+import {
+  deviceTypeInList,
+  formatDeviceTypeLabel,
+  getDeviceNameSuggestion,
+  isAdminNamedDeviceType,
+} from "../../devices/rules/device-types";
+import {
+  getPageLockedDeviceType,
+  isPanelSetupPagePath,
+  pageOfOtherDevice,
+} from "../../devices/rules/page-types";
+import { createDeviceForSetup, listDevicesForSetup, selectDeviceForSetup } from "../../devices/setup";
+import { getAllowedBranches } from "../context";
+import type { GateView } from "./gate";
+
+const TYPES = ["register", "kitchen", "customer", "public"];
+
+const PRINT_PROFILES = [
+  { value: "panel", label: "Print Profile: Corvanta Desktop" },
+  { value: "kitchen", label: "Print Profile: Kitchen" },
+  { value: "kiosk1", label: "Print Profile: Kiosk 1" },
+  { value: "kiosk2", label: "Print Profile: Kiosk 2" },
+  { value: "kiosk3", label: "Print Profile: Kiosk 3" },
+];
+
+/** Binds this installation to a device of the branch, or to a new one. */
+export function deviceSetupView(
+  on: { bound: () => Promise<void>; logOut: () => void },
+  redraw: () => void,
+): GateView {
+  const isPanel = isPanelSetupPagePath();
+  const lockedType = getPageLockedDeviceType();
+  const isKitchen = lockedType === "kitchen";
+  const branches = getAllowedBranches();
+  const entry = {
+    type: lockedType ?? "",
+    name: getDeviceNameSuggestion(lockedType),
+    branchCode: branches[0] ?? "",
+    printSinkDeviceId: "",
+    printProfileId: "panel",
+  };
+  let devices: Rows<DeviceRecord> = { state: "loading" };
+  let choosing: DeviceRecord | undefined;
+  let creating = false;
+  let error = "";
+
+  const load = async () => {
+    devices = { state: "loading" };
+    redraw();
+    try {
+      devices = { state: "loaded", rows: await listDevicesForSetup() };
+    } catch (failure) {
+      console.error("[AUTH] Error loading devices:", failure);
+      devices = { state: "failed", message: "Error loading devices.", retry: load };
+    }
+    redraw();
+  };
+
+  const choose = async (device: DeviceRecord) => {
+    if (choosing) return;
+    choosing = device;
+    error = "";
+    redraw();
+    try {
+      await selectDeviceForSetup(device);
+      const page = pageOfOtherDevice(device.type);
+      if (page) location.href = page;
+      else await on.bound();
+    } catch (failure) {
+      console.error("[AUTH] Error selecting device:", failure);
+      error = "Error selecting device. Please try again.";
+    }
+    choosing = undefined;
+    redraw();
+  };
+
+  const create = async () => {
+    if (creating) return;
+    creating = true;
+    error = "";
+    redraw();
+    const late = setTimeout(() => {
+      error = "The cloud does not answer. The device is created as soon as the connection is back.";
+      redraw();
+    }, 5 * SECOND);
+    try {
+      await createDeviceForSetup({ ...entry, name: entry.name.trim() });
+      await on.bound();
+    } catch (failure) {
+      console.error("[AUTH] Error creating device:", failure);
+      error = messageOf(failure) || "Error creating device";
+    }
+    clearTimeout(late);
+    creating = false;
+    redraw();
+  };
+
+  const chooseType = (type: string) => {
+    entry.type = type;
+    entry.name = entry.name.trim() || getDeviceNameSuggestion(type);
+    redraw();
+  };
+
+  const existing = () =>
+    list({
+      label: "Devices",
+      content: devices,
+      emptyText: emptyText(isPanel, lockedType),
+      key: ({ branchCode, id }) => `${branchCode}/${id}`,
+      row: (device) => {
+        const name = textOf(device.name) || (isAdminNamedDeviceType(device.type) ? "admin" : "");
+        const detail = `${deviceTypeInList(device.type)} • ${device.branchCode}`;
+        const end = device === choosing ? "Loading..." : "";
+        return name === "" ? { title: detail, end } : { title: name, detail, end };
+      },
+      onTap: choose,
+    });
+
+  const newDevice = () => html`
+    ${
+      lockedType
+        ? nothing
+        : selectField({
+            label: "Device type",
+            name: "setup-device-type",
+            value: entry.type,
+            options: [
+              { value: "", label: "Select device type..." },
+              ...TYPES.map((value) => ({ value, label: formatDeviceTypeLabel(value) })),
+            ],
+            onInput: chooseType,
+          })
+    }
+    ${textField({
+      label: "Device name",
+      name: "setup-device-name",
+      value: entry.name,
+      placeholder: "Device name (e.g., Front Counter)",
+      onInput: (name) => Object.assign(entry, { name }),
+    })}
+    ${selectField({
+      label: "Branch",
+      name: "setup-device-branch",
+      value: entry.branchCode,
+      disabled: branches.length < 2,
+      options: [
+        { value: "", label: "Select branch..." },
+        ...branches.map((code) => ({ value: code, label: code })),
+      ],
+      onInput: (branchCode) => Object.assign(entry, { branchCode }),
+    })}
+    ${textField({
+      label: "Print Sink Device ID (optional)",
+      name: "setup-print-sink-device-id",
+      value: entry.printSinkDeviceId,
+      onInput: (printSinkDeviceId) => Object.assign(entry, { printSinkDeviceId }),
+    })}
+    ${selectField({
+      label: "Print profile",
+      name: "setup-print-profile-id",
+      value: entry.printProfileId,
+      options: PRINT_PROFILES,
+      onInput: (printProfileId) => Object.assign(entry, { printProfileId }),
+    })}
+    <div class="device-setup-create">
+      ${button({
+        label: creating ? "Creating..." : isKitchen ? "+ Create Device" : "Create Device",
+        look: "main",
+        large: true,
+        busy: creating,
+      })}
+    </div>`;
+
+  return {
+    content: () =>
+      gate({
+        wide: true,
+        title: "📱 Device Setup",
+        subtitle: "Choose existing device or create new device",
+        content: html`<div class="device-setup">
+          <div class="gate-corner">${button({ label: "Logout", look: "quiet", onTap: on.logOut })}</div>
+          <h2>${isKitchen ? "Kitchen Devices" : isPanel ? "Panel Devices" : "Existing Devices"}</h2>
+          <div class="device-setup-list">${existing()}</div>
+          <h2>${isKitchen ? "+ Create Kitchen Device" : "Create New Device"}</h2>
+          ${lockedType ? html`<p>Device: ${isPanel ? "Zuriz Ivere" : formatDeviceTypeLabel(lockedType)}</p>` : nothing}
+          ${form(create, newDevice())}
+          <p class="gate-error" role="alert">${error}</p>
+        </div>`,
+      }),
+    opened() {
+      load();
+      return () => {};
+    },
+  };
+}
+
+function emptyText(isPanel: boolean, lockedType: string | undefined): string {
+  if (isPanel) return "No Panel devices found. Create one below.";
+  if (lockedType) return `No ${formatDeviceTypeLabel(lockedType)} devices found. Create one below.`;
+  return "No active devices found. Create a new device below.";
+}

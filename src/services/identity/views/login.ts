@@ -1,0 +1,98 @@
+import { html, nothing } from "lit-html";
+import { notice } from "../../../ui/content/card";
+import { gate } from "../../../ui/content/page";
+import { button } from "../../../ui/controls/button";
+import { checkBox } from "../../../ui/controls/choices";
+import { form, passwordField, textField } from "../../../ui/controls/field";
+import { type Credentials, loadStoredDesktopCredentials } from "../credentials";
+import type { LoginFailure } from "../rules/failures";
+import type { GateView } from "./gate";
+import { guardPassword } from "./password-guard";
+
+export interface LoginCard {
+  title: string;
+  subtitle: string;
+  footer: string;
+  /** It stands where many pass: the browser offers no stored passwords, and no field takes the focus by itself. */
+  atCounter?: boolean;
+}
+
+export interface LoginView extends GateView {
+  fail(failure: LoginFailure | undefined): void;
+}
+
+/** `logIn` answers why it failed, or nothing once the next step shows. */
+export function loginView(
+  { title, subtitle, footer, atCounter = false }: LoginCard,
+  logIn: (credentials: Credentials) => Promise<LoginFailure | undefined>,
+  redraw: () => void,
+): LoginView {
+  const entry: Credentials = { email: "", password: "", remember: true };
+  let failure: LoginFailure | undefined;
+  let busy = false;
+
+  const fail = (next: LoginFailure | undefined) => {
+    failure = next;
+    redraw();
+  };
+  const submit = async () => {
+    if (busy) return;
+    const { email, password, remember } = entry;
+    const credentials = { email: email.trim(), password: password.trim(), remember };
+    if (credentials.email === "" || credentials.password === "") {
+      fail({ error: "Enter email and password" });
+      return;
+    }
+    busy = true;
+    fail(undefined);
+    const next = await logIn(credentials);
+    busy = false;
+    fail(next);
+  };
+  const fillIn = async () => {
+    const { email, password, remember } = await loadStoredDesktopCredentials();
+    entry.remember = remember;
+    entry.email ||= email;
+    entry.password ||= password;
+    redraw();
+  };
+
+  const fields = () => html`${textField({
+    label: "Email",
+    name: "login-email",
+    type: "email",
+    value: entry.email,
+    autocomplete: atCounter ? "off" : "email",
+    onInput: (email) => Object.assign(entry, { email }),
+  })}
+  ${passwordField({
+    label: "Password",
+    name: "login-password",
+    value: entry.password,
+    autocomplete: atCounter ? "off" : "current-password",
+    onInput: (password) => Object.assign(entry, { password }),
+  })}
+  ${checkBox({
+    label: "Remember credentials on this device",
+    checked: entry.remember,
+    onChange: (remember) => Object.assign(entry, { remember }),
+  })}
+  ${button({ label: busy ? "Logging in..." : "Login", look: "main", large: true, busy })}
+  <p class="gate-error" role="alert">${failure?.error}</p>`;
+
+  return {
+    fail,
+    content: () =>
+      gate({
+        title,
+        subtitle,
+        footer,
+        content: html`${failure?.notice ? notice("warn", failure.notice) : nothing}${form(submit, fields())}`,
+      }),
+    opened(host) {
+      fillIn();
+      if (!atCounter) host.querySelector("input")?.focus();
+      return guardPassword(host.querySelector("form")!);
+    },
+  };
+}

@@ -1,0 +1,147 @@
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import { findChromium } from "./chromium";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let device: BrowserContext;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await chromium.launch({ executablePath: findChromium() });
+});
+beforeEach(async () => {
+  cloud.switches.set({});
+  device = await browser.newContext();
+  return () => device.close();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+async function openShell(): Promise<Page> {
+  const page = await device.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  return page;
+}
+
+async function logIn(page: Page, { email, password }: Pick<TestRestaurant, "email" | "password">) {
+  await page.getByLabel("Email").fill(email);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.getByRole("button", { name: "Login" }).click();
+}
+
+const board = (page: Page) => page.getByText("The orders board");
+const stored = (page: Page) => page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
+const devicesOf = (branch: string) => cloud.database.query({ collection: `branches/${branch}/devices` });
+
+test("a new restaurant's first day, and its second start without the Internet", async () => {
+  const second = `SECOND_${Date.now()}`;
+  const restaurant = await addRestaurant(cloud.database, { branchCodes: [second] });
+  const page = await openShell();
+  await logIn(page, { ...restaurant, password: "guessed" });
+  await page.getByText("Wrong email or password").waitFor();
+  await logIn(page, restaurant);
+
+  const other = await openShell();
+  for (const window of [page, other]) await window.getByText("No Panel devices found").waitFor();
+  await page.getByLabel("Device name").fill("Front counter");
+  await page.getByLabel("Branch").selectOption(second);
+  cloud.switches.set({ connection: "silent" });
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await page.getByText("created as soon as the connection is back").waitFor();
+  cloud.switches.set({});
+  await page.reload();
+  await page.getByLabel("Branch").selectOption(second);
+  await page.getByRole("button", { name: "Create Device" }).dblclick();
+  for (const window of [page, other]) await board(window).waitFor();
+  const [made, ...more] = devicesOf(second);
+  expect(more).toEqual([]);
+  const { deviceId, ...keys } = await stored(page);
+  expect(made?.path).toBe(`branches/${second}/devices/${deviceId}`);
+  expect(keys).toMatchObject({
+    restaurantUid: restaurant.uid,
+    restaurantBranch: second,
+    deviceType: "register",
+  });
+  expect(JSON.stringify(keys)).not.toContain(restaurant.password);
+
+  cloud.switches.set({ connection: "silent" });
+  await page.reload();
+  await board(page).waitFor({ timeout: 5_000 });
+  await page.getByText(`${second} ·`).waitFor();
+});
+
+test("a manager's two restaurants", async () => {
+  const [north, south] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
+  const managerRestaurants = [
+    { uid: north.uid, name: "North", branchCodes: [north.branch] },
+    { uid: south.uid, name: "South", branchCodes: [south.branch] },
+  ];
+  const record = {
+    name: "Kim",
+    accountType: "manager",
+    managerRestaurants,
+    branchCode: null,
+    branchCodes: [],
+  };
+  const manager = await addRestaurant(cloud.database, record);
+  const page = await openShell();
+  await logIn(page, manager);
+
+  cloud.switches.set({ calls: [{ name: "setManagerSessionScope", refuse: "Not now", times: 1 }] });
+  await page.getByRole("button", { name: "South" }).click();
+  await page.getByText("Could not lock session to this restaurant. Try again.").waitFor();
+  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("button", { name: "South" }).click();
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await board(page).waitFor();
+  const { deviceId } = await stored(page);
+
+  await page.getByRole("button", { name: "Switch Restaurant" }).click();
+  await page.getByRole("button", { name: "South" }).click();
+  await board(page).waitFor();
+  expect(await stored(page)).toMatchObject({ deviceId, restaurantBranch: south.branch });
+
+  await page.getByRole("button", { name: "Switch Restaurant" }).click();
+  await page.getByRole("button", { name: "North" }).click();
+  await page.getByText("No Panel devices found").waitFor();
+  const now = await stored(page);
+  expect(now.restaurantBranch).toBe(north.branch);
+  expect(now).not.toHaveProperty("deviceId");
+});
+
+test("a logout leaves nothing but what must still reach the cloud", async () => {
+  const restaurant = await addRestaurant(cloud.database);
+  const page = await openShell();
+  await logIn(page, restaurant);
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await board(page).waitFor();
+  const other = await openShell();
+  await board(other).waitFor();
+  await page.evaluate(() => {
+    localStorage["zel:outbox:panel:payments:v1:task"] = "{}";
+    localStorage["ps:v2:localPin:v1:binding"] = "{}";
+    localStorage["zel:employeeSession:v1:branch"] = "{}";
+    localStorage.kioskExitPassword = "4321";
+  });
+
+  await page.getByRole("button", { name: "Logout" }).click();
+  await page.getByLabel("Enter admin PIN to logout:").fill("9999");
+  await page.keyboard.press("Enter");
+  await page.getByText("This PIN is not authorized to logout.").waitFor();
+  await page.getByLabel("Enter admin PIN to logout:").fill(restaurant.bossPin);
+  await page.keyboard.press("Enter");
+  for (const window of [page, other]) await window.getByRole("button", { name: "Login" }).waitFor();
+  expect(Object.keys(await stored(page)).sort()).toEqual([
+    "deviceBranchCode",
+    "deviceName",
+    "deviceType",
+    "printProfileId",
+    "zel:outbox:panel:payments:v1:task",
+  ]);
+});
