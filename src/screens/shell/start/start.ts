@@ -1,0 +1,44 @@
+import { startOfflineCloud } from "../../../services/cloud/offline";
+import { publishPlatform } from "../../../services/platform/adapter";
+import { isOnAndroid, markAndroid } from "../../../services/platform/android";
+import { relayCardReader } from "../../../services/platform/card-reader";
+import { keepFocusFromFrames } from "../../../services/platform/desktop-focus";
+import { makeRoom } from "../../../services/platform/headroom";
+import { startHeartbeat } from "../../../services/platform/heartbeat";
+import { tellAppOfStart } from "../../../services/platform/updates";
+import { lockAddress, lockDevice } from "./lock-in";
+import { quietConsole } from "./quiet-console";
+
+/**
+ * The shell's main module imports this one before all others, since what an import does comes before the lines
+ * below it: here the shell becomes what the other modules find. No step may keep the next one from running.
+ */
+const steps: (() => unknown)[] = [
+  quietConsole,
+  lockAddress,
+  lockDevice,
+  makeRoom,
+  startOfflineCloud,
+  publishPlatform,
+  markAndroid,
+  () => relayCardReader(() => [...document.querySelectorAll("iframe")].map((frame) => frame.contentWindow)),
+  keepFocusFromFrames,
+  startHeartbeat,
+  watchLocation,
+  tellAppOfStart,
+];
+
+for (const step of steps) {
+  try {
+    step();
+  } catch (error) {
+    console.error("[START]", error);
+  }
+}
+
+/** Only Android asks the person for the location before it lets the card reader work. */
+async function watchLocation(): Promise<void> {
+  if (!isOnAndroid()) return;
+  const { startLocationGuide } = await import("../../../services/platform/location-guide/guide");
+  startLocationGuide();
+}
