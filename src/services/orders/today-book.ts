@@ -28,6 +28,8 @@ export class TodayBook {
   }
 
   find({ orderId, clientOrderId, orderNumber }: OrderReference, now: number): TodayOrder | undefined {
+    const known = orderId && this.named(orderId)[0];
+    if (known) return known;
     const client = firstText(clientOrderId, isLikelyLocalId(orderId) ? orderId : "") as ClientOrderId;
     const row: OrderRow = { id: orderId, clientOrderId: client, orderNumber, createdAt: now };
     if (namesOf(row).length > 0) return this.sameAs(row)[0];
@@ -70,8 +72,14 @@ export class TodayBook {
   }
 
   private sameAs(row: OrderRow, names = namesOf(row)): TodayOrder[] {
-    const named = new Set(names.flatMap((name) => this.records.named(name) ?? []));
-    return [...named].filter((order) => isSameOrder(row, this.rowOf(order), this.resolve));
+    const candidates = new Set(names.flatMap((name) => this.named(name)));
+    return [...candidates].filter((order) => isSameOrder(row, this.rowOf(order), this.resolve));
+  }
+
+  /** The orders that go by this id, or by that of the cloud order that it has become. */
+  private named(name: string): TodayOrder[] {
+    const names = [name, isLikelyLocalId(name) ? this.resolve(name) : undefined];
+    return names.flatMap((known) => (known && this.records.named(known)) || []);
   }
 
   private readonly resolve = (reference: string) =>

@@ -1,4 +1,5 @@
 import { openRecords, type Records } from "../../base/records";
+import { createSignal } from "../../base/signal";
 import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { haveSameContent } from "./rules/copies";
@@ -19,6 +20,8 @@ const RETRY_AFTER = 5 * SECOND;
  * shared with the device's other windows: each change is made again on what is stored by then, so nobody's is lost.
  */
 export class TodayRecords {
+  /** The keys of orders that another window has changed. */
+  readonly foreignChanges = createSignal<string[]>();
   private readonly orders = new Map<string, TodayOrder>();
   private readonly keysByName = new Map<string, string>();
   private waiting: { keys: string[]; change: Change }[] = [];
@@ -29,16 +32,14 @@ export class TodayRecords {
   private constructor(
     private readonly prefix: string,
     private readonly records: Records | undefined,
-    /** Hears which orders another window has changed. */
-    private readonly onForeignChange: (keys: string[]) => void,
   ) {}
 
   /** `prefix` begins the names of the records. Without a usable store the orders live in memory alone. */
-  static async open(prefix: string, onForeignChange: (keys: string[]) => void): Promise<TodayRecords> {
+  static async open(prefix: string): Promise<TodayRecords> {
     const report = (error: unknown) =>
       console.error("[ORDERS] Today's orders cannot be stored on this device:", error);
     const records = (await openRecords("orders").catch(report)) ?? undefined;
-    const opened = new TodayRecords(prefix, records, onForeignChange);
+    const opened = new TodayRecords(prefix, records);
     // before reading, so that nothing is missed that is written meanwhile
     records?.changes.listen((keys) => opened.readAgain(keys));
     const stored = await records?.read(prefix).catch(report);
@@ -142,7 +143,7 @@ export class TodayRecords {
     );
     if (different.length === 0) return;
     this.adopt(different, next);
-    this.onForeignChange(different);
+    this.foreignChanges.emit(different);
   }
 
   private pick(keys: string[]): Map<string, TodayOrder> {

@@ -58,12 +58,19 @@ const wait =
   };
 const queue: Step = () =>
   enqueue(QUEUES.payments, { id: "pay", type: "pay", payload: { clientOrderId: "loc_1" } });
+const unlinked = { clientOrderId: undefined };
+const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
 const sent: Step = () => removeTask(QUEUES.payments, "pay");
 
 test.each<[string, Step[], string]>([
   ["taken here", [take], "loc_1 10 pending"],
   ["the cloud has it", [take, cloud(copy(1))], "K1 10 pending"],
   ["the cloud was faster than the message", [cloud(copy(1)), take], "K1 10 pending"],
+  [
+    "the message came last, and only the device knows the link",
+    [cloud(copy(1, unlinked)), learn, take],
+    "K1 10 pending",
+  ],
   ["paid before the cloud had it, then a copy without it", [take, pay, cloud(copy(1))], "K1 10 paid"],
   [
     "the payment arrived",
@@ -108,12 +115,12 @@ test.each<[string, Step[], string]>([
 
 test("a card stays the same card while its draft becomes an order", async () => {
   const store = await open();
-  store.upsertLocalDraft(row({ id: "draft_1", total: 10, createdAt: noon }));
+  store.upsertLocalDraft(row({ id: "ord_1", total: 10, createdAt: noon }));
   store.upsertLocalOrder(row({ id: "loc_2", total: 10, createdAt: noon + 1 }));
   const cards = () => store.listForRender().map(({ screenKey, id }) => [screenKey, id]);
   const [above, card] = cards();
-  writeResolvedOrder("draft_1", { orderId: "K1" });
-  expect(store.removeOrder("draft_1")).toBe(false);
+  writeResolvedOrder("ord_1", { orderId: "K1" });
+  expect(store.removeOrder("ord_1")).toBe(false);
   expect(cards()).toEqual([above, [card![0], "K1"]]);
   store.upsertFromCloudList([row({ id: "K1", total: 10, createdAt: noon + 2 })]);
   expect(cards()).toEqual([[card![0], "K1"], above]);
@@ -123,7 +130,7 @@ test("a card stays the same card while its draft becomes an order", async () => 
 test("a payment in one window survives that another learns which order it is", async () => {
   const windows = [await open(), await open()] as const;
   windows[0].upsertLocalOrder(taken);
-  windows[0].upsertFromCloudList([copy(1, { clientOrderId: undefined })]);
+  windows[0].upsertFromCloudList([copy(1, unlinked)]);
   await expect.poll(() => windows[1].listForRender().length).toBe(2);
   windows[0].upsertFromCloudList([copy(2)]);
   pay(windows[1]);

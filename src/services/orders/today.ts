@@ -63,14 +63,15 @@ export class TodayOrdersStore {
   static async open({ uid, branch }: RestaurantContext, now = Date.now): Promise<TodayOrdersStore> {
     const store = new TodayOrdersStore(uid, branch, now);
     const prefix = `${PREFIX}${uid.replace(/[^\w-]/g, "")}:${branch}:`;
-    const records = await TodayRecords.open(prefix, (keys) => {
-      for (const key of keys) store.book.joinTwins(key);
-      store.changed("other_window");
-    });
+    const records = await TodayRecords.open(prefix);
     store.book = new TodayBook(records);
     store.learnWhatHappenedMeanwhile();
     store.forgetEarlierDays();
     store.endings = [
+      records.foreignChanges.listen((keys) => {
+        for (const key of keys) store.book.joinTwins(key);
+        store.changed("other_window");
+      }),
       onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
       onStoreChange("zel:outbox:", () => store.noteUnsentWork()),
     ];
@@ -180,7 +181,7 @@ export class TodayOrdersStore {
     const id = orderIdOf(given);
     // the cloud's copy will name the order by it
     const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
-    const draft = source === "local_draft" && { __localDraftId: id };
+    const draft = source === "local_draft" && { __isLocalDraft: true, __localDraftId: id };
     const row = { ...plainCopy(given), id, clientOrderId, ...draft };
     this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row, source));
     this.changed(source);

@@ -36,8 +36,8 @@ declare global {
 export type NewTask = Pick<OutboxTask, "type" | "payload"> & Partial<Pick<OutboxTask, "id" | "createdAt">>;
 
 /**
- * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it is
- * safe: it survives reloads, a power cut and a logout. Fails when the device could not store it.
+ * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it
+ * stays on the device through reloads and logouts until it is sent. Fails when the device could not store it.
  */
 export function enqueue(
   queue: Queue,
