@@ -46,12 +46,13 @@ export async function answered<Answer>(work: Promise<Answer>): Promise<Answer> {
 }
 
 /**
- * Waits for a write to a document. Without a connection it neither fails nor ends, but waits in this window: the
- * person is told, can go on, and hears how it ended. `landed` then runs too.
+ * Waits for a write to a document; `landed` runs once the cloud has it. Without a connection a write neither fails
+ * nor ends, but waits in this window: the person is told, can go on, and hears how it ended.
  */
-export async function written<Result>(write: Promise<Result>, landed: () => void): Promise<Result> {
+export async function written(write: Promise<void>, landed: () => void): Promise<void> {
   try {
-    return await withLimit(write, LIMIT, STILL_WAITING);
+    await withLimit(write, LIMIT, STILL_WAITING);
+    landed();
   } catch (error) {
     if (error instanceof LateError) {
       write.then(

@@ -69,8 +69,9 @@ export async function openEmployees(roles: readonly RoleName[]): Promise<void> {
   }
 
   async function save(): Promise<void> {
+    if (isSaving) return;
     const refusal = refusalOf(fields, edited, employees);
-    if (isSaving || refusal) return void (refusal && showMessage(refusal));
+    if (refusal) return showMessage(refusal);
     const id = fields.id.trim() || newId;
     isSaving = true;
     message = "";

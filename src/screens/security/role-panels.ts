@@ -94,8 +94,7 @@ async function save(edited: Editor): Promise<void> {
   redraw();
   const outcome = await saveRole(role!, landed).then(() => "Saved.", messageOf);
   edited.isSaving = false;
-  if (outcome === "Saved.") landed();
-  else redraw();
+  redraw();
   await showMessage(outcome);
 }
 
@@ -127,7 +126,7 @@ async function removeRole(id: string): Promise<void> {
     message: "This does NOT auto-update employees using it.",
     confirmLabel: "Delete Role",
     dangerous: true,
-    work: () => deleteRole(id, close).then(close, messageOf),
+    work: () => deleteRole(id, close).catch(messageOf),
   });
 }
 

@@ -1,6 +1,7 @@
 import {
   deleteDoc,
   doc,
+  type FirestoreError,
   getDocFromServer,
   orderBy,
   query,
@@ -42,10 +43,13 @@ export function allPermissions(roleId: string, stored: unknown): Permissions {
   return { ...buildPermissions(false), ...own, ...(isOwnerRole(roleId) && buildPermissions(true)) };
 }
 
-/** Fails when the role was deleted meanwhile: it would come back without a name, and be listed nowhere. */
 export function saveRole({ id, permissions }: EditedRole, landed: () => void): Promise<void> {
   const fields = { permissions: allPermissions(id, permissions), updatedAt: serverTimestamp() };
-  return written(updateDoc(doc(branchCollection("roles"), id), fields), landed);
+  // no merge: a role that was deleted meanwhile would come back without a name, and be listed nowhere
+  const write = updateDoc(doc(branchCollection("roles"), id), fields).catch((error: FirestoreError) => {
+    throw error.code === "not-found" ? new Error("This role has been deleted. Please add it again.") : error;
+  });
+  return written(write, landed);
 }
 
 export function deleteRole(id: string, landed: () => void): Promise<void> {

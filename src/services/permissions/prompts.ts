@@ -1,7 +1,7 @@
 import { messageOf } from "../../base/text";
 import { askSecret } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
-import { pageName } from "../cloud/local";
+import { isShell } from "../platform/place";
 import {
   type Approval,
   approvalOf,
@@ -116,5 +116,5 @@ async function askApproval(
 
 export function showRefusal(message: string): undefined {
   // the shell has its toasts in a corner, where they cover no order
-  showToast(message, "error", { place: pageName() === "zuriz-ivere" ? "corner" : "top", ttlMs: 4_000 });
+  showToast(message, "error", { place: isShell() ? "corner" : "top", ttlMs: 4_000 });
 }

@@ -1,0 +1,132 @@
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { Timestamp } from "../local/database/types";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import { findChromium } from "./chromium";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let device: BrowserContext;
+let restaurant: TestRestaurant;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await chromium.launch({ executablePath: findChromium() });
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+beforeEach(async () => {
+  cloud.switches.set({});
+  restaurant = await addRestaurant(cloud.database);
+  device = await browser.newContext();
+  const page = await device.newPage();
+  await page.goto(`${cloud.address}/security.html`);
+  await page.getByLabel("Email").fill(restaurant.email);
+  await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
+  await tap(page, "Login");
+  await page.getByRole("dialog").waitFor();
+  await page.close();
+});
+
+/** A window of the security screen, with the PIN that it asks for first. */
+async function openScreen(pin: string, search = ""): Promise<Page> {
+  const page = await device.newPage();
+  await page.goto(`${cloud.address}/security.html${search}`);
+  await enterPin(page, pin);
+  return page;
+}
+
+async function enterPin(page: Page, pin: string): Promise<void> {
+  await page.getByPlaceholder("PIN").fill(pin);
+  await tap(page, "Confirm");
+}
+
+const tap = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+async function confirm(page: Page, message: string): Promise<void> {
+  await page.getByRole("dialog").getByText(message).waitFor();
+  await tap(page, "OK");
+}
+
+async function addRole(page: Page, name: string): Promise<void> {
+  await tap(page, "Add Role");
+  await page.getByRole("dialog").getByRole("textbox").fill(name);
+  await page.getByRole("dialog").getByRole("button", { name: "Add Role" }).click();
+  await confirm(page, "Role created.");
+}
+
+test("a PIN opens what its role allows, and nothing else", async () => {
+  const { branch, bossPin } = restaurant;
+  const createdAt = Timestamp.fromMillis(Date.now());
+  const guest = { customerName: "Amira", customerPhone: "555-0142", createdAt, paymentStatus: "paid" };
+  await cloud.database.transaction((transaction) => {
+    transaction.set(`branches/${branch}/orders/a`, { ...guest, orderNumber: "20260301-001", total: 1200 });
+    transaction.set(`branches/${branch}/orders/b`, {
+      ...guest,
+      parentOrderNumber: "20260301-001",
+      total: 34.5,
+    });
+  });
+  const boss = await openScreen(bossPin);
+  await addRole(boss, "Shift lead");
+  await boss.getByLabel("Customer List").check();
+  await tap(boss, "Save");
+  await confirm(boss, "Saved.");
+  await tap(boss, "Employees");
+  await boss.getByLabel("Name").fill("Ann");
+  await boss.getByLabel("PIN (set/replace)").fill("a12");
+  await tap(boss, "Save Employee");
+  await boss.getByText(/^Saved: emp_/).waitFor();
+
+  const ann = await openScreen("a12", "?customers=1");
+  const row = ann.getByRole("row", { name: "Amira" });
+  await expect
+    .poll(() => row.innerText())
+    .toMatch(/1 Orders\s+2 Tickets\s+\$1,234.50 Paid\s+0 Cancel Orders/);
+  await row.click();
+  await ann.getByText("Showing 2 orders").waitFor();
+  await tap(ann, "Back to Customers");
+  await ann.keyboard.press("Escape");
+  for (const area of ["Employees", "Logs"]) {
+    await tap(ann, area);
+    await enterPin(ann, "a12");
+    await ann.getByText("Not allowed.").waitFor();
+    await tap(ann, "Close");
+    expect(await ann.getByRole("dialog").count()).toBe(0);
+  }
+  await tap(ann, "Logs");
+  await enterPin(ann, bossPin);
+  await ann.getByRole("row", { name: "NO logs Ann" }).waitFor();
+});
+
+test("a change that the cloud refuses or does not answer is never called saved", async () => {
+  const { branch, bossPin } = restaurant;
+  const page = await openScreen(bossPin);
+  await addRole(page, "Cashier");
+  await page.getByLabel("Refund").check();
+  const stored = () => cloud.database.get(`branches/${branch}/roles/cashier`)?.fields.permissions;
+
+  cloud.switches.set({ documents: [{ path: "branches/*/roles/*", refuse: "write" }] });
+  await tap(page, "Save");
+  await confirm(page, "permission");
+  cloud.switches.set({ connection: "silent" });
+  await tap(page, "Save");
+  await confirm(page, "Your change will be saved once the connection is back");
+  expect(stored()).toMatchObject({ refund: false });
+  cloud.switches.set({});
+  await page.getByText("The connection is back, your change is saved.").waitFor();
+  expect(stored()).toMatchObject({ refund: true });
+
+  cloud.switches.set({ calls: [{ name: "upsertEmployee", loseAnswer: true }] });
+  await tap(page, "Employees");
+  await page.getByLabel("Name").fill("Bob");
+  await tap(page, "Save Employee");
+  await confirm(page, "The cloud does not answer.");
+  await page.getByText(/^Saved: emp_/).waitFor();
+  expect(await page.getByRole("listitem").filter({ hasText: "Bob" }).count()).toBe(1);
+});
