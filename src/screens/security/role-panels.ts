@@ -172,7 +172,7 @@ export function rolePanels(): TemplateResult {
 function statusText(): string {
   if (roles.state === "failed") return `Error loading security data: ${roles.message}`;
   if (!editor) return hasNoRoles() ? 'No roles found. Click "Add Role".' : "Select a role…";
-  const { id, role } = editor;
+  const { id, role = knownRoles().find((known) => known.id === id) } = editor;
   return `Editing: ${role?.name ?? id}${isOwnerRole(id) ? " (all permissions enforced)" : ""}`;
 }
 
