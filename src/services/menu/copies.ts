@@ -62,13 +62,12 @@ const ROOM_FOR_MENUS = 2_600_000;
  */
 function makeRoom(key: string, size: number): boolean {
   if (!key.startsWith(MENU_CACHE_PREFIX)) return true;
-  const [branch] = /^.*?\/[^/]*\//.exec(key) ?? [""];
-  const useOf = (other: string) => {
-    if (!other.startsWith(branch)) return 0;
-    if (!other.startsWith(`${branch}views/`)) return 1;
-    return other === key ? 3 : 2;
-  };
-  const menus = [...new Set([key, ...keysWith(MENU_CACHE_PREFIX)])].sort((a, b) => useOf(b) - useOf(a));
+  // "zel:menuBundle:v1:branches/MAIN/"
+  const branch = `${key.split("/", 2).join("/")}/`;
+  const worthOf = (menu: string) =>
+    [branch, `${branch}views/`].filter((beginning) => menu.startsWith(beginning)).length;
+  // of equal worth, this one comes first
+  const menus = [...new Set([key, ...keysWith(MENU_CACHE_PREFIX)])].sort((a, b) => worthOf(b) - worthOf(a));
   let room = ROOM_FOR_MENUS;
   let fits = true;
   for (const menu of menus) {

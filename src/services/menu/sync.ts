@@ -1,4 +1,5 @@
 import { onAuthStateChanged } from "firebase/auth";
+import type { DocumentSnapshot } from "firebase/firestore";
 import { MINUTE, SECOND } from "../../base/time";
 import { getCloud } from "../cloud/client";
 import { findRestaurantContext } from "../identity/context";
@@ -26,15 +27,14 @@ let running: { target: string; end(): void } | undefined;
 let lastSeen: string | undefined;
 let endings: (() => void)[] = [];
 
-/** May be called again, to move to another branch or view at once and not within ten seconds. */
+/**
+ * Begins as soon as somebody is signed in, and then goes where the screen goes, five to ten seconds later. Called
+ * again it goes there at once.
+ */
 export function startAutoSync(): void {
   if (endings.length === 0) {
     const timer = setInterval(keepUp, LOOK_AROUND_EVERY);
-    endings = [
-      () => clearInterval(timer),
-      onAuthStateChanged(getCloud().auth, () => keepUp()),
-      () => running?.end(),
-    ];
+    endings = [() => clearInterval(timer), onAuthStateChanged(getCloud().auth, keepUp), () => running?.end()];
   }
   lastSeen = nameOf(currentTarget());
   keepUp();
@@ -84,7 +84,7 @@ function follow({ branch, viewId }: Place): () => void {
   };
   const refresh = () => refreshOnce(place).then(readQuickMenu).catch(recordFailure);
   const layouts = () => refreshLayoutContexts(place);
-  const followLive = (path: string, take: Parameters<typeof followDocument>[1]) =>
+  const followLive = (path: string, take: (document: DocumentSnapshot) => unknown) =>
     followDocument(path, (document) => attempt(() => take(document)), recordFailure);
 
   addEventListener("online", refresh);
