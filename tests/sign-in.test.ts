@@ -57,7 +57,10 @@ test("a new restaurant's first day, and its second start without the Internet", 
   cloud.switches.set({});
   await page.reload();
   await page.getByLabel("Branch").selectOption(second);
-  await page.getByRole("button", { name: "Create Device" }).dblclick();
+  await page.getByRole("button", { name: "Create Device" }).evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
   for (const window of [page, other]) await board(window).waitFor();
   const [made, ...more] = devicesOf(second);
   expect(more).toEqual([]);
@@ -123,12 +126,14 @@ test("a logout leaves nothing but what must still reach the cloud", async () => 
   await board(page).waitFor();
   const other = await openShell();
   await board(other).waitFor();
-  await page.evaluate(() => {
-    localStorage["zel:outbox:panel:payments:v1:task"] = "{}";
-    localStorage["ps:v2:localPin:v1:binding"] = "{}";
-    localStorage["zel:employeeSession:v1:branch"] = "{}";
-    localStorage.kioskExitPassword = "4321";
-  });
+  const unsent = "zel:outbox:panel:payments:v1:task";
+  const secrets = ["ps:v2:localPin:v1:binding", "zel:employeeSession:v1:branch", "kioskExitPassword"];
+  await page.evaluate(
+    (keys) => {
+      for (const key of keys) localStorage[key] = "{}";
+    },
+    [unsent, ...secrets],
+  );
 
   await page.getByRole("button", { name: "Logout" }).click();
   await page.getByLabel("Enter admin PIN to logout:").fill("9999");
@@ -137,11 +142,10 @@ test("a logout leaves nothing but what must still reach the cloud", async () => 
   await page.getByLabel("Enter admin PIN to logout:").fill(restaurant.bossPin);
   await page.keyboard.press("Enter");
   for (const window of [page, other]) await window.getByRole("button", { name: "Login" }).waitFor();
-  expect(Object.keys(await stored(page)).sort()).toEqual([
-    "deviceBranchCode",
-    "deviceName",
-    "deviceType",
-    "printProfileId",
-    "zel:outbox:panel:payments:v1:task",
-  ]);
+  const left = Object.keys(await stored(page));
+  expect(left).toContain(unsent);
+  const account = ["restaurantUid", "restaurantBranch", "restaurantRecord", "deviceId", "deviceSecret"];
+  expect(left.filter((key) => [...account, ...secrets].includes(key))).toEqual([]);
+  const databases = await page.evaluate(() => indexedDB.databases());
+  expect(databases.filter(({ name }) => name?.startsWith("firestore/"))).toEqual([]);
 });

@@ -72,7 +72,8 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
 async function forgetDatabaseCopy(): Promise<void> {
   const { database } = getCloud();
   await terminate(database);
-  await clearIndexedDbPersistence(database);
+  // another window that holds on to it would keep this one waiting
+  await withLimit(clearIndexedDbPersistence(database), 3 * SECOND);
 }
 
 /** Asks for the PIN of somebody who may end the sign-in. The kitchen's staff leaves without one. */

@@ -161,6 +161,7 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   function take(step: NextStep): LoginFailure | undefined {
+    clearTimeout(loginTimer);
     if (step.kind === "chooseRestaurant") showRestaurants(step.record);
     if (step.kind === "setUpDevice" && adopt(step.account)) {
       const view = screen.device === "customerDisplay" ? customerDisplayView : deviceSetupView;
