@@ -1,10 +1,12 @@
 import { expect, test } from "vitest";
 import {
   dayKeyIn,
+  getDisplayNumber,
   panelDisplayNumber,
   psIsPanelDisplaySlotOrder,
   psParsePanelDisplaySequence,
 } from "./numbers";
+import type { OrderDoc } from "./order-document";
 
 test("the counter's numbers go on with letters, and are read back", () => {
   const sequences = [1, 99, 100, 106, 198, 199, 2673];
@@ -23,6 +25,17 @@ test.each([
   [{}, true],
 ])("numbered at the front counter: %o is %s", (order, isPanel) => {
   expect(psIsPanelDisplaySlotOrder(order)).toBe(isPanel);
+});
+
+test.each<[OrderDoc, string]>([
+  [{ displayNumber: " 12 ", orderDaySeq: 7 }, "12"],
+  [{ orderDaySeq: 7, subId: "main" }, "7-main"],
+  [{ orderDaySeq: 0, orderNumber: "20260118-045" }, "45"],
+  [{ orderNumber: "20260118-001+20260118-002-A" }, "1+2-A"],
+  [{ orderNumber: "1059-R069" }, "1059-R069"],
+  [{ id: "loc_1768_ab12cd", orderId: "loc_1768_ab12cd" as OrderDoc["orderId"] }, "ab12cd"],
+])("%o is called %s", (order, number) => {
+  expect(getDisplayNumber(order)).toBe(number);
 });
 
 test("the day is the branch's own", () => {

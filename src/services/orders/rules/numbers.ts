@@ -1,3 +1,4 @@
+import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
@@ -53,4 +54,30 @@ export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
   if (source === "online" || /kiosk|online-order|website|web-order/.test(source)) return false;
   if (source === "register" || /panel|zuriz-ivere/.test(source)) return true;
   return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
+}
+
+/** The number to show for an order: what staff call out, else what its day number says. */
+export function getDisplayNumber(order: OrderDoc): string {
+  const called = firstText(order.displayNumber, order.orderDisplayNumber);
+  if (called !== "") return called;
+  const daySequence = Math.trunc(readNumber(order.orderDaySeq || order.daySeq) ?? 0);
+  if (daySequence > 0) {
+    return withSuffix(daySequence, firstText(order.subId, order.suffix, order.addonSuffix));
+  }
+  const id = textOf(order.id);
+  const number = firstText(order.orderNumber, order.orderId !== id && order.orderId, id.slice(-6));
+  return withSuffix(shortNumber(number), textOf(order.addonSuffix));
+}
+
+/** "20260118-001-A" is "1-A"; merged orders keep both numbers. */
+function shortNumber(number: string): string {
+  const parts = number.split("+").map((part) => part.trim());
+  if (parts.length > 1 && parts.some(Boolean)) return parts.filter(Boolean).map(shortNumber).join("+");
+  const [, counter, suffix = ""] = /^(?:\d{8}-)?(\d+)(?:-(.*))?$/.exec(number) ?? [];
+  if (counter === undefined) return number;
+  return withSuffix(Number(counter), suffix.trim());
+}
+
+function withSuffix(number: string | number, suffix: string): string {
+  return suffix === "" ? String(number) : `${number}-${suffix}`;
 }

@@ -3,6 +3,7 @@ import { textOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
 import { paidFigures } from "../../payments/rules/payment";
 import { haveSameContent, plainCopy } from "./copies";
+import { isRefundTicket } from "./order-list";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -178,10 +179,10 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
   };
 }
 
-/** What the board shows: the newest first, without the orders of delivery platforms. */
+/** What the board shows: the newest first, without the orders of delivery platforms and without refunds. */
 export function listForRender(orders: Iterable<TodayOrder>, show: (order: TodayOrder) => TodayOrderRow) {
   return [...orders]
-    .filter(({ doc }) => !PLATFORMS.includes(textOf(doc.source).toLowerCase()))
+    .filter(({ doc }) => !PLATFORMS.includes(textOf(doc.source).toLowerCase()) && !isRefundTicket(doc))
     .sort((one, other) => other.placedAt - one.placedAt)
     .map(show);
 }

@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import type { OrderDoc } from "./order-document";
+import { groupOrders, isListed, isRefundTicket } from "./order-list";
+import type { OrderRow } from "./order-row";
+
+test.each<[string, OrderDoc, boolean]>([
+  ["an open order", { orderStatus: "NEW" }, true],
+  ["one that was never sent", { status: "Unsent" }, false],
+  ["a guest who never came", { noshow: true }, false],
+  ["what was added to an order that is hidden now", { type: "addon", hiddenInRegister: true }, true],
+  ["what the kitchen makes after a refund", { isRemainingOrder: true }, false],
+])("in the list: %s (%o) is %s", (_, order, listed) => {
+  expect(isListed(order)).toBe(listed);
+});
+
+test("cash that is still to be taken", () => {
+  const orders: OrderDoc[] = [
+    { paymentType: "cash", paymentStatus: "pending" },
+    { paymentType: "cash", paymentStatus: "paid" },
+    { paymentType: "card", paymentStatus: "pending" },
+  ];
+  const filters = { payment: "all", pendingCashOnly: true };
+  expect(orders.map((order) => isListed(order, filters))).toEqual([true, false, false]);
+});
+
+test.each<[OrderDoc, boolean]>([
+  [{ orderNumber: "1059-R069" }, true],
+  [{ orderNumber: "1059-R" }, false],
+  [{ type: "refund", isRefundDisplayOnly: true }, false],
+])("%o is a refund: %s", (order, isRefund) => {
+  expect(isRefundTicket(order)).toBe(isRefund);
+});
+
+test("tickets stand with their order, under its number", () => {
+  const tickets = [
+    { id: "b", type: "addon", orderId: "a" },
+    { id: "a", type: "order" },
+    { id: "c", type: "cancel_after_kitchen", parentOrderId: "a" },
+    { id: "d" },
+  ] as OrderRow[];
+  const groups = groupOrders(tickets).map(({ orderId, representative, tickets }) => [
+    orderId,
+    representative.id,
+    tickets.map(({ id }) => id).join(),
+  ]);
+  expect(groups).toEqual([
+    ["a", "a", "b,a,c"],
+    ["d", "d", "d"],
+  ]);
+});

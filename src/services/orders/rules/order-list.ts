@@ -1,0 +1,65 @@
+import { firstText, textOf } from "../../../base/text";
+import type { OrderDoc } from "./order-document";
+import type { OrderRow } from "./order-row";
+
+/** What staff have chosen to see. */
+export interface ListFilters {
+  /** A payment type as orders have it, or "all". */
+  payment: string;
+  pendingCashOnly: boolean;
+}
+
+const EVERYTHING: ListFilters = { payment: "all", pendingCashOnly: false };
+
+/** Tickets that belong to another order are listed whatever became of that order. */
+export function isSubTicket({ type, isAddon }: OrderDoc): boolean {
+  return isAddon === true || ["addon", "add_after_kitchen", "cancel_after_kitchen"].includes(type ?? "");
+}
+
+/** Whether an order stands in the list of open and paid orders. */
+export function isListed(order: OrderDoc, { payment, pendingCashOnly }: ListFilters = EVERYTHING): boolean {
+  if (isSubTicket(order)) return true;
+  if (order.hiddenInRegister || isUnsent(order) || isCancelled(order)) return false;
+  if (order.isRemainingOrder && !order.isRefundDisplayOnly) return false;
+  if (payment !== "all" && order.paymentType !== payment) return false;
+  return !pendingCashOnly || (order.paymentType === "cash" && order.paymentStatus === "pending");
+}
+
+function isUnsent({ unsent, isUnsent, orderStatus, status }: OrderDoc): boolean {
+  return unsent === true || isUnsent === true || firstText(orderStatus, status).toLowerCase() === "unsent";
+}
+
+function isCancelled({ noshow, orderStatus, cancellationReason }: OrderDoc): boolean {
+  return noshow === true || orderStatus === "cancelled" || cancellationReason === "no-show";
+}
+
+/** Money given back has a ticket of its own, which is no order. */
+export function isRefundTicket({ type, orderNumber, isRefundDisplayOnly }: OrderDoc): boolean {
+  return isRefundDisplayOnly !== true && (type === "refund" || /-R\d+$/i.test(textOf(orderNumber)));
+}
+
+/** An order with everything that was added to it or taken back as tickets of their own. */
+export interface OrderGroup<Row extends OrderRow = OrderRow> {
+  orderId: string;
+  tickets: Row[];
+  /** The ticket by whose number and guest the group goes. */
+  representative: Row;
+}
+
+export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): OrderGroup<Row>[] {
+  const groups = new Map<string, OrderGroup<Row>>();
+  for (const order of orders) {
+    const orderId = getParentKeyForOrder(order);
+    const group = groups.get(orderId) ?? { orderId, tickets: [], representative: order };
+    groups.set(orderId, group);
+    group.tickets.push(order);
+    if (order.type === "order") group.representative = order;
+  }
+  return [...groups.values()];
+}
+
+/** The id of the order that a ticket belongs to, its own for an order by itself. */
+export function getParentKeyForOrder(order: OrderRow): string {
+  const isPart = order.isAddon === true || order.type === "addon" || order.type === "cancel_after_kitchen";
+  return firstText(order.orderId, isPart && order.parentOrderId, order.id);
+}
