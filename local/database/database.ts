@@ -2,7 +2,8 @@ import { joinFields, newFields, updateFields } from "./changes";
 import { packTime, unpackTime } from "./packing";
 import { readyQuery } from "./queries";
 import { DatabaseRefusal } from "./refusal";
-import { findDocuments, openStore, readDocument, type Store, writeDocument } from "./store";
+import { checkSize } from "./size";
+import { closeStore, findDocuments, openStore, readDocument, type Store, writeDocument } from "./store";
 import type {
   Changes,
   Database,
@@ -19,18 +20,21 @@ interface Commit {
   time: Timestamp;
 }
 
+type CommitListener = Parameters<Database["onCommit"]>[0];
+
 /** Opens the data folder, or makes a new one. Fails on a damaged folder and leaves it as it is. */
 export async function openDatabase(folder: string): Promise<Database> {
   const store = await openStore(folder);
-  const listeners = new Set<(changes: DocumentChange[], time: Timestamp) => void>();
+  const listeners = new Set<CommitListener>();
   /** Commits that wait for the disk, in their order. */
-  const waiting: Commit[] = [];
+  const waiting = new Set<Commit>();
 
-  /** What is on disk has everything before it there too. */
-  function announce(last: Commit): void {
-    const safe = waiting.splice(0, waiting.indexOf(last) + 1);
-    for (const { changes, time } of safe) {
-      for (const listener of listeners) listener(changes, time);
+  /** What was committed before this one is on disk too. */
+  function announce(safe: Commit): void {
+    for (const commit of waiting.has(safe) ? waiting : []) {
+      waiting.delete(commit);
+      for (const listener of listeners) tell(listener, commit);
+      if (commit === safe) return;
     }
   }
 
@@ -46,11 +50,11 @@ export async function openDatabase(folder: string): Promise<Database> {
           const open = beginTransaction(store);
           result = work(open.transaction);
           commit = open.end();
-          if (commit) waiting.push(commit);
+          if (commit) waiting.add(commit);
         });
         await store.root.flushed;
       } catch (error) {
-        if (commit) waiting.splice(waiting.indexOf(commit), 1);
+        if (commit) waiting.delete(commit);
         throw error;
       }
       if (commit) announce(commit);
@@ -60,8 +64,17 @@ export async function openDatabase(folder: string): Promise<Database> {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
-    close: () => store.root.close(),
+    close: () => closeStore(store),
   };
+}
+
+/** A listener that fails must not make a stored write look like a failed one. */
+function tell(listener: CommitListener, { changes, time }: Commit): void {
+  try {
+    listener(changes, time);
+  } catch (error) {
+    console.error("[LOCAL CLOUD] A change was stored, but not everybody heard of it:", error);
+  }
 }
 
 function beginTransaction(store: Store): { transaction: Transaction; end(): Commit | undefined } {
@@ -74,6 +87,7 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
     checkPath(path);
     const before = readDocument(store, path);
     const fields = change(before);
+    if (fields) checkSize(path, fields);
     const after = fields && { path, fields, createTime: before?.createTime ?? time, updateTime: time };
     writeDocument(store, path, before, after);
     const first = changes.get(path);
@@ -121,8 +135,7 @@ const LONGEST_PATH = 1_000;
 
 function checkPath(path: string): void {
   const names = path.split("/");
-  if (names.length % 2 !== 0 || names.includes(""))
-    throw new Error(`"${path}" is not the path of a document.`);
-  if (Buffer.byteLength(path) > LONGEST_PATH)
-    throw new Error(`The path "${path.slice(0, 80)}…" is too long.`);
+  const isSound = names.length % 2 === 0 && !names.includes("") && Buffer.byteLength(path) <= LONGEST_PATH;
+  if (isSound) return;
+  throw new DatabaseRefusal("INVALID_ARGUMENT", `"${path.slice(0, 100)}" is no path for a document.`);
 }

@@ -41,6 +41,11 @@ function makeIndex(group: string, fields: string[]): Index {
   };
 }
 
+/** Collections of the same name share their indexes: the orders of all branches. */
+export function groupOf(collection: string): string {
+  return collection.slice(collection.lastIndexOf("/") + 1);
+}
+
 /** Where the document stands in the index; nothing when it lacks one of the fields. */
 export function entryOf(index: Index, document: StoredDocument): KeyPart[] | undefined {
   const parts: KeyPart[] = [];
@@ -76,7 +81,7 @@ export interface Plan {
 
 /** The index that leaves the least to read; nothing when reading the whole collection is as good. */
 export function planQuery(query: ReadyQuery, indexes = INDEXES): Plan | undefined {
-  const group = query.collection.slice(query.collection.lastIndexOf("/") + 1);
+  const group = groupOf(query.collection);
   let best: Plan | undefined;
   let bestWorth = 0;
   for (const index of indexes) {

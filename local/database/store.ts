@@ -1,12 +1,14 @@
 import { open, type RootDatabase, type Database as Table } from "lmdb";
 import { messageOf } from "../../src/base/text";
-import { entryOf, INDEXES, type Index, type KeyPart, LAST, planQuery } from "./indexes";
+import { checkData, sealData } from "./health";
+import { entryOf, groupOf, INDEXES, type Index, type KeyPart, LAST, planQuery } from "./indexes";
 import { type PackedDocument, packDocument, unpackDocument } from "./packing";
 import { compareDocuments, matches, type ReadyQuery } from "./queries";
 import type { StoredDocument } from "./types";
 
 /** Documents and their index entries on disk. Writes happen inside a transaction of `root`. */
 export interface Store {
+  folder: string;
   root: RootDatabase;
   /** By collection and id. */
   documents: Table<PackedDocument, KeyPart[]>;
@@ -21,8 +23,10 @@ export interface Store {
 export async function openStore(folder: string): Promise<Store> {
   let root: RootDatabase | undefined;
   try {
+    await checkData(folder);
     root = open({ path: folder, compression: true });
     const store: Store = {
+      folder,
       root,
       documents: root.openDB({ name: "documents" }),
       entries: root.openDB({ name: "entries" }),
@@ -33,10 +37,13 @@ export async function openStore(folder: string): Promise<Store> {
     return store;
   } catch (error) {
     await root?.close();
-    throw new Error(
-      `The data folder ${folder} cannot be used: ${messageOf(error)}. Nothing in it was changed.`,
-    );
+    throw new Error(`The data folder ${folder} cannot be used: ${messageOf(error)}.`);
   }
+}
+
+export async function closeStore({ root, folder }: Store): Promise<void> {
+  await root.close();
+  sealData(folder);
 }
 
 export function splitPath(path: string): [collection: string, id: string] {
@@ -60,12 +67,16 @@ export function writeDocument(
   if (after) store.documents.put(key, packDocument(after));
   else store.documents.remove(key);
   for (const [index, number] of store.numbers) {
-    if (!collection.endsWith(`/${index.group}`)) continue;
+    if (groupOf(collection) !== index.group) continue;
     const [old, next] = [before, after].map((document) => document && entryOf(index, document));
-    if (old && next && String(old) === String(next)) continue;
+    if (old && next && isSame(old, next)) continue;
     if (old) store.entries.remove([number, collection, ...old, id]);
     if (next) store.entries.put([number, collection, ...next, id], null);
   }
+}
+
+function isSame(one: KeyPart[], other: KeyPart[]): boolean {
+  return one.length === other.length && one.every((part, at) => part === other[at]);
 }
 
 export function findDocuments(store: Store, query: ReadyQuery): StoredDocument[] {
@@ -75,7 +86,8 @@ export function findDocuments(store: Store, query: ReadyQuery): StoredDocument[]
     if (matches(query, document)) found.push(document);
     if (ordered && found.length >= query.limit) break;
   }
-  if (!ordered) found.sort((one, other) => compareDocuments(query, one, other));
+  // also what came in order: an index knows only the beginning of long texts
+  found.sort((one, other) => compareDocuments(query, one, other));
   return found.slice(0, query.limit);
 }
 
@@ -131,8 +143,7 @@ async function buildIndexes(store: Store): Promise<void> {
       const [collection, id] = key as [string, string];
       for (const index of missing) {
         const entry =
-          collection.endsWith(`/${index.group}`) &&
-          entryOf(index, unpackDocument(`${collection}/${id}`, value));
+          groupOf(collection) === index.group && entryOf(index, unpackDocument(`${collection}/${id}`, value));
         if (entry) entries.put([numbers.get(index)!, collection, ...entry, id], null);
       }
     }
