@@ -2,6 +2,7 @@ import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
+import type { OrderRow } from "./order-row";
 
 /** `YYYYMMDD-NNN` */
 export function orderNumberOf(day: string, daySequence: number): string {
@@ -54,6 +55,21 @@ export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
   if (source === "online" || /kiosk|online-order|website|web-order/.test(source)) return false;
   if (source === "register" || /panel|zuriz-ivere/.test(source)) return true;
   return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
+}
+
+/** Which of the day's front-counter numbers an order in the cloud has; 0 for none. */
+export function panelSequenceOf(order: OrderRow, day: string): number {
+  const orderDay = textOf(order.orderDayKey);
+  if (order.__isLocalDraft || (orderDay !== "" && orderDay !== day) || !psIsPanelDisplaySlotOrder(order)) {
+    return 0;
+  }
+  const sequence =
+    readNumber(order.slotDaySeq || order.slotCounter) ||
+    psParsePanelDisplaySequence(firstText(order.displayNumber, order.orderDisplayNumber));
+  if (sequence > 0) return sequence;
+  const isFromCounter = /panel|^register$/i.test(firstText(order.source, order.orderSource));
+  const [, numberDay, counter] = /^(\d{8})-(\d+)(?:-|$)/.exec(textOf(order.orderNumber)) ?? [];
+  return isFromCounter && (orderDay !== "" || numberDay === day) ? Number(counter ?? 0) : 0;
 }
 
 /** The number to show for an order: what staff call out, else what its day number says. */

@@ -1,0 +1,41 @@
+import { readNumber } from "../../base/money";
+import { readJson, type Stored, writeJson } from "../../base/store";
+import { isRecord } from "../../base/text";
+import { dayKey } from "../../base/time";
+import { findRestaurantContext } from "../identity/context";
+import { panelSequenceOf } from "./rules/numbers";
+import type { OrderRow } from "./rules/order-row";
+
+/** The numbers that the counter calls out, as far as this device has given or seen them today. */
+
+const COUNTER = "ps:localDisplayCounter:v1:";
+const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1:";
+
+/** The next number of the day for an order taken here. It counts as given, also when nobody uses it. */
+export function takeLocalDisplayNumber(now = Date.now()): string {
+  const counter = Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
+  writeToday(COUNTER, { counter }, now);
+  return String(counter);
+}
+
+/** Local numbers go on after the highest one among these orders. */
+export function updateLocalDisplayCounterFromCloud(orders: readonly OrderRow[], now = Date.now()): void {
+  const day = dayKey(now);
+  const seq = orders.reduce((highest, order) => Math.max(highest, panelSequenceOf(order, day)), 0);
+  if (seq === 0) return;
+  if (readToday(COUNTER, "counter", now) < seq) writeToday(COUNTER, { counter: seq }, now);
+  if (readToday(CLOUD_SEQUENCE, "seq", now) !== seq) writeToday(CLOUD_SEQUENCE, { seq }, now);
+}
+
+function readToday(key: string, field: string, now: number): number {
+  const stored = readJson(key + branchKey(), (value) => (isRecord(value) ? value : undefined));
+  if (stored?.dayKey !== dayKey(now)) return 0;
+  return Math.max(0, Math.trunc(readNumber(stored[field]) ?? 0));
+}
+
+function writeToday(key: string, value: object, now: number): Stored {
+  return writeJson(key + branchKey(), { ...value, dayKey: dayKey(now), updatedAt: now });
+}
+
+/** A device that nobody has signed in to counts all the same. */
+const branchKey = () => findRestaurantContext()?.branch ?? "local";

@@ -1,0 +1,66 @@
+import { readNumber, toCents } from "../../base/money";
+import { readJson, writeJson } from "../../base/store";
+import { firstText, isRecord, textOf } from "../../base/text";
+import { readTime } from "../../base/time";
+import { takeLocalDisplayNumber } from "./display-counter";
+import type { ClientOrderId, OrderDoc, OrderType } from "./rules/order-document";
+import type { OrderRow } from "./rules/order-row";
+import { getCartItemLineTotal } from "./rules/totals";
+
+/**
+ * A payment draft: an order that goes to the payment screen while the cloud still creates it. The order screen
+ * writes it, and the payment screen what has been paid on it.
+ */
+export interface PaymentDraft extends OrderDoc {
+  draftId?: string;
+  /** The guest's, in older drafts. */
+  name?: string;
+}
+
+const DRAFTS = "zel:m2:paymentDraft:v1:";
+
+/** The draft as an order of the board. */
+export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
+  const id = draftId.trim();
+  const key = DRAFTS + id;
+  const draft = readJson(key, (value) => (isRecord(value) ? (value as PaymentDraft) : undefined));
+  if (id === "" || !draft) return undefined;
+
+  let displayNumber = calledNumber(draft);
+  if (displayNumber === "") {
+    displayNumber = takeLocalDisplayNumber();
+    // it has to be the same the next time
+    writeJson(key, { ...draft, displayNumber });
+  }
+  const phone = textOf(draft.customerPhone);
+  return {
+    ...draft,
+    ...totalsOf(draft),
+    id,
+    orderNumber: displayNumber,
+    displayNumber,
+    clientOrderId: (textOf(draft.clientOrderId) || id) as ClientOrderId,
+    createdAt: readTime(draft.createdAt) ?? Date.now(),
+    customerName: firstText(draft.customerName, draft.name),
+    customerPhone: phone,
+    customerPhoneNormalized: textOf(draft.customerPhoneNormalized) || phone.replace(/[^+\d]/g, "") || phone,
+    orderType: (textOf(draft.orderType) || "walkin") as OrderType,
+    viewId: textOf(draft.viewId) || "main",
+    paymentStatus: textOf(draft.paymentStatus) || "pending",
+  };
+}
+
+/** Older order screens labelled their own numbers with an L. */
+function calledNumber(draft: PaymentDraft): string {
+  const number = firstText(draft.displayNumber, draft.orderDisplayNumber, draft.orderNumber);
+  const [, labelled] = /^L(\d{1,4})$/i.exec(number) ?? [];
+  return labelled === undefined ? number : String(Number(labelled) || "");
+}
+
+/** A draft can be without totals while it has lines. */
+function totalsOf(draft: PaymentDraft) {
+  const [subtotal = 0, tax = 0, total = 0] = [draft.subtotal, draft.tax, draft.total].map(readNumber);
+  const items = (draft.items ?? []).reduce((sum, item) => sum + toCents(getCartItemLineTotal(item)), 0);
+  if (total > 0 || items <= 0) return { subtotal, tax, total };
+  return { subtotal: items / 100, tax, total: (items + toCents(Math.max(0, tax))) / 100 };
+}
