@@ -164,6 +164,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
   expect(order.payments).toHaveLength(2);
   expect(order.paidAt).toBeDefined();
+  await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");
 });
 
 test("refusals say what is wrong", async () => {
