@@ -1,3 +1,4 @@
+import { markAndroid } from "./android";
 import { detectHost, type Host } from "./host";
 import { createUpdates, type Updates } from "./updates";
 
@@ -9,7 +10,7 @@ export interface CorvantaPlatform extends Host {
   /** Empty where the host names none. */
   getAppVersionSync(): string;
   updates: Updates;
-  /** Looks again: the Android app's bridge can come after the page. */
+  /** Looks again. */
   refresh(): CorvantaPlatform;
   describe(): Host & { appVersion: string; updatesSupported: boolean };
 }
@@ -20,8 +21,21 @@ declare global {
   }
 }
 
+/** Tells what the screen runs on, and keeps looking: the Android app's bridge can come seconds after the page. */
 export function publishPlatform(): void {
-  window.CorvantaPlatform ??= createPlatform();
+  const platform = createPlatform();
+  window.CorvantaPlatform = platform;
+  const look = () => {
+    markAndroid();
+    return platform.refresh().isAppBridge;
+  };
+  look();
+  document.addEventListener("deviceready", look);
+  let looks = 0;
+  const timer = setInterval(() => {
+    looks += 1;
+    if (look() || looks === 24) clearInterval(timer);
+  }, 250);
 }
 
 function createPlatform(): CorvantaPlatform {

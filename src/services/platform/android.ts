@@ -10,19 +10,8 @@ export function isOnAndroid(): boolean {
   return isAndroid || isAppBridge || readFlag(readText(APK_MODE));
 }
 
-/** Leaves the mark for the device's other screens, also when the app's bridge comes some seconds late. */
+/** For the device's other screens. */
 export function markAndroid(): void {
-  const look = () => {
-    window.CorvantaPlatform?.refresh();
-    const { isAndroid, isAppBridge } = detectHost();
-    if (isAndroid || isAppBridge) writeText(APK_MODE, "1");
-    return isAppBridge;
-  };
-  look();
-  document.addEventListener("deviceready", look);
-  let looks = 0;
-  const timer = setInterval(() => {
-    looks += 1;
-    if (look() || looks === 24) clearInterval(timer);
-  }, 250);
+  const { isAndroid, isAppBridge } = detectHost();
+  if (isAndroid || isAppBridge) writeText(APK_MODE, "1");
 }

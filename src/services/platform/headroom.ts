@@ -1,16 +1,20 @@
 import { keysWith, remove, writeText } from "../../base/store";
+import { BRAIN_PREFIX, MENU_CACHE_PREFIX } from "../menu/copies";
 
 /**
  * The device's small store also holds copies of what the cloud has. When they fill it, no order can be stored any
  * more. What is missed least goes first; the menu last, as nothing can be sold without it while the cloud is away.
  */
-const COPIES = [
-  /m2CellPlacementsV1|m2CellPlacementsMetaV1|m2pRectPositionsV2|m2GridStepPctV1|submenuBlockMapV1/i,
-  /^ps:v2:today-orders:v1:/i,
-  /^ps:warningBanner:v1$/i,
-  /^zel:brain:v1:/i,
-  /^zel:menuBundle:v1:/i,
+const COPIES: (() => string[])[] = [
+  () => keysWith("").filter((key) => LAYOUTS.test(key)),
+  () => keysWith("ps:v2:today-orders:v1:"),
+  () => keysWith("ps:warningBanner:v1"),
+  () => keysWith(BRAIN_PREFIX),
+  () => keysWith(MENU_CACHE_PREFIX),
 ];
+
+const LAYOUTS =
+  /m2CellPlacementsV1|m2CellPlacementsMetaV1|m2pRectPositionsV2|m2GridStepPctV1|submenuBlockMapV1/;
 
 const PROBE = "__ps:quota-probe:v1";
 /** An order on its way to the cloud, with its payment. */
@@ -18,9 +22,9 @@ const NEEDED = 10_000;
 
 /** Answers whether there is room now. Only copies are ever removed: no queue, no draft, no setting. */
 export function makeRoom(): boolean {
-  for (const copies of COPIES) {
+  for (const find of COPIES) {
     if (hasRoom()) return true;
-    for (const key of keysWith("")) if (copies.test(key)) remove(key);
+    for (const key of find()) remove(key);
   }
   return hasRoom();
 }

@@ -1,6 +1,6 @@
 import { startOfflineCloud } from "../../../services/cloud/offline";
 import { publishPlatform } from "../../../services/platform/adapter";
-import { isOnAndroid, markAndroid } from "../../../services/platform/android";
+import { isOnAndroid } from "../../../services/platform/android";
 import { relayCardReader } from "../../../services/platform/card-reader";
 import { keepFocusFromFrames } from "../../../services/platform/desktop-focus";
 import { makeRoom } from "../../../services/platform/headroom";
@@ -20,7 +20,6 @@ const steps: (() => unknown)[] = [
   makeRoom,
   startOfflineCloud,
   publishPlatform,
-  markAndroid,
   () => relayCardReader(() => [...document.querySelectorAll("iframe")].map((frame) => frame.contentWindow)),
   keepFocusFromFrames,
   startHeartbeat,

@@ -1,0 +1,78 @@
+import { type Browser, type BrowserContext, chromium } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { RunningLocal } from "../local/server/start";
+import { findChromium } from "./chromium";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let device: BrowserContext;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await chromium.launch({ executablePath: findChromium() });
+});
+beforeEach(async () => {
+  device = await browser.newContext();
+  return () => device.close();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+test.each([
+  ["index.html?view=lunch#top", "?shell=v2"],
+  ["zuriz-ivere-v2.html", "?shell=v2"],
+  ["zuriz-ivere.html?view=lunch&shell=V1#top", "?view=lunch&shell=v2#top"],
+])("%s opens the shell in its one variant", async (entry, address) => {
+  const page = await device.newPage();
+  await page.goto(`${cloud.address}/${entry}`);
+  await page.waitForURL(`${cloud.address}/zuriz-ivere.html${address}`);
+  await page.getByRole("button", { name: "Login" }).waitFor();
+  expect(await page.title()).toBe("Corvanta Desktop");
+  // the entry itself is nothing to go back to
+  expect(await page.evaluate(() => history.length)).toBe(2);
+  expect(await page.evaluate(() => ({ ...localStorage }))).toMatchObject({
+    displayMode: "panel_v2",
+    "ps:localServiceEnabled": "1",
+  });
+});
+
+test("at the counter the console says errors only", async () => {
+  const page = await device.newPage();
+  const said: string[] = [];
+  page.on("console", (message) => said.push(message.text()));
+  const speak = () => {
+    console.log("a line");
+    console.warn("a warning");
+    console.error("an error");
+  };
+  await page.goto(`${cloud.address}/zuriz-ivere.html?shell=v2`);
+  await page.evaluate(speak);
+  expect(said).toEqual(["an error"]);
+});
+
+test("a sign-in does not wait for the attestation's outside script, which never comes", async () => {
+  const restaurant = await addRestaurant(cloud.database);
+  const page = await device.newPage();
+  let asked = 0;
+  await page.route(/^https:.*captcha/, () => {
+    asked += 1;
+  });
+  await page.addInitScript(() => {
+    // the page is read, and its own code has not begun
+    document.addEventListener("readystatechange", setKey, { once: true });
+    function setKey() {
+      const settings = document.getElementById("settings")!;
+      const all = JSON.parse(settings.textContent);
+      settings.textContent = JSON.stringify({ ...all, attestationSiteKey: "key" });
+    }
+  });
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await page.getByLabel("Email").fill(restaurant.email);
+  await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
+  await page.getByRole("button", { name: "Login" }).click();
+  await page.getByRole("button", { name: "Create Device" }).waitFor({ timeout: 10_000 });
+  expect(asked).toBe(1);
+});
