@@ -15,7 +15,6 @@ test("a program killed while it writes loses nothing that it answered, and leave
     configFile: false,
     logLevel: "error",
     build: { ssr: join(import.meta.dirname, "crash-writer.ts"), target: "node20", outDir },
-    ssr: { noExternal: true, external: ["lmdb"] },
   });
   const folder = await mkdtemp(join(tmpdir(), "crash-"));
   let answered = 0;
