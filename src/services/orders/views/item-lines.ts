@@ -1,0 +1,72 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { moneyText } from "../../../base/money";
+import { readText } from "../../../base/store";
+import { textOf } from "../../../base/text";
+import { type ItemLine, type ItemLinesOptions, itemLinesOf, type ShownItem } from "../rules/item-lines";
+import "./item-lines.css";
+
+export interface CartItemsOptions extends ItemLinesOptions {
+  /** Stands before the name. */
+  quantityText?: (quantity: number) => string;
+  /** Puts a button behind each line that can still be cancelled, by the line's place in the order. */
+  onCancel?: (index: number) => void;
+}
+
+/** The lines of an order with what was chosen, noted, voided and refunded. */
+export function renderCartItemsList(
+  items: readonly ShownItem[],
+  options: CartItemsOptions = {},
+): TemplateResult {
+  if (items.length === 0) return html`<p class="cart-empty">No items recorded for this order.</p>`;
+  return html`<ul class="cart-items" style=${displayStyle()}>
+    ${itemLinesOf(items, options).map((line) => cartItem(line, options))}
+  </ul>`;
+}
+
+function cartItem(
+  line: ItemLine,
+  { quantityText = (quantity) => `×${quantity}`, onCancel }: CartItemsOptions,
+) {
+  const { state, texts, quantity, cents, remark, index } = line;
+  return html`<li class="cart-item cart-item-${state}">
+    <div class="cart-item-info">
+      ${texts.map(
+        ({ label, percent }, place) =>
+          html`<div class="cart-item-details" style=${textStyle(percent)}>
+            ${place === 0 ? html`<b class="cart-item-quantity">${quantityText(quantity)}</b> ` : nothing}${label}
+          </div>`,
+      )}
+      ${remark ? html`<span class="cart-item-remark">${remark}</span>` : nothing}
+    </div>
+    <div class="cart-item-controls">
+      ${cents === undefined ? nothing : html`<span class="cart-item-price ui-number">${moneyText(cents)}</span>`}
+      ${
+        onCancel && state === "ordered"
+          ? html`<button
+              type="button"
+              class="cart-item-cancel-btn"
+              title="Cancel item"
+              aria-label="Cancel item"
+              @click=${() => onCancel(index)}
+            >
+              🗑
+            </button>`
+          : nothing
+      }
+    </div>
+  </li>`;
+}
+
+/** Each device may have its own type for orders. */
+function displayStyle(): string {
+  const font = textOf(readText("orderDisplayFont")) || "Arial, sans-serif";
+  const size = Number.parseInt(readText("orderDisplayFontSize") ?? "", 10) || 14;
+  return `--item-font: ${font}; --item-size: ${size}px`;
+}
+
+function textStyle(percent: number): string {
+  const scale = percent / 100;
+  const spacing = Math.min(0.3, Math.max(-0.05, (scale - 1) * 0.1));
+  const weight = scale >= 1.25 ? 700 : scale <= 0.85 ? 400 : 500;
+  return `font-size: calc(var(--item-size) * ${scale}); letter-spacing: ${spacing.toFixed(3)}em; font-weight: ${weight}`;
+}
