@@ -56,7 +56,7 @@ const appUpdates: Updates = {
   },
 };
 
-/** Called while a screen starts; the app hears of it once all of the screen's code has run without a fault. */
+/** Called while a screen starts; the app hears of it once the screen's own code has had its turn. */
 export function tellAppOfStart(): void {
   setTimeout(() => liveUpdate()?.notifyReady?.().catch(console.warn));
 }

@@ -10,8 +10,9 @@ import { lockAddress, lockDevice } from "./lock-in";
 import { quietConsole } from "./quiet-console";
 
 /**
- * The shell's main module imports this one before all others, since what an import does comes before the lines
- * below it: here the shell becomes what the other modules find. No step may keep the next one from running.
+ * The shell's main module imports this one before all others, so that they begin with the shell set up: nothing may
+ * ask for the cloud earlier. Services do nothing by being imported, as the build is free to load shared ones first.
+ * No step may keep the next one from running.
  */
 const steps: (() => unknown)[] = [
   quietConsole,
