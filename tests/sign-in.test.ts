@@ -47,6 +47,8 @@ test("a new restaurant's first day, and its second start without the Internet", 
   await page.getByText("Wrong email or password").waitFor();
   await logIn(page, restaurant);
 
+  await page.getByText("No Panel devices found").waitFor();
+  await page.reload();
   const other = await openShell();
   for (const window of [page, other]) await window.getByText("No Panel devices found").waitFor();
   await page.getByLabel("Device name").fill("Front counter");
@@ -148,4 +150,18 @@ test("a logout leaves nothing but what must still reach the cloud", async () => 
   expect(left.filter((key) => [...account, ...secrets].includes(key))).toEqual([]);
   const databases = await page.evaluate(() => indexedDB.databases());
   expect(databases.filter(({ name }) => name?.startsWith("firestore/"))).toEqual([]);
+});
+
+test("a dashboard that asks for a fresh login asks at every page load", async () => {
+  const restaurant = await addRestaurant(cloud.database);
+  const page = await device.newPage();
+  const address = cloud.address.replace("localhost", "dashboard.localhost");
+  await page.goto(`${address}/zuriz-ivere.html`);
+  await logIn(page, restaurant);
+  await board(page).waitFor();
+  for (const wish of ["?freshLogin=1", ""]) {
+    await page.goto(`${address}/zuriz-ivere.html${wish}`);
+    await logIn(page, restaurant);
+    await board(page).waitFor();
+  }
 });

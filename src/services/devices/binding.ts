@@ -8,7 +8,8 @@ import { firstText, textOf } from "../../base/text";
 
 const DEVICE_ID = "deviceId";
 const SECRET = "deviceSecret";
-const EXIT_PASSWORD = "kioskExitPassword";
+/** Other applications write the first and may have written the others. */
+const EXIT_PASSWORDS = ["kioskExitPassword", "kioskAdminPassword", "kioskExitPin", "kioskAdminPin"];
 const BRANCH = "deviceBranchCode";
 const TYPE = "deviceType";
 const NAME = "deviceName";
@@ -44,7 +45,7 @@ export function cacheDeviceRuntimeBindings(device: Record<string, unknown>): voi
   keep("m2ReaderHint", firstText(device.m2ReaderHint, device.stripeReaderId));
   keep("printSinkDeviceId", device.printSinkDeviceId);
   keep("printProfileId", printProfileOf(device.printProfileId) ?? "panel");
-  keep(EXIT_PASSWORD, exitPasswordOf(device));
+  keep("kioskExitPassword", firstText(...EXIT_PASSWORDS.map((name) => device[name])));
   keep(BRANCH, branchOfDevice(device));
   keep(TYPE, device.type);
   keep(NAME, device.name);
@@ -60,18 +61,9 @@ export function printProfileOf(value: unknown): string | undefined {
   return PRINT_PROFILES.includes(profile) ? profile : undefined;
 }
 
-function exitPasswordOf(device: Record<string, unknown>): string {
-  return firstText(
-    device.kioskExitPassword,
-    device.kioskAdminPassword,
-    device.kioskExitPin,
-    device.kioskAdminPin,
-  );
-}
-
 /** Kiosks ask for it before they let anybody out. A new device takes it over from the one that was here. */
 export function getKioskExitPassword(): string {
-  return textOf(readText(EXIT_PASSWORD));
+  return firstText(...EXIT_PASSWORDS.map(readText));
 }
 
 export function getDeviceName(): string {
@@ -92,8 +84,7 @@ export function clearDeviceId(): void {
 
 /** Takes away what lets this installation act as its device. */
 export function forgetDeviceSecrets(): void {
-  for (const key of [SECRET, EXIT_PASSWORD, "kioskAdminPassword", "kioskExitPin", "kioskAdminPin"])
-    remove(key);
+  for (const key of [SECRET, ...EXIT_PASSWORDS]) remove(key);
 }
 
 function keep(key: string, value: unknown): void {

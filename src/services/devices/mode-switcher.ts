@@ -1,7 +1,8 @@
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { openModal } from "../../ui/overlays/modal";
+import { sign } from "../../ui/signs";
 import { getDisplayMode, setDisplayMode } from "../platform/device-mode";
 import { getStoredDeviceId } from "./binding";
 import { updateDevice } from "./registry";
@@ -35,13 +36,12 @@ export function openModeSwitcher(): void {
     size: "medium",
     onDismiss: () => modal.close(),
     content: () => html`<div class="mode-switcher">
-      ${MODES.map(
-        (option) => html`<button
-          type="button"
-          aria-current=${option.id === mode || option.href === file ? "true" : "false"}
-          @click=${() => switchTo(option)}
-        >${option.label}</button>`,
-      )}
+      ${MODES.map((option) => {
+        const isCurrent = option.id === mode || option.href === file;
+        return html`<button type="button" aria-current=${isCurrent} @click=${() => switchTo(option)}>
+          <span>${option.label}</span>${isCurrent ? sign("check") : nothing}
+        </button>`;
+      })}
     </div>`,
   });
 }

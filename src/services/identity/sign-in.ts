@@ -55,6 +55,7 @@ export interface SignInScreen {
   onSignedIn(context: RestaurantContext, logOut: () => Promise<void>): void;
 }
 
+/** The kit usually knows by then whether somebody is signed in. */
 const LOGIN_AFTER = 1.5 * SECOND;
 const CONFIRM_AGAIN_AFTER = 30 * SECOND;
 
@@ -73,13 +74,14 @@ export function startSignIn(screen: SignInScreen): void {
     return;
   }
 
-  const isNoDevice = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
-  const need = isNoDevice ? "none" : screen.device;
+  const isGuest = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
+  const need = isGuest ? "none" : screen.device;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
   let here: RestaurantContext | undefined;
   let isStarted = false;
   let login: LoginView | undefined;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
   let asking: { uid: string; answer: Promise<LoginFailure | undefined> } | undefined;
 
   /** Answers false when the page has to start anew, for another account or branch. */
@@ -92,7 +94,6 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   function enter({ record }: Account): void {
-    clearTimeout(loginTimer);
     const canSwitch = getManagerRestaurantsList(record).length > 1;
     gate.open(canSwitch ? switchButton(() => showRestaurants(record)) : nothing);
     if (isStarted) return;
@@ -101,7 +102,6 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   function showLogin(failure?: LoginFailure): void {
-    clearTimeout(loginTimer);
     gate.show("login", (redraw) => {
       login = loginView(screen.login, logIn, redraw);
       return login;
@@ -149,6 +149,11 @@ export function startSignIn(screen: SignInScreen): void {
     if (user && !isLoggingOut()) await proceed(user.uid);
   }
 
+  function askAgainLater(): void {
+    clearTimeout(nextTry);
+    nextTry = setTimeout(proceedAgain, CONFIRM_AGAIN_AFTER);
+  }
+
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     forgetFormerAccount(uid);
     const step = await findNextStep(uid, need);
@@ -161,7 +166,6 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   function take(step: NextStep): LoginFailure | undefined {
-    clearTimeout(loginTimer);
     if (step.kind === "chooseRestaurant") showRestaurants(step.record);
     if (step.kind === "setUpDevice" && adopt(step.account)) {
       const view = screen.device === "customerDisplay" ? customerDisplayView : deviceSetupView;
@@ -170,11 +174,11 @@ export function startSignIn(screen: SignInScreen): void {
     if (step.kind === "work") {
       if (step.device) cacheDeviceRuntimeBindings(step.device);
       if (adopt(step.account)) enter(step.account);
-      if (!step.isConfirmed) setTimeout(proceedAgain, CONFIRM_AGAIN_AFTER);
+      if (!step.isConfirmed) askAgainLater();
     }
     if (step.kind !== "failed") return undefined;
     const isOffline = isLikelyTransientNetworkError(step.error);
-    if (isOffline) setTimeout(proceedAgain, CONFIRM_AGAIN_AFTER);
+    if (isOffline) askAgainLater();
     const failure = isOffline ? RECONNECT : loginFailure(step.error);
     showLogin(failure);
     return failure;
@@ -192,7 +196,9 @@ export function startSignIn(screen: SignInScreen): void {
     else showLogin();
   }
 
-  const loginTimer = setTimeout(showLogin, LOGIN_AFTER);
+  setTimeout(() => {
+    if (!isStarted && !gate.isShowing()) showLogin();
+  }, LOGIN_AFTER);
   const known = screen.freshLogin || isSignedOut() ? undefined : findAccount();
   if (known && (need !== "registered" || getStoredDeviceId() !== "")) {
     adopt(known);

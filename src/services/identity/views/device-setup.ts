@@ -24,6 +24,8 @@ import type { GateView } from "./gate";
 
 const TYPES = ["register", "kitchen", "customer", "public"];
 
+const LATE = "The cloud does not answer. The device is created as soon as the connection is back.";
+
 const PRINT_PROFILES = [
   { value: "panel", label: "Print Profile: Corvanta Desktop" },
   { value: "kitchen", label: "Print Profile: Kitchen" },
@@ -51,6 +53,7 @@ export function deviceSetupView(
   let devices: Rows<DeviceRecord> = { state: "loading" };
   let choosing: DeviceRecord | undefined;
   let creating = false;
+  let isLate = false;
   let error = "";
 
   const load = async () => {
@@ -88,8 +91,8 @@ export function deviceSetupView(
     creating = true;
     error = "";
     redraw();
-    const late = setTimeout(() => {
-      error = "The cloud does not answer. The device is created as soon as the connection is back.";
+    const timer = setTimeout(() => {
+      isLate = true;
       redraw();
     }, 5 * SECOND);
     try {
@@ -99,8 +102,8 @@ export function deviceSetupView(
       console.error("[AUTH] Error creating device:", failure);
       error = messageOf(failure) || "Error creating device";
     }
-    clearTimeout(late);
-    creating = false;
+    clearTimeout(timer);
+    isLate = creating = false;
     redraw();
   };
 
@@ -193,7 +196,7 @@ export function deviceSetupView(
           <h2>${isKitchen ? "+ Create Kitchen Device" : "Create New Device"}</h2>
           ${lockedType ? html`<p>Device: ${isPanel ? "Zuriz Ivere" : formatDeviceTypeLabel(lockedType)}</p>` : nothing}
           ${form(create, newDevice())}
-          <p class="gate-error" role="alert">${error}</p>
+          <p class="gate-error ${isLate ? "gate-waiting" : ""}" role="alert">${isLate ? LATE : error}</p>
         </div>`,
       }),
     opened() {

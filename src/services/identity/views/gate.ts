@@ -11,6 +11,7 @@ export interface GateView {
 export interface Gate {
   /** Takes the place of the screen. One that shows already stays as it is, with what was typed into it. */
   show(name: string, open: (redraw: () => void) => GateView): void;
+  isShowing(): boolean;
   /** Gives the window back to the screen; `above` may stay over it. */
   open(above: unknown): void;
 }
@@ -18,30 +19,29 @@ export interface Gate {
 export function createGate(screen: HTMLElement): Gate {
   const host = document.createElement("div");
   screen.after(host);
-  let shown = "";
-  let close = () => {};
+  let shown: { name: string; view: GateView; close: () => void } | undefined;
 
   const leave = () => {
-    close();
-    close = () => {};
+    shown?.close();
+    shown = undefined;
     render(nothing, host);
   };
   return {
     show(name, open) {
-      if (shown === name) return;
+      if (shown?.name === name) return;
       leave();
-      shown = name;
-      screen.hidden = true;
+      screen.style.display = "none";
       const view = open(() => {
-        if (shown === name) render(view.content(), host);
+        if (shown?.view === view) render(view.content(), host);
       });
+      shown = { name, view, close: () => {} };
       render(view.content(), host);
-      close = view.opened?.(host) ?? close;
+      shown.close = view.opened?.(host) ?? shown.close;
     },
+    isShowing: () => shown !== undefined,
     open(above) {
       leave();
-      shown = "";
-      screen.hidden = false;
+      screen.style.display = "";
       render(above, host);
     },
   };

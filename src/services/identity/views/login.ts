@@ -46,6 +46,7 @@ export function loginView(
     busy = true;
     fail(undefined);
     const next = await logIn(credentials);
+    if (!next) entry.password = "";
     busy = false;
     fail(next);
   };

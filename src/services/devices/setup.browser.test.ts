@@ -1,0 +1,56 @@
+import { doc, setDoc } from "firebase/firestore";
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { getDeviceSecret, getStoredDeviceId } from "./binding";
+import { getBranchDevicesForPicker, getDeviceDocument } from "./registry";
+import { selectDeviceForSetup, startCustomerDisplay } from "./setup";
+
+let own: SignedInForTest;
+
+const fail = (calls: object[]) =>
+  fetch(`${own.address}/switches`, { method: "POST", body: JSON.stringify({ calls }) });
+const add = (id: string, fields: object) =>
+  setDoc(doc(own.cloud.database, `branches/${own.branch}/devices/${id}`), { type: "register", ...fields });
+
+beforeAll(async () => {
+  own = await signInForTest();
+  await Promise.all([add("counter", { name: "Front" }), add("retired", { active: false })]);
+  return () => fail([]);
+});
+beforeEach(() => {
+  localStorage.clear();
+  Object.assign(localStorage, { restaurantUid: own.uid, restaurantBranch: own.branch });
+});
+
+test("only a device that the branch has and uses is bound; until then the former one stays", async () => {
+  Object.assign(localStorage, { deviceId: "former", deviceSecret: "of the former" });
+  const bind = (id: string) => selectDeviceForSetup({ id, branchCode: own.branch });
+  await expect(bind("retired")).rejects.toThrow("Selected device is inactive.");
+  await expect(bind("deleted")).rejects.toThrow("Selected device was not found in allowed branches.");
+  expect([getStoredDeviceId(), getDeviceSecret()]).toEqual(["former", "of the former"]);
+
+  await fail(["generateDeviceSecret", "createDeviceSecret"].map((name) => ({ name, refuse: "Not today" })));
+  await bind("counter");
+  expect([getStoredDeviceId(), getDeviceSecret()]).toEqual(["counter", ""]);
+
+  await fail([{ name: "generateDeviceSecret", refuse: "Unknown function" }]);
+  await bind("counter");
+  expect(getDeviceSecret()).not.toBe("");
+});
+
+test("a display works in the branch of its account, however that was typed", async () => {
+  await expect(startCustomerDisplay("OTHER")).rejects.toThrow("Cross-branch customer setup is blocked.");
+  await startCustomerDisplay(` ${own.branch.toLowerCase()} `);
+  expect(localStorage.restaurantBranch).toBe(own.branch);
+  expect(await getDeviceDocument(getStoredDeviceId())).toMatchObject({
+    type: "customer",
+    branchCode: own.branch,
+  });
+});
+
+test("a branch that refuses hides no other; when all do, that is no empty list", async () => {
+  const devices = await getBranchDevicesForPicker(["FOREIGN", own.branch]);
+  expect(devices.find(({ id }) => id === "counter")).toMatchObject({ name: "Front", branchCode: own.branch });
+  expect(devices.find(({ id }) => id === "retired")).toBeUndefined();
+  await expect(getBranchDevicesForPicker(["FOREIGN"])).rejects.toThrow();
+});
