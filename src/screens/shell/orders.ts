@@ -12,11 +12,22 @@ import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../serv
  */
 export type OrdersState = "loading" | "ready" | "failed";
 
-/** Fires once for each change of the orders or of their state. */
+export interface OrdersFailure {
+  /** In words for the person at the counter. */
+  message: string;
+  /** Where a technician adds the index that the cloud misses. */
+  indexUrl?: string;
+}
+
+/** Fires once for each change of the orders or of their state; what happens under an overlay counts as one. */
 export const ordersChanged = createSignal();
 
 let store: TodayOrdersStore | undefined;
-let state: OrdersState = "loading";
+let isUpToDate = false;
+let failure: OrdersFailure | undefined;
+/** How many overlays hide the board. */
+let covers = 0;
+let isNewsWaiting = false;
 
 /** The newest first. */
 export function listOrders(): readonly TodayOrderRow[] {
@@ -29,18 +40,47 @@ export function findOrder(reference: OrderReference): TodayOrderRow | undefined 
 }
 
 export function getOrdersState(): OrdersState {
-  return state === "ready" || listOrders().length > 0 ? "ready" : state;
+  if (isUpToDate || listOrders().length > 0) return "ready";
+  return failure ? "failed" : "loading";
+}
+
+export function getOrdersFailure(): OrdersFailure | undefined {
+  return getOrdersState() === "failed" ? failure : undefined;
+}
+
+/** For what changes an order here before the cloud has it. There is none until the device's orders are read. */
+export function getOrdersStore(): TodayOrdersStore | undefined {
+  return store;
+}
+
+/** An overlay that hides the board calls it when it opens, and the function given back when it has closed. */
+export function coverBoard(): () => void {
+  covers++;
+  let isOver = false;
+  return () => {
+    if (isOver) return;
+    isOver = true;
+    covers--;
+    if (isNewsWaiting) tellOfChange();
+  };
 }
 
 /** The start of the shell hands over the branch's orders here, once. */
 export function showOrders(opened: TodayOrdersStore): void {
   store = opened;
-  addEventListener("ps:v2:today-store", () => ordersChanged.emit());
-  ordersChanged.emit();
+  addEventListener("ps:v2:today-store", tellOfChange);
+  tellOfChange();
 }
 
-export function setOrdersState(next: OrdersState): void {
-  if (next === state) return;
-  state = next;
-  ordersChanged.emit();
+/** Whether the cloud has told all of today's orders, and what it said when it did not. */
+export function noteCloudState(next: "upToDate" | OrdersFailure): void {
+  const before = getOrdersState();
+  isUpToDate ||= next === "upToDate";
+  failure = next === "upToDate" ? undefined : next;
+  if (getOrdersState() !== before) tellOfChange();
+}
+
+function tellOfChange(): void {
+  isNewsWaiting = covers > 0;
+  if (!isNewsWaiting) ordersChanged.emit();
 }

@@ -21,6 +21,8 @@ import type { TodayOrdersStore } from "./today";
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
 export type TodaySyncEvent = { branchCode: string } & (
   | { event: "local_only" }
+  /** The live query has brought everything there is. */
+  | { event: "up_to_date" }
   | { event: "snapshot_failed"; message: string; retryInMs: number }
   | { event: "cloud_applied"; reason: string; count: number }
   | { event: "refresh_failed"; reason: string; message: string }
@@ -64,15 +66,12 @@ export class TodayOrdersSync {
     const followNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {
       if (detail.event === "day_rollover") this.follow();
     };
-    const minute = setInterval(() => {
-      this.store.ensureCurrentDay();
-      if (this.isCurrent) this.store.settleChanges();
-    }, MINUTE);
+    const settle = setInterval(() => this.isCurrent && this.store.settleChanges(), MINUTE);
     addEventListener("online", lookAgain);
     addEventListener("focus", lookAgain);
     addEventListener("ps:v2:today-store", followNewDay);
     this.endings = [
-      () => clearInterval(minute),
+      () => clearInterval(settle),
       () => removeEventListener("online", lookAgain),
       () => removeEventListener("focus", lookAgain),
       () => removeEventListener("ps:v2:today-store", followNewDay),
@@ -115,7 +114,7 @@ export class TodayOrdersSync {
   }
 
   /** Opens the live query on the current day. When it fails it is opened again, which reads everything anew. */
-  private follow(): void {
+  follow(): void {
     this.endLive?.();
     this.isCurrent = false;
     const endQuery = onSnapshot(
@@ -127,11 +126,14 @@ export class TodayOrdersSync {
         this.isCurrent = !result.metadata.fromCache;
         // an order that is deleted in the cloud stays on the board for the rest of the day
         const changed = result.docChanges().filter(({ type }) => type !== "removed");
-        this.take(
+        const taken = this.take(
           changed.map(({ doc }) => doc),
           "snapshot",
         );
-        if (becameCurrent && result.empty) this.refreshNow({ reason: "start" });
+        if (!becameCurrent) return;
+        const { branchCode } = this.store;
+        taken.then(() => announce("ps:v2:today-sync", { branchCode, event: "up_to_date" }));
+        if (result.empty) this.refreshNow({ reason: "start" });
       },
       (error) => {
         this.isCurrent = false;

@@ -176,6 +176,13 @@ export class TodayOrdersStore {
     return true;
   }
 
+  /** Orders of earlier days stay only while something of them is unsent; answers how many have gone now. */
+  dropEarlierDays(): number {
+    const count = this.forgetEarlierDays();
+    if (count > 0) this.changed("dropEarlierDays");
+    return count;
+  }
+
   private upsertLocal(given: OrderRow, source: "local_order" | "local_draft"): void {
     this.ensureCurrentDay();
     const id = orderIdOf(given);
@@ -226,13 +233,14 @@ export class TodayOrdersStore {
     this.noteUnsentWork();
   }
 
-  private forgetEarlierDays(): void {
+  private forgetEarlierDays(): number {
     const unsent = ordersWithUnsentWork();
-    for (const { key, names } of [...this.book.records.values()]) {
-      if (key.startsWith(this.dayKey) || names.some((name) => unsent.has(name))) continue;
-      this.book.records.change([key], (orders) => orders.delete(key));
-    }
+    const over = [...this.book.records.values()].filter(
+      ({ key, names }) => !key.startsWith(this.dayKey) && !names.some((name) => unsent.has(name)),
+    );
+    for (const { key } of over) this.book.records.change([key], (orders) => orders.delete(key));
     dropEarlierResolves(this.now(), unsent);
+    return over.length;
   }
 
   private changed(reason: string): void {
