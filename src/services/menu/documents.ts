@@ -4,12 +4,11 @@ import {
   doc,
   getDocFromServer,
   getDocsFromServer,
-  onSnapshot,
   type QueryDocumentSnapshot,
   serverTimestamp,
   setDoc,
 } from "firebase/firestore";
-import { MINUTE, SECOND } from "../../base/time";
+import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud, NO_ANSWER } from "../cloud/client";
 import type { Place } from "./place";
@@ -49,39 +48,4 @@ export function writeFields(path: string, fields: object, merge: boolean): Promi
     10 * SECOND,
     "The cloud does not answer. The change will be saved once the connection is back.",
   );
-}
-
-const MAX_PAUSE = MINUTE;
-
-/**
- * Follows a document, without this screen's own changes that the cloud has not confirmed. A query that fails is
- * opened again, which also reads the document anew.
- */
-export function followDocument(
-  path: string,
-  take: (document: DocumentSnapshot) => void,
-  failed: (error: unknown) => void,
-): () => void {
-  let pause = 2 * SECOND;
-  let end: () => void;
-  const open = () => {
-    end = onSnapshot(
-      doc(getCloud().database, path),
-      // without these a confirmed change that moves no field would not be told
-      { includeMetadataChanges: true },
-      (document) => {
-        if (document.metadata.fromCache || document.metadata.hasPendingWrites) return;
-        pause = 2 * SECOND;
-        take(document);
-      },
-      (error) => {
-        failed(error);
-        const timer = setTimeout(open, pause);
-        end = () => clearTimeout(timer);
-        pause = Math.min(MAX_PAUSE, 2 * pause);
-      },
-    );
-  };
-  open();
-  return () => end();
 }
