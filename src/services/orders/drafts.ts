@@ -1,8 +1,9 @@
 import { readNumber, toCents } from "../../base/money";
-import { readJson, writeJson } from "../../base/store";
+import { readJson, remove, writeJson } from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { takeLocalDisplayNumber } from "./display-counter";
+import { removeDraftResolve } from "./resolves";
 import type { ClientOrderId, OrderDoc, OrderType } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { getCartItemLineTotal } from "./rules/totals";
@@ -48,6 +49,12 @@ export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
     viewId: textOf(draft.viewId) || "main",
     paymentStatus: textOf(draft.paymentStatus) || "pending",
   };
+}
+
+/** For a draft that has become an order, or that nobody wants any more. */
+export function removeLocalDraft(draftId: string): void {
+  remove(DRAFTS + draftId.trim());
+  removeDraftResolve(draftId);
 }
 
 /** Older order screens labelled their own numbers with an L. */

@@ -109,6 +109,13 @@ export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
   return dead.length;
 }
 
+/** The unsent work for an order, by whichever of its ids it names the order. */
+export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask[] {
+  return ownTasks(queue).filter(({ payload }) =>
+    ORDER_FIELDS.some((field) => names.includes(textOf(payload[field]))),
+  );
+}
+
 /** The ids by which unsent work of any account names its orders. What the device keeps for them has to stay. */
 export function ordersWithUnsentWork(): Set<string> {
   const names = allTasks("zel:outbox:").flatMap(({ payload }) =>
