@@ -35,7 +35,7 @@ async function logIn(page: Page, { email, password }: Pick<TestRestaurant, "emai
   await page.getByRole("button", { name: "Login" }).click();
 }
 
-const board = (page: Page) => page.getByText("The orders board");
+const board = (page: Page) => page.locator("#app-root");
 const stored = (page: Page) => page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
 const devicesOf = (branch: string) => cloud.database.query({ collection: `branches/${branch}/devices` });
 

@@ -1,3 +1,4 @@
+import { createHook } from "../../base/hook";
 import { createSignal } from "../../base/signal";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../services/orders/today";
 
@@ -47,6 +48,9 @@ export function getOrdersState(): OrdersState {
 export function getOrdersFailure(): OrdersFailure | undefined {
   return getOrdersState() === "failed" ? failure : undefined;
 }
+
+/** Asks the cloud once more. It is asked again by itself, but somebody who waits wants to do something. */
+export const loadOrdersAgain = createHook<[]>();
 
 /** For what changes an order here before the cloud has it. There is none until the device's orders are read. */
 export function getOrdersStore(): TodayOrdersStore | undefined {

@@ -115,6 +115,7 @@ export class TodayOrdersSync {
 
   /** Opens the live query on the current day. When it fails it is opened again, which reads everything anew. */
   follow(): void {
+    if (this.endings.length === 0) return;
     this.endLive?.();
     this.isCurrent = false;
     const endQuery = onSnapshot(

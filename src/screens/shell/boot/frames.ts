@@ -1,0 +1,79 @@
+import { readText } from "../../../base/store";
+import { textOf } from "../../../base/text";
+import { findRestaurantContext } from "../../../services/identity/context";
+import { getActiveViewIdSafe } from "../../../services/menu/place";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { orderIdOf } from "../../../services/orders/rules/order-row";
+
+/**
+ * The order screen and the payment screen open in frames of the shell. They are loaded ahead, so that a tap on New
+ * Order or Pay finds them ready; an overlay keeps its frame when the address is the same.
+ */
+
+/** The order screen for the branch and view that the shell is at, unless the address names others. */
+export function orderScreenAddress(asked = "m2.html?embedded=1"): string {
+  const address = shellAddress(asked);
+  const parameters = address.searchParams;
+  if (!parameters.get("viewId") && !parameters.get("view")) parameters.set("viewId", getActiveViewIdSafe());
+  const branch = findRestaurantContext()?.branch;
+  if (!parameters.get("branchId") && branch) parameters.set("branchId", branch);
+  return address.pathname + address.search;
+}
+
+/** The payment screen for the selected order, unless the address names another or a draft. */
+export function paymentScreenAddress(asked = "payment.html", selected?: OrderRow): string {
+  const address = shellAddress(asked);
+  const parameters = address.searchParams;
+  const orderId = selected ? orderIdOf(selected) : "";
+  if (!parameters.get("orderId") && !parameters.get("draftId") && orderId !== "") {
+    parameters.set("orderId", orderId);
+  }
+  return address.pathname + address.search;
+}
+
+function shellAddress(asked: string): URL {
+  const address = new URL(asked, location.href);
+  address.searchParams.set("shell", "v2");
+  address.searchParams.set("local", "1");
+  return address;
+}
+
+/** The order screen is heavy, so a device has to ask for it; the payment screen is warm unless it asks for none. */
+export function prewarmFrames(): void {
+  const [asked, stored] = wishesFor("m2Prewarm");
+  if (asked || stored) setTimeout(() => warm("m2Frame", orderScreenAddress()), 120);
+  const payment = wishesFor("paymentPrewarm").find((wish) => wish !== undefined) ?? true;
+  if (payment) setTimeout(() => warm("paymentFrame", paymentScreenAddress("payment.html?prewarm=1")), 300);
+}
+
+function wishesFor(name: string): (boolean | undefined)[] {
+  const values = [new URLSearchParams(location.search).get(name), readText(`ps:v2:${name}`)].map(textOf);
+  return values.map((value) => (/^(1|true|0|false)$/i.test(value) ? /^(1|true)$/i.test(value) : undefined));
+}
+
+function warm(id: string, address: string): void {
+  const frame = findFrame(id);
+  if (frame && addressOf(frame) === undefined) frame.src = address;
+}
+
+/** A loaded order screen goes along when the shell's view changes, but never under the hands of somebody. */
+export function refreshM2IfBranchChanged(): void {
+  const frame = findFrame("m2Frame");
+  const loaded = frame && addressOf(frame);
+  if (!loaded || frame.closest(".open")) return;
+  const wanted = new URL(orderScreenAddress(), location.href);
+  const isSame = ["viewId", "branchId"].every(
+    (name) => wanted.searchParams.get(name) === loaded.searchParams.get(name),
+  );
+  if (!isSame) frame.src = wanted.href;
+}
+
+function findFrame(id: string): HTMLIFrameElement | null {
+  return document.querySelector<HTMLIFrameElement>(`iframe#${id}`);
+}
+
+/** Where the frame really is, wherever its screen has gone by itself; nothing while it is blank. */
+function addressOf(frame: HTMLIFrameElement): URL | undefined {
+  const address = frame.contentWindow?.location.href ?? "about:blank";
+  return address === "about:blank" ? undefined : new URL(address);
+}

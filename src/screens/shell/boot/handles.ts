@@ -1,0 +1,43 @@
+import { ZelEventSourcing } from "../../../services/ledger";
+import type { OrderStore } from "../../../services/ledger/order-store";
+import type { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
+import type { TodayOrdersStore } from "../../../services/orders/today";
+import type { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "./days";
+import type { ShellLedger } from "./ledger";
+
+/** What the shell offers on its window: to the screens in its frames, and to technicians at the console. */
+declare global {
+  interface Window {
+    __psV2TodayOrdersStore?: TodayOrdersStore;
+    __psV2TodayOrdersSync?: TodayOrdersSync;
+    /** The payment screen asks it what is paid. */
+    __psV2EventOrderStore?: OrderStore;
+    __psV2EventOrderSync?: EventOrderSyncEngine;
+    ZelEventSourcing?: typeof ZelEventSourcing;
+    __psV2RunFiveAmMaintenanceNow?: (reason?: string) => ReturnType<typeof runFiveAmMaintenance>;
+    __psV2ForceDayRolloverTest?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
+    __psForceTodayRolloverCheck?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
+    /** Opens the live query on today's orders anew. */
+    __psForceTodayOrdersResubscribe?: (reason?: string) => { ok: true; reason: string; dayKey: string };
+  }
+}
+
+export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): void {
+  const { store, sync } = work;
+  const changeDay = (reason?: string) => forceDayRolloverForTest(work, reason);
+  Object.assign(window, {
+    __psV2TodayOrdersStore: store,
+    __psV2TodayOrdersSync: sync,
+    __psV2EventOrderStore: ledger?.orders,
+    __psV2EventOrderSync: ledger?.sync,
+    ZelEventSourcing,
+    __psV2RunFiveAmMaintenanceNow: (reason) => runFiveAmMaintenance(work, reason),
+    __psV2ForceDayRolloverTest: changeDay,
+    __psForceTodayRolloverCheck: changeDay,
+    __psForceTodayOrdersResubscribe(reason = "manual_force") {
+      sync.follow();
+      return { ok: true, reason, dayKey: store.dayKey };
+    },
+  } satisfies Partial<Window>);
+}

@@ -1,0 +1,120 @@
+import { readNumber } from "../../../base/money";
+import { readText } from "../../../base/store";
+import { firstText, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { getStoredDeviceId } from "../../../services/identity/context";
+import { OrderStore } from "../../../services/ledger/order-store";
+import type { NewOp } from "../../../services/ledger/rules/operations";
+import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
+import { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
+import { openingOf } from "../../../services/orders/rules/ledger-ops";
+import type { ClientOrderId } from "../../../services/orders/rules/order-document";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
+
+/** A page in somebody's own browser is no device of the restaurant, and still tells its changes from others'. */
+const NO_DEVICE = "zuriz-ivere-v2";
+
+/** An order as it was before the news about it, and what the news says of it by itself. */
+export interface Subject {
+  before: OrderRow | undefined;
+  message: OrderReference & { draftId?: string; total?: number };
+}
+
+/**
+ * Keeps the ledger beside the day's orders. It is a mirror: nothing on the board waits for it, and a failure in it
+ * stops nobody.
+ */
+export class ShellLedger {
+  readonly sync: EventOrderSyncEngine;
+  private isSeeding = false;
+  private isAskedAgain = false;
+
+  static async open(today: TodayOrdersStore): Promise<ShellLedger> {
+    const { restaurantUid: uid, branchCode } = today;
+    const deviceId = getStoredDeviceId() || NO_DEVICE;
+    return new ShellLedger(today, await OrderStore.open({ uid, branchCode, deviceId }));
+  }
+
+  private constructor(
+    private readonly today: TodayOrdersStore,
+    readonly orders: OrderStore,
+  ) {
+    this.sync = new EventOrderSyncEngine({
+      store: orders,
+      flushIntervalMs: getEventSyncIntervalMs(),
+      shadowAcknowledgeWhenUnavailable: eventSyncShadowAckEnabled(),
+    });
+    addEventListener("ps:v2:today-store", ({ detail }) => {
+      if (detail.event === "day_rollover") orders.dropEarlierDays().catch(report);
+      this.seed();
+    });
+    this.sync.start();
+    this.seed();
+  }
+
+  /** Records what follows for the order that the news is about. */
+  async record({ before, message }: Subject, decide: (order: OrderSnapshot) => NewOp[]): Promise<void> {
+    const orderId = before
+      ? textOf(before.id)
+      : firstText(message.orderId, message.draftId, message.clientOrderId, message.orderNumber);
+    if (orderId === "") return;
+    const { orderNumber, total } = message;
+    const clientOrderId = textOf(message.clientOrderId) as ClientOrderId;
+    const known = before ?? { orderNumber, clientOrderId, total };
+    try {
+      await this.orders.bootstrapOrder(orderId, openingOf(known, getTaxRate()));
+      await this.orders.change(orderId, (order) => (order ? decide(order) : []));
+      this.sync.kick();
+    } catch (error) {
+      report(error);
+    }
+  }
+
+  /** Opens the orders of the board that the ledger does not have, one by one, so that news may come between. */
+  private async seed(): Promise<void> {
+    this.isAskedAgain = true;
+    if (this.isSeeding) return;
+    this.isSeeding = true;
+    try {
+      while (this.isAskedAgain) {
+        this.isAskedAgain = false;
+        for (const order of this.today.listForRender()) {
+          if (this.orders.getOrder(order.id) || this.isBeingChanged(order)) continue;
+          await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
+        }
+      }
+    } catch (error) {
+      report(error);
+    } finally {
+      this.isSeeding = false;
+    }
+  }
+
+  /** What this device has just changed is recorded as that change, unless the ledger had the order before. */
+  private isBeingChanged({ clientOrderId, __v2LocalMeta }: TodayOrderRow): boolean {
+    const { pendingEdit, pendingPayment } = __v2LocalMeta;
+    return (pendingEdit || pendingPayment) && !this.orders.getOrder(textOf(clientOrderId));
+  }
+}
+
+function report(error: unknown): void {
+  console.error("[LEDGER] An order could not be recorded:", error);
+}
+
+/** For a cloud without the function: what waits there would otherwise wait for ever. */
+export function eventSyncShadowAckEnabled(): boolean {
+  const wish = settingsOf("eventSyncShadowAck").find((text) => /^(1|0|true|false)$/i.test(text));
+  return /^(1|true)$/i.test(wish ?? "");
+}
+
+export function getEventSyncIntervalMs(): number {
+  const times = settingsOf("eventSyncMs").map((text) => Math.round(readNumber(text) ?? 0));
+  return times.find((time) => time >= SECOND) ?? 6 * SECOND;
+}
+
+/** For technicians: the address says it for this start, the device for all. */
+function settingsOf(name: string): string[] {
+  return [new URLSearchParams(location.search).get(name), readText(`ps:v2:${name}`)].map(textOf);
+}

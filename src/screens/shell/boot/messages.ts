@@ -1,0 +1,128 @@
+import { readNumber } from "../../../base/money";
+import { isRecord, readFlag, textOf } from "../../../base/text";
+import { onMessage } from "../../../services/frames/frames";
+import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
+import { readLocalDraftOrder } from "../../../services/orders/drafts";
+import { type EditedItem, opsOfEdit } from "../../../services/orders/rules/ledger-lines";
+import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders/rules/ledger-ops";
+import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
+import type { ShellLedger } from "./ledger";
+
+/**
+ * The order screen and the payment screen tell what happens to an order while it happens. The board shows it at
+ * once, and the ledger records it; the cloud learns of it through the queues of these screens.
+ */
+export function hearScreens(
+  store: TodayOrdersStore,
+  /** Perhaps still being opened, for which the board does not wait. */
+  ledger: ShellLedger | Promise<ShellLedger | undefined>,
+): void {
+  const record: ShellLedger["record"] = async (...news) => (await ledger)?.record(...news);
+  const updateDraft = ({ draftId }: { draftId: string }) => {
+    const draft = readLocalDraftOrder(textOf(draftId));
+    if (draft) store.upsertLocalDraft(draft);
+  };
+  const resolve = ({ draftId, orderId }: { draftId?: string; orderId?: string }) => {
+    if (textOf(draftId) !== "" && textOf(orderId) !== "") {
+      store.markResolved({ draftId: textOf(draftId), orderId: textOf(orderId) });
+    }
+  };
+
+  onMessage(framesOf("m2Frame", "paymentFrame"), {
+    "zuriz-ivere-v2:local-order-created": ({ order }) => {
+      if (isRecord(order) && orderIdOf(order as OrderRow) !== "") store.upsertLocalOrder(order as OrderRow);
+    },
+    "zuriz-ivere:local-draft-created": updateDraft,
+    "zuriz-ivere:local-draft-updated": updateDraft,
+    "zuriz-ivere:local-draft-removed": ({ draftId }) => void store.removeOrder(textOf(draftId)),
+    "zuriz-ivere:draft-payment-synced": resolve,
+    "m2:done": resolve,
+
+    "zuriz-ivere-v2:order-edit-optimistic": (message) => {
+      const reference = referenceOf(message);
+      const before = store.find(reference);
+      store.applyLocalEdit({ ...reference, patch: editPatch(message) });
+      const items = Array.isArray(message.items) ? (message.items as EditedItem[]) : [];
+      // an order without any line is none: such a list has been lost on its way
+      if (items.length === 0) return;
+      record({ before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
+    },
+    "zuriz-ivere-v2:discount-optimistic": (message) => {
+      const before = store.find(referenceOf(message));
+      record({ before, message }, () => [opOfDiscount(message)]);
+    },
+    "zuriz-ivere:draft-payment-updated": (message) => pay(message, "message_draft_payment_updated"),
+    "zuriz-ivere-v2:payment-optimistic": (message) => pay(message, "message_payment_optimistic"),
+  });
+
+  function pay(message: PaymentMessage, note: string): void {
+    const reference = referenceOf(message);
+    const before = store.find(reference);
+    store.applyLocalPayment({ ...reference, paymentPatch: paymentPatch(message) });
+    // the cloud enters card payments, from the card processor's own confirmation
+    if (isCardPayment(message)) return;
+    const isLater = typeOf(message) === "pay_later";
+    record({ before, message }, (order) =>
+      isLater ? opsOfPayLater(order, note) : opsOfCash(order, message, { before, note }),
+    );
+  }
+}
+
+type PaymentMessage = PaidAmounts & Partial<FrameMessages["zuriz-ivere-v2:payment-optimistic"]>;
+
+function framesOf(...ids: string[]): () => (Window | null | undefined)[] {
+  return () => ids.map((id) => document.querySelector<HTMLIFrameElement>(`iframe#${id}`)?.contentWindow);
+}
+
+function referenceOf(message: OrderReference & { draftId?: string; cloudOrderId?: string }): OrderReference {
+  return {
+    orderId: textOf(message.orderId) || textOf(message.cloudOrderId) || textOf(message.draftId),
+    clientOrderId: textOf(message.clientOrderId),
+    orderNumber: textOf(message.orderNumber),
+  };
+}
+
+/** What the message does not say stays as it was. */
+function editPatch(message: FrameMessages["zuriz-ivere-v2:order-edit-optimistic"]): Partial<OrderDoc> {
+  const { items, orderType } = message;
+  const patch: Record<string, unknown> = amountsOf(message, ["subtotal", "tax", "total"]);
+  if (Array.isArray(items)) patch.items = items;
+  if (orderType !== undefined) patch.orderType = (textOf(orderType) || "walkin") as OrderType;
+  for (const field of GUEST_FIELDS) {
+    if (message[field] !== undefined) patch[field] = textOf(message[field]);
+  }
+  return { ...patch, updatedAt: Date.now() };
+}
+
+const GUEST_FIELDS = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;
+
+function paymentPatch(message: PaymentMessage): Partial<OrderDoc> {
+  const { paymentStatus, paymentType } = message;
+  return {
+    paymentStatus: textOf(paymentStatus) || "pending",
+    ...(textOf(paymentType) && { paymentType }),
+    ...amountsOf(message, ["amountPaid", "cashPaid", "cardPaid", "total"]),
+    updatedAt: Date.now(),
+  };
+}
+
+function amountsOf<Field extends string>(message: { [field in Field]?: unknown }, fields: Field[]) {
+  return Object.fromEntries(
+    fields.map((field) => [field, readNumber(message[field])]).filter(([, amount]) => amount !== undefined),
+  );
+}
+
+const typeOf = ({ paymentType }: PaymentMessage) => textOf(paymentType).toLowerCase();
+
+function isCardPayment(message: PaymentMessage): boolean {
+  const { paymentIntentId, paymentId, terminalRef, piId, verifiedByStripe, cardLast4 } = message;
+  if (typeOf(message) === "pay_later") return false;
+  return (
+    ["card", "mixed"].includes(typeOf(message)) ||
+    [paymentIntentId, paymentId, terminalRef, piId].some((id) => /^pi_/i.test(textOf(id))) ||
+    readFlag(verifiedByStripe) ||
+    textOf(cardLast4) !== ""
+  );
+}

@@ -1,0 +1,125 @@
+import { type Cents, readCents, readNumber, toCents } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import type { CardPayment, NewOp, OrderOpening } from "../../ledger/rules/operations";
+import { cardPaymentsOf } from "../../ledger/rules/order-changes";
+import type { OrderSnapshot } from "../../ledger/rules/snapshot";
+import { extractOrderServiceFeesArray } from "../../payments/rules/service-fees";
+import { ledgerLinesOf } from "./ledger-lines";
+import { type OrderRow, orderIdOf, paidCentsOf, totalCentsOf } from "./order-row";
+
+/** What orders, and the messages about their money, mean to this device's ledger. */
+
+const SOURCE = "zuriz-ivere";
+
+/** Everything that is known of an order: what is left out here is missing in the ledger from then on. */
+export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening {
+  const totalCents = Math.max(0, totalCentsOf(order));
+  const taxCents = Math.max(0, readCents(order.tax) ?? order.taxCents ?? 0);
+  const fees = extractOrderServiceFeesArray(order);
+  const serviceFeeCents = fees.reduce((sum, fee) => sum + toCents(fee.amount), 0);
+  const lines = ledgerLinesOf(order.items ?? []).filter(({ voided }) => !voided);
+  return {
+    totalCents,
+    taxCents,
+    serviceFeeCents,
+    subtotalCents: Math.max(0, totalCents - taxCents - serviceFeeCents),
+    taxRate: readNumber(order.taxRate) ?? branchTaxRate,
+    taxExempt: order.taxExempt === true,
+    discountType: order.discountType,
+    discountValue: readNumber(order.discountValue),
+    items: lines.map(({ voided, ...line }) => line),
+    ...knownPaymentsOf(order),
+    source: textOf(order.source) || SOURCE,
+    meta: {
+      orderNumber: firstText(order.orderNumber, order.orderDisplayNumber, order.displayNumber),
+      orderDisplayNumber: firstText(order.orderDisplayNumber, order.displayNumber),
+      displayNumber: firstText(order.displayNumber, order.orderDisplayNumber),
+      clientOrderId: textOf(order.clientOrderId),
+      source: textOf(order.source) || SOURCE,
+      paymentStatus: textOf(order.paymentStatus),
+      paymentType: textOf(order.paymentType),
+      customerName: textOf(order.customerName),
+      customerPhone: textOf(order.customerPhone),
+      orderType: textOf(order.orderType),
+    },
+  };
+}
+
+/** An order that came with its amounts but without their entries is paid all the same. */
+function knownPaymentsOf(order: OrderRow): { cashCents: Cents; cardPayments: CardPayment[] } {
+  const cardPayments = cardPaymentsOf(order);
+  const entered = cardPayments.reduce((sum, { amountCents }) => sum + amountCents, 0);
+  const cardCents = Math.max(entered, readCents(order.cardPaid) ?? 0);
+  // one taken on this device is entered by the cloud, under the card processor's own id
+  const missing = order.__v2LocalMeta?.pendingPayment ? 0 : cardCents - entered;
+  if (missing > 0) cardPayments.push({ paymentIntentId: `${orderIdOf(order)}:card`, amountCents: missing });
+  return { cashCents: Math.max(0, paidCentsOf(order) - cardCents), cardPayments };
+}
+
+/** What a screen says has been paid on an order, in all. */
+export interface PaidInAll {
+  amountPaid?: number;
+  cashPaid?: number;
+  cardPaid?: number;
+  total?: number;
+}
+
+/**
+ * The cash that the ledger does not have yet. `before` is the order as it was shown until now: a total above that
+ * one has a fee in it that came with the payment.
+ */
+export function opsOfCash(
+  order: OrderSnapshot,
+  paid: PaidInAll,
+  { before, note }: { before: OrderRow | undefined; note: string },
+): NewOp[] {
+  const [amountPaid, cashPaid, cardPaid, total] = [
+    paid.amountPaid,
+    paid.cashPaid,
+    paid.cardPaid,
+    paid.total,
+  ].map((amount) => Math.max(0, readCents(amount) ?? 0)) as [Cents, Cents, Cents, Cents];
+  const newCard = Math.max(0, cardPaid - order.cardCents);
+  const cents =
+    Math.max(0, cashPaid - order.cashCents) || Math.max(0, amountPaid - order.paidCents) - newCard;
+  if (cents <= 0) return [];
+  const feeCents = before ? total - totalCentsOf(before) : 0;
+  const payload = { amountReceivedCents: cents, applyAmountCents: cents, changeDueCents: 0, note };
+  return [
+    ...(feeCents > 0 ? [feeOp((order.serviceFeeCents ?? 0) + feeCents)] : []),
+    { type: "RECORD_CASH_PAYMENT", payload },
+  ];
+}
+
+const feeOp = (serviceFeeCents: Cents): NewOp => ({
+  type: "APPLY_SERVICE_FEE",
+  payload: { serviceFeeCents },
+});
+
+export function opsOfPayLater(order: OrderSnapshot, note: string): NewOp[] {
+  const isMarked = order.paymentType === "pay_later" && order.paidCents === 0;
+  return isMarked ? [] : [{ type: "PAY_LATER_MARKED", payload: { note: note.slice(0, 120) } }];
+}
+
+export interface NewDiscount {
+  discountType?: string | null;
+  discountValue?: number;
+  taxRate?: number;
+  taxExempt?: boolean;
+}
+
+/** A type that is none takes the discount away. */
+export function opOfDiscount({ discountType, discountValue, taxRate, taxExempt }: NewDiscount): NewOp {
+  const type = textOf(discountType).toLowerCase();
+  const isDiscount = type === "percent" || type === "cash";
+  const rate = readNumber(taxRate);
+  return {
+    type: "APPLY_DISCOUNT",
+    payload: {
+      discountType: isDiscount ? type : "",
+      discountValue: isDiscount ? (readNumber(discountValue) ?? 0) : 0,
+      ...(rate !== undefined && { taxRate: rate }),
+      ...(taxExempt !== undefined && { taxExempt: taxExempt === true }),
+    },
+  };
+}
