@@ -23,7 +23,7 @@ export interface ToastOptions {
 
 /**
  * A short message that stops nobody. The newest stands lowest. A kind that is none of `info`, `success` and
- * `error` ("warn") shows as `info`. A long message is cut to one line; a tap shows all of it and keeps it.
+ * `error` ("warn") shows as `info`. Of a very long message a tap shows all, and keeps it.
  */
 export function showToast(message: unknown, kind = "info", options: ToastOptions = {}): void {
   const { place = "corner" } = options;

@@ -59,7 +59,7 @@ function cartItem(
 
 /** Each device may have its own type for orders. */
 function displayStyle(): string {
-  const font = textOf(readText("orderDisplayFont")) || "Arial, sans-serif";
+  const font = textOf(readText("orderDisplayFont")) || "inherit";
   const size = Number.parseInt(readText("orderDisplayFontSize") ?? "", 10) || 14;
   return `--item-font: ${font}; --item-size: ${size}px`;
 }

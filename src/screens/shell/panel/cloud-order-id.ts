@@ -1,0 +1,67 @@
+import {
+  collection,
+  type DocumentReference,
+  doc,
+  getDocFromServer,
+  getDocsFromServer,
+  limit,
+  query,
+  where,
+} from "firebase/firestore";
+import { textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { delay, withLimit } from "../../../base/wait";
+import { getCloud } from "../../../services/cloud/client";
+import { getRestaurantContext } from "../../../services/identity/context";
+import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "../../../services/orders/resolves";
+import { isLikelyLocalId } from "../../../services/orders/rules/ids";
+import type { CloudOrderId } from "../../../services/orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+
+/**
+ * The order's id in the cloud. While the cloud still creates an order of this device, it waits; nothing when there
+ * is none by then.
+ */
+export async function resolveCloudOrderId(
+  order: OrderRow,
+  { waitMs = 12 * SECOND, pollMs = 350 } = {},
+): Promise<CloudOrderId | undefined> {
+  const id = orderIdOf(order);
+  if (id !== "" && !isLikelyLocalId(id)) return id as CloudOrderId;
+  const names = [...new Set([textOf(order.clientOrderId), id])].filter((name) => name !== "");
+  const end = Date.now() + waitMs;
+  for (let round = 0; ; round++) {
+    // the device mostly learns it by itself
+    const known = names.map(readResolvedOrder).find(Boolean);
+    if (known) return known.orderId;
+    if (round % 4 === 0) {
+      const found = await withLimit(askCloud(names), 3 * SECOND).catch(() => undefined);
+      if (found) return found;
+    }
+    if (Date.now() >= end) return undefined;
+    await delay(pollMs);
+  }
+}
+
+async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
+  const branch = doc(getCloud().database, "branches", getRestaurantContext().branch);
+  for (const name of names) {
+    const order = (await readCreated(branch, name)) ?? (await findOrder(branch, name));
+    if (!order) continue;
+    writeResolvedOrder(name, order);
+    return order.orderId as CloudOrderId;
+  }
+  return undefined;
+}
+
+/** The cloud notes which order it has made for a device's id. */
+async function readCreated(branch: DocumentReference, name: string): Promise<CreatedOrder | undefined> {
+  const created = (await getDocFromServer(doc(branch, "orderIdempotency", name))).data();
+  return textOf(created?.orderId) === "" ? undefined : (created as CreatedOrder);
+}
+
+async function findOrder(branch: DocumentReference, name: string): Promise<CreatedOrder | undefined> {
+  const orders = query(collection(branch, "orders"), where("clientOrderId", "==", name), limit(1));
+  const [found] = (await getDocsFromServer(orders)).docs;
+  return found && { ...found.data(), orderId: found.id };
+}

@@ -1,0 +1,69 @@
+import { collection, getDocsFromServer, query, where } from "firebase/firestore";
+import { firstText, textOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
+import { getCloud } from "../../../services/cloud/client";
+import { getRestaurantContext } from "../../../services/identity/context";
+import type { OrderDoc } from "../../../services/orders/rules/order-document";
+
+/** How often a customer has ordered at the branch, on whichever day. */
+export interface CustomerOrders {
+  total: number;
+  voided: number;
+}
+
+/** Numbers that differ only in blanks, brackets and dashes are one customer's. A text without digits is its own. */
+export function normalizePhoneForOrderCount(phone: string): string {
+  return phone.replace(/[^\d+]/g, "") || phone.trim();
+}
+
+const CUSTOMER_ORDER_COUNT_TTL_MS = 5 * MINUTE;
+const counts = new Map<string, { count: Promise<CustomerOrders>; at: number }>();
+
+/** Asks the cloud once for all who want to know within some minutes. A count that failed is not kept. */
+export function countCustomerOrders(phone: string, key: string): Promise<CustomerOrders> {
+  const known = counts.get(key);
+  if (known && Date.now() < known.at + CUSTOMER_ORDER_COUNT_TTL_MS) return known.count;
+  const count = askCloud(phone, key);
+  counts.set(key, { count, at: Date.now() });
+  count.catch(() => counts.delete(key));
+  return count;
+}
+
+async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
+  const orders = collection(getCloud().database, "branches", getRestaurantContext().branch, "orders");
+  const wanted = [
+    ["customerPhoneNormalized", key],
+    ["customerPhone", key],
+    ...(phone === key ? [] : [["customerPhone", phone]]),
+    ["phone", phone],
+  ] as [string, string][];
+  const answers = await Promise.allSettled(
+    wanted.map(([field, value]) =>
+      withLimit(getDocsFromServer(query(orders, where(field, "==", value))), 10 * SECOND),
+    ),
+  );
+  const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value.docs] : []));
+  if (found.length === 0) throw new Error("The customer's orders could not be counted");
+  const documents = new Map(found.flat().map((document) => [document.id, document.data() as OrderDoc]));
+  return { total: documents.size, voided: [...documents.values()].filter(isVoided).length };
+}
+
+function isVoided({ cancelledAt, noshowAt, voidStatus, orderStatus }: OrderDoc): boolean {
+  return (
+    Boolean(cancelledAt || noshowAt || voidStatus) || /^(cancelled|voided|noshow)$/i.test(textOf(orderStatus))
+  );
+}
+
+export interface Customer {
+  name: string;
+  phone: string;
+  /** Under which the customer's orders are counted. Empty when there is no phone. */
+  phoneKey: string;
+}
+
+export function customerOf(order: OrderDoc & { phone?: string }): Customer {
+  const phone = firstText(order.customerPhone, order.phone);
+  const phoneKey = phone && (textOf(order.customerPhoneNormalized) || normalizePhoneForOrderCount(phone));
+  return { name: textOf(order.customerName), phone, phoneKey };
+}

@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { footerLocks } from "./footer-state";
+
+const unpaid: OrderRow = { total: 20, paymentStatus: "pending" };
+const paid: OrderRow = { total: 20, paymentStatus: "paid", amountPaid: 20 };
+const draft = { ...unpaid, __isLocalDraft: true };
+
+test.each<[what: string, tickets: OrderRow[], locked: string]>([
+  ["nothing selected", [], "discount edit pay split tax-exempt void"],
+  ["an unpaid order", [unpaid], ""],
+  ["a paid one", [paid], "discount merge pay split tax-exempt void"],
+  ["a part payment", [{ ...unpaid, cashPaid: 5 }], "merge split void"],
+  ["paid, but without a total", [{ paymentStatus: "paid", total: 0 }], "merge split void"],
+  ["a paid order with an unpaid ticket", [paid, unpaid], "merge split void"],
+  [
+    "a payment of which only the entry is there",
+    [{ ...unpaid, payments: [{ amount: 0 }] }],
+    "merge split void",
+  ],
+  ["an order that the cloud does not have yet", [draft], "discount merge split tax-exempt"],
+  ["the same, paid", [{ ...draft, cashPaid: 20 }], "discount merge pay split tax-exempt void"],
+])("%s locks: %s", (_, tickets, locked) => {
+  const reasons = Object.entries(footerLocks(tickets)).filter(([, reason]) => reason);
+  expect(
+    reasons
+      .map(([action]) => action)
+      .sort()
+      .join(" "),
+  ).toBe(locked);
+});

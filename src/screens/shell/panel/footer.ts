@@ -1,0 +1,130 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { messageOf } from "../../../base/text";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { showToast } from "../../../ui/overlays/toast";
+import { type SignName, sign } from "../../../ui/signs";
+import { showPanelFriendlyMessage } from "../notices/messages";
+import { getSelectedOrder } from "../selection";
+import { type FooterAction, footerLocks, whatIsPaid } from "./footer-state";
+import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "./hooks";
+import { printOrderReceipt } from "./print";
+import { voidOrder } from "./void";
+import "./footer.css";
+
+interface Control {
+  action: FooterAction;
+  label: string;
+  sign: SignName;
+  title: string;
+  start: ((order: TodayOrderRow) => unknown) & { isFilled?: () => boolean };
+  /** Said while the module that brings the action is missing. */
+  missing?: string;
+}
+
+const CONTROLS: Control[] = [
+  { action: "print", label: "Print", sign: "printer", title: "Print Receipt", start: printOrderReceipt },
+  {
+    action: "check",
+    label: "Check",
+    sign: "check",
+    title: "Check today's unpaid Stripe orders",
+    start: checkCardPayments,
+    missing: "Card payments cannot be checked from here yet.",
+  },
+  {
+    action: "tax-exempt",
+    label: "Tax Free",
+    sign: "receipt",
+    title: "Tax Exempt",
+    start: () => showToast("Tax Exempt feature removed.", "info", { ttlMs: 3_000 }),
+  },
+  {
+    action: "discount",
+    label: "Discount",
+    sign: "tag",
+    title: "Discount",
+    start: discountOrder,
+    missing: "Discounts cannot be given from here yet.",
+  },
+  { action: "void", label: "Void", sign: "cross", title: "Void Order", start: voidOrder },
+  {
+    action: "split",
+    label: "Split",
+    sign: "puzzle",
+    title: "Split Order",
+    start: splitOrder,
+    missing: "Orders cannot be split from here yet.",
+  },
+  {
+    action: "merge",
+    label: "Merge",
+    sign: "clip",
+    title: "Merge Orders",
+    start: mergeOrders,
+    missing: "Orders cannot be merged from here yet.",
+  },
+  {
+    action: "edit",
+    label: "Edit",
+    sign: "pencil",
+    title: "Edit Order",
+    start: editOrder,
+    missing: "Orders cannot be edited from here yet.",
+  },
+  {
+    action: "pay",
+    label: "Pay",
+    sign: "dollar",
+    title: "Pay Order",
+    start: payOrder,
+    missing: "Payments cannot be taken from here yet.",
+  },
+];
+
+/** Actions at work. Two fast taps start one of them once. */
+const busy = new Set<FooterAction>();
+
+export function footer(order: TodayOrderRow | undefined, redraw: () => void): TemplateResult {
+  const { isFull } = whatIsPaid(order ? [order] : []);
+  const tap = async (control: Control) => {
+    // a redraw may still be to come
+    const selected = getSelectedOrder();
+    const reason = reasonAgainst(control, selected);
+    if (busy.has(control.action)) return;
+    if (reason) {
+      showPanelFriendlyMessage(reason);
+      return;
+    }
+    busy.add(control.action);
+    redraw();
+    try {
+      // what needs an order is locked while none is selected
+      await control.start(selected as TodayOrderRow);
+    } catch (error) {
+      showToast(`${control.label} did not work: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
+    } finally {
+      busy.delete(control.action);
+      redraw();
+    }
+  };
+  return html`${CONTROLS.map((control) => {
+    const { action, label } = control;
+    const reason = reasonAgainst(control, order);
+    const title = action === "edit" && isFull ? "Edit paid order (add items only)" : control.title;
+    return html`<button
+      type="button"
+      class="footer-btn"
+      data-action=${action}
+      title=${reason ?? title}
+      aria-disabled=${reason ? "true" : nothing}
+      aria-busy=${busy.has(action) ? "true" : nothing}
+      @click=${() => tap(control)}
+    >
+      ${busy.has(action) ? html`<span class="ui-spinner"></span>` : sign(control.sign)}<span>${label}</span>
+    </button>`;
+  })}`;
+}
+
+function reasonAgainst({ action, start, missing }: Control, order: TodayOrderRow | undefined) {
+  return footerLocks(order ? [order] : [])[action] ?? (start.isFilled?.() === false ? missing : undefined);
+}

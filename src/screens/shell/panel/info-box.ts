@@ -1,0 +1,39 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { type CustomerOrders, countCustomerOrders, customerOf } from "./customer-orders";
+
+/** What is known of the shown customer's orders: nothing while they are being counted. */
+let shown: { key: string; orders?: CustomerOrders | "unknown" } = { key: "" };
+
+/** Which order it is, and whose. `redraw` is called once the customer's orders are counted. */
+export function infoBox(order: TodayOrderRow, redraw: () => void): TemplateResult {
+  const { name, phone, phoneKey } = customerOf(order);
+  const line = (label: string, text: unknown) => html`<div><dt>${label}</dt><dd>${text}</dd></div>`;
+  return html`<h2 class="info-number">#${getDisplayNumber(order)}</h2>
+    <dl class="info-customer">
+      ${name ? line("Customer:", html`<span title=${name}>${name}</span>`) : nothing}
+      ${phone ? line("Phone:", phone) : nothing}
+      ${phone ? line("Orders:", ordersText(order, phone, phoneKey, redraw)) : nothing}
+    </dl>`;
+}
+
+function ordersText(order: TodayOrderRow, phone: string, phoneKey: string, redraw: () => void) {
+  const key = `${order.screenKey}|${phoneKey}`;
+  if (shown.key !== key) {
+    shown = { key };
+    const show = (orders: CustomerOrders | "unknown") => {
+      if (shown.key !== key) return;
+      shown = { key, orders };
+      redraw();
+    };
+    countCustomerOrders(phone, phoneKey).then(show, () => show("unknown"));
+  }
+  const { orders } = shown;
+  if (orders === undefined) return "…";
+  if (orders === "unknown") return "—";
+  // the cloud has not counted the order that it does not have yet
+  const total = orders.total + (order.__isLocalDraft ? 1 : 0);
+  const voided = html` <small class="info-voided">(Voided: ${orders.voided})</small>`;
+  return html`${total}${orders.voided > 0 ? voided : nothing}`;
+}

@@ -1,0 +1,37 @@
+import { html, render } from "lit-html";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { renderCartItemsList } from "../../../services/orders/views/item-lines";
+import { ordersChanged } from "../orders";
+import { getSelectedOrder, selectionChanged } from "../selection";
+import { footer } from "./footer";
+import { infoBox } from "./info-box";
+import { paymentBox } from "./payment-box";
+import { shownItems } from "./shown-items";
+import "./panel.css";
+
+/** Shows the selected order in one place and its actions in the other, and both follow it from then on. */
+export function startPanel(places: { panel: HTMLElement; footer: HTMLElement }): void {
+  const draw = () => {
+    const order = getSelectedOrder();
+    render(panel(order, draw), places.panel);
+    render(footer(order, draw), places.footer);
+  };
+  ordersChanged.listen(draw);
+  selectionChanged.listen(draw);
+  draw();
+}
+
+function panel(order: TodayOrderRow | undefined, redraw: () => void) {
+  return html`
+    <section class="panel-info" aria-label="Order">${order && infoBox(order, redraw)}</section>
+    <section class="panel-items" aria-label="Items">
+      ${
+        order
+          ? renderCartItemsList(shownItems([order]), { quantityText: wholeQuantity })
+          : html`<p class="panel-empty">Select an order to view items</p>`
+      }
+    </section>
+    <section class="panel-payment" aria-label="Payment">${order && paymentBox(order)}</section>`;
+}
+
+const wholeQuantity = (quantity: number) => `${Math.trunc(quantity)}-`;
