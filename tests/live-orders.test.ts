@@ -1,0 +1,147 @@
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { placeOrder } from "../local/functions/orders/place-order";
+import type { FunctionContext } from "../local/functions/types";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import type { OrderStore } from "../src/services/ledger/order-store";
+import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
+import { findChromium } from "./chromium";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+import { tellShell } from "./order-screen";
+
+declare const __psV2EventOrderStore: OrderStore;
+
+let cloud: RunningLocal;
+let browser: Browser;
+let restaurant: TestRestaurant;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await chromium.launch({ executablePath: findChromium() });
+});
+beforeEach(async () => {
+  cloud.switches.set({});
+  restaurant = await addRestaurant(cloud.database);
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+/** A new device of the restaurant, at its board. */
+async function openTill(device?: BrowserContext): Promise<Page> {
+  const page = await (device ?? (await browser.newContext())).newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await page.getByLabel("Email").fill(restaurant.email);
+  await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
+  await page.getByRole("button", { name: "Login" }).click();
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await page.getByText("No orders found.").waitFor();
+  return page;
+}
+
+/** As another device's order reaches the cloud, also while this one has no connection. */
+function placeElsewhere(
+  customerName: string,
+  order: { clientOrderId?: string; paymentStatus?: string } = {},
+) {
+  const { uid, email, branch } = restaurant;
+  const caller = { uid, email, claims: {}, branches: [branch] };
+  const context: FunctionContext = {
+    database: cloud.database,
+    settings: cloud.settings,
+    caller,
+    now: Date.now,
+  };
+  const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 1, path: [], price: 10 }];
+  const metadata = { source: "register", branch, customerName };
+  const request = { items, metadata, paymentType: "pay_later", ...order };
+  return placeOrder(request, context) as Promise<PlaceOrderResponse>;
+}
+
+const order = (page: Page, text: string) => page.getByRole("listitem").filter({ hasText: text });
+const ledgerOf = (page: Page, id: string) =>
+  page.evaluate((orderId) => {
+    const { paidCents, totalCents } = __psV2EventOrderStore.getOrder(orderId) ?? {};
+    return [paidCents, totalCents];
+  }, id);
+
+test("an order placed on a second device appears without a reload", async () => {
+  const till = await openTill();
+  await placeElsewhere("Ann");
+  await order(till, "Ann").waitFor();
+});
+
+test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
+  const device = await browser.newContext();
+  const till = await openTill(device);
+  await placeElsewhere("Ann");
+  await order(till, "Ann").waitFor();
+
+  cloud.switches.set({ connection: "silent" });
+  await till.reload();
+  await order(till, "Ann").waitFor({ timeout: 5_000 });
+  await placeElsewhere("Ben");
+  const local = {
+    id: "loc_1",
+    clientOrderId: "loc_1",
+    displayNumber: "77",
+    customerName: "Cleo",
+    total: 10.8,
+  };
+  const items = [{ lineId: "line_1", name: "Soup", quantity: 1, totalPrice: 10 }];
+  const created = { ...local, items, subtotal: 10, tax: 0.8, createdAtClient: Date.now() };
+  await tellShell(till, "zuriz-ivere-v2:local-order-created", { order: created });
+  await order(till, "Cleo").waitFor();
+  const paid = { clientOrderId: "loc_1", amountPaid: 11.3, cashPaid: 11.3, total: 11.3 };
+  for (const type of ["zuriz-ivere:draft-payment-updated", "zuriz-ivere-v2:payment-optimistic"] as const) {
+    await tellShell(till, type, { ...paid, paymentStatus: "paid" }, "paymentFrame");
+  }
+  // a fee came with the payment, and two messages tell of the same cash
+  await order(till, "Cleo").filter({ hasText: "paid" }).filter({ hasText: "$11.30" }).waitFor();
+  await expect.poll(() => ledgerOf(till, "loc_1")).toEqual([1130, 1130]);
+  await till.reload();
+  await order(till, "Cleo").filter({ hasText: "paid" }).waitFor();
+
+  cloud.switches.set({});
+  await order(till, "Ben").waitFor({ timeout: 60_000 });
+  // the queue of the order screen has reached the cloud
+  const { orderId, displayNumber } = await placeElsewhere("Cleo", { clientOrderId: "loc_1" });
+  await order(till, `#${displayNumber}`).filter({ hasText: "Cleo" }).waitFor();
+  expect(await order(till, "").allInnerTexts()).toHaveLength(3);
+  await expect.poll(() => ledgerOf(till, orderId)).toEqual([1130, 1130]);
+});
+
+test("the day changes at midnight, and an order that is still unsent stays reachable", async () => {
+  // where it is the last hour of the day now, and a minute from now as well
+  const hoursAhead = ((23 - new Date(Date.now() + 60_000).getUTCHours() + 12) % 24) - 12;
+  const device = await browser.newContext({
+    timezoneId: `Etc/GMT${hoursAhead > 0 ? "-" : "+"}${Math.abs(hoursAhead)}`,
+  });
+  await device.addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() + Number(localStorage.skipped ?? 0);
+  });
+  const till = await openTill(device);
+  await placeElsewhere("Ann");
+  await order(till, "Ann").waitFor();
+  const unsent = { id: "loc_1", customerName: "Ben", total: 10.8, createdAtClient: Date.now() };
+  await tellShell(till, "zuriz-ivere-v2:local-order-created", { order: unsent });
+  await order(till, "Ben").waitFor();
+  await till.evaluate(
+    ({ uid, branch }) => {
+      const task = { uid, branch, payload: { clientOrderId: "loc_1" }, createdAt: new Date().toISOString() };
+      localStorage["zel:outbox:m2:checkout:v1:task"] = JSON.stringify(task);
+      localStorage.skipped = 3_700_000;
+      // the device wakes
+      dispatchEvent(new Event("focus"));
+    },
+    { uid: restaurant.uid, branch: restaurant.branch },
+  );
+  await order(till, "Ann").waitFor({ state: "detached" });
+  await order(till, "Ben").waitFor();
+  await till.reload();
+  await order(till, "Ben").waitFor();
+  expect(await order(till, "").allInnerTexts()).toHaveLength(1);
+});
