@@ -36,7 +36,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
   brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged());
 }
 
-async function startOrders(context: RestaurantContext): Promise<void> {
+export async function startOrders(context: RestaurantContext): Promise<void> {
   const store = await TodayOrdersStore.open(context);
   showOrders(store);
   const ledger = ShellLedger.open(store).catch((error) => {
