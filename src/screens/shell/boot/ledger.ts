@@ -7,7 +7,7 @@ import { OrderStore } from "../../../services/ledger/order-store";
 import type { NewOp } from "../../../services/ledger/rules/operations";
 import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
 import { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
-import { openingOf } from "../../../services/orders/rules/ledger-ops";
+import { openingOf } from "../../../services/orders/rules/ledger/ops";
 import type { ClientOrderId } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";

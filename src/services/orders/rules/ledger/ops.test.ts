@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { foldOrder } from "../../ledger/rules/fold";
-import type { NewOp, OrderOp } from "../../ledger/rules/operations";
-import type { OrderSnapshot } from "../../ledger/rules/snapshot";
-import { type EditedItem, opsOfEdit } from "./ledger-lines";
-import { openingOf, opOfDiscount, opsOfCash, opsOfPayLater, type PaidInAll } from "./ledger-ops";
-import type { OrderRow } from "./order-row";
+import { foldOrder } from "../../../ledger/rules/fold";
+import type { NewOp, OrderOp } from "../../../ledger/rules/operations";
+import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
+import type { OrderRow } from "../order-row";
+import { type EditedItem, opsOfEdit } from "./lines";
+import { openingOf, opOfDiscount, opsOfCash, opsOfPayLater, type PaidInAll } from "./ops";
 
 /** The order as the ledger has it, after one step follows on the other. */
 function ledgerOrder(row: OrderRow, ...steps: ((order: OrderSnapshot) => NewOp[])[]): OrderSnapshot {

@@ -1,10 +1,10 @@
-import { readNumber, toCents } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
-import type { NewOp } from "../../ledger/rules/operations";
-import type { LineSnapshot } from "../../ledger/rules/snapshot";
-import { haveSameContent } from "./copies";
-import { DISCOUNT_ENTRY, type OrderItem, type PathEntry } from "./order-document";
-import type { PricedLine } from "./totals";
+import { readNumber, toCents } from "../../../../base/money";
+import { firstText, textOf } from "../../../../base/text";
+import type { NewOp } from "../../../ledger/rules/operations";
+import type { LineSnapshot } from "../../../ledger/rules/snapshot";
+import { haveSameContent } from "../copies";
+import { DISCOUNT_ENTRY, type OrderItem, type PathEntry } from "../order-document";
+import type { PricedLine } from "../totals";
 
 /** The lines of an order as the ledgers of all devices know them, and what changes them. */
 

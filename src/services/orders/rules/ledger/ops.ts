@@ -1,11 +1,11 @@
-import { type Cents, readCents, readNumber, toCents } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
-import type { CardPayment, NewOp, OrderOpening } from "../../ledger/rules/operations";
-import { cardPaymentsOf } from "../../ledger/rules/order-changes";
-import type { OrderSnapshot } from "../../ledger/rules/snapshot";
-import { extractOrderServiceFeesArray } from "../../payments/rules/service-fees";
-import { ledgerLinesOf } from "./ledger-lines";
-import { type OrderRow, orderIdOf, paidCentsOf, totalCentsOf } from "./order-row";
+import { type Cents, readCents, readNumber, toCents } from "../../../../base/money";
+import { firstText, textOf } from "../../../../base/text";
+import type { CardPayment, NewOp, OrderOpening } from "../../../ledger/rules/operations";
+import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
+import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
+import { extractOrderServiceFeesArray } from "../../../payments/rules/service-fees";
+import { type OrderRow, orderIdOf, paidCentsOf, totalCentsOf } from "../order-row";
+import { ledgerLinesOf } from "./lines";
 
 /** What orders, and the messages about their money, mean to this device's ledger. */
 

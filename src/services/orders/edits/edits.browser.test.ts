@@ -1,0 +1,80 @@
+import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
+import { beforeAll, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { signInForTest } from "../../cloud/test-cloud";
+import type { OrderItem } from "../rules/order-document";
+import type { OrderRow } from "../rules/order-row";
+import { voidOrderItemInline, writeOrderItems } from "./items";
+import { cancelItemAfterKitchen, createCancelAfterKitchenTicket, deleteOrderGroup } from "./tickets";
+import { getOrderRef, ordersCollection } from "./writer";
+
+let bossPin: string;
+
+beforeAll(async () => {
+  const restaurant = await signInForTest();
+  bossPin = restaurant.bossPin;
+  Object.assign(localStorage, { restaurantUid: restaurant.uid, restaurantBranch: restaurant.branch });
+});
+
+const soup: OrderItem = {
+  lineId: "1",
+  itemId: "soup",
+  name: "Soup",
+  quantity: 3,
+  totalPrice: 9,
+  sentToKitchen: true,
+};
+const tea: OrderItem = { lineId: "2", itemId: "tea", name: "Tea", quantity: 1, totalPrice: 2 };
+
+async function order(id: string, fields: object = {}): Promise<OrderRow> {
+  const stored = { orderNumber: `20260118-${id}`, items: [soup, tea], taxRate: 10, total: 12.1, ...fields };
+  await setDoc(getOrderRef(id), stored);
+  return { id, ...stored };
+}
+const read = async (id: string) => (await getDoc(getOrderRef(id))).data()!;
+const ticketsOf = async (id: string): Promise<DocumentData[]> =>
+  (await getDocs(ordersCollection())).docs
+    .map((document) => document.data())
+    .filter(({ orderId }) => orderId === id);
+
+test("a voided line leaves the order its discount and its fee", async () => {
+  const fee = { id: "fee_1", name: "Service", type: "fixed", value: 0.5, amount: 0.5 };
+  const before = await order("void", { discountType: "percent", discountValue: 50, serviceFees: [fee] });
+  const voiding = voidOrderItemInline(before, 0);
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  await userEvent.keyboard(`${bossPin}{Enter}`);
+  const items = await voiding;
+  const after = await read("void");
+  expect(after).toMatchObject({ subtotal: 2, tax: 0.1, total: 1.6, editedBy: "Boss", hasVoids: true });
+  expect(after.items[0]).toMatchObject({ voided: true, quantity: 0, cancelledQty: 3, voidedBy: "Boss" });
+  await writeOrderItems({ ...before, items }, [tea]);
+  expect(await read("void")).not.toHaveProperty("voidStatus");
+});
+
+test("what the kitchen takes back is never more than it had", async () => {
+  const row = await order("cancel");
+  await createCancelAfterKitchenTicket(row, soup, 2, "other");
+  await createCancelAfterKitchenTicket(row, soup, 2, "other");
+  await expect(createCancelAfterKitchenTicket(row, soup, 1, "other")).rejects.toThrow("already");
+  expect(await cancelItemAfterKitchen("cancel", "main", tea)).toBe(false);
+  const tickets = (await ticketsOf("cancel")).map(({ subId, total }) => [subId, total]);
+  expect(tickets.sort()).toEqual([
+    ["C1", -6],
+    ["C2", -3],
+  ]);
+});
+
+test("a guest who never came takes along what was added, unless money was taken", async () => {
+  await order("gone");
+  await order("paid", { amountPaid: 1 });
+  await setDoc(getOrderRef("added"), { type: "add_after_kitchen", parentOrderNumber: "20260118-gone" });
+  await deleteOrderGroup("gone");
+  for (const id of ["gone", "added"]) {
+    expect(await read(id)).toMatchObject({
+      orderStatus: "cancelled",
+      hiddenInRegister: true,
+      hiddenInKitchen: false,
+    });
+  }
+  await expect(deleteOrderGroup("paid")).rejects.toThrow("already paid");
+});

@@ -1,0 +1,18 @@
+/** Why an order on which money was taken refuses a change. */
+export const PAID_ORDER_MESSAGES = {
+  cancel:
+    "This order is already paid, so it cannot be cancelled. Please use Refund if the payment needs to be reversed.",
+  itemDelete:
+    "This order is already paid, so original items are locked. Add new items as separate lines on this ticket.",
+  kitchen: "This order is already paid and does not need to be sent again.",
+  quantity:
+    "This order is already paid, so original item quantities are locked. Add the extra quantity as a new line.",
+};
+
+export class PaidOrderError extends Error {
+  override name = "PaidOrderError";
+
+  constructor(change: keyof typeof PAID_ORDER_MESSAGES) {
+    super(PAID_ORDER_MESSAGES[change]);
+  }
+}

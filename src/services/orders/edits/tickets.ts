@@ -1,0 +1,154 @@
+import {
+  type DocumentSnapshot,
+  getDocFromServer,
+  getDocs,
+  getDocsFromServer,
+  query,
+  serverTimestamp,
+  setDoc,
+  updateDoc,
+  where,
+  writeBatch,
+} from "firebase/firestore";
+import { getCloud } from "../../cloud/client";
+import { getRestaurantContext } from "../../identity/context";
+import { plainCopy } from "../rules/copies";
+import { type CancelledLine, cancelledTicketLine, nextCancelSubId, unitsLeft } from "../rules/edits/cancel";
+import { noShowFields } from "../rules/no-show";
+import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
+import { type OrderRow, orderIdOf } from "../rules/order-row";
+import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { PaidOrderError } from "./paid-order";
+import { accountName, deviceName, getOrderRef, ordersCollection, settled } from "./writer";
+
+/**
+ * What is taken back of an order that the kitchen has: each change is a ticket of its own, with amounts below 0.
+ * The order itself is never deleted.
+ */
+
+export const CANCEL_REASONS = ["customer_changed_mind", "item_unavailable", "other"] as const;
+
+/** Takes units of one line back. Those that were taken back before are gone already. */
+export async function createCancelAfterKitchenTicket(
+  order: OrderRow,
+  item: OrderItem,
+  cancelQty: number,
+  reason: string,
+): Promise<void> {
+  const orderId = (order.orderId || orderIdOf(order)) as CloudOrderId;
+  const tickets = await cancelTicketsOf(orderId);
+  const quantity = Math.min(cancelQty, unitsLeft(item, tickets));
+  if (!(quantity > 0)) throw new Error("Everything of this item has been cancelled already.");
+  const line = { ...cancelledTicketLine(item, quantity), sourceSubId: order.subId || "main" };
+  const now = serverTimestamp();
+  const ticket = {
+    ...ticketOf(orderId, line),
+    subId: nextCancelSubId(tickets.map(({ subId }) => subId ?? "")),
+    orderNumber: order.orderNumber ?? "",
+    sentToKitchenAt: now,
+    isVisibleToKitchen: true,
+    status: "NEW",
+    orderStatus: "NEW",
+    meta: { cancelledBy: accountName(), cancelledAt: now, deviceId: deviceName(), reason },
+  };
+  await settled(setDoc(getOrderRef(), ticket));
+}
+
+/** Takes a whole line back, and notes on the order that it was edited. Answers false when the kitchen has no such line. */
+export async function cancelItemAfterKitchen(
+  orderId: string,
+  ticketId: string,
+  item: OrderItem,
+): Promise<boolean> {
+  if (orderId === "" || !item.sentToKitchen) return false;
+  const quantity = item.quantity ?? 1;
+  const { lineTotal } = cancelledTicketLine(item, quantity);
+  const line = { ...plainCopy(item), quantity, lineTotal, cancelledAfterKitchen: true };
+  const now = serverTimestamp();
+  const by = accountName();
+  const batch = writeBatch(getCloud().database);
+  batch.set(getOrderRef(), {
+    ...ticketOf(orderId, line),
+    parentOrderId: orderId,
+    subId: `C${100 + Math.floor(Math.random() * 900)}`,
+    orderStatus: "cancelled",
+    cancellationReason: "after_kitchen",
+    hiddenInRegister: false,
+    hiddenInKitchen: false,
+    meta: {
+      cancelledBy: by,
+      cancelledAt: now,
+      deviceId: deviceName(),
+      sourceSubId: ticketId || item.id || null,
+    },
+  });
+  batch.update(getOrderRef(orderId), {
+    wasEdited: true,
+    editedAt: now,
+    editedBy: by,
+    editedReason: "cancel_after_kitchen",
+    editedSource: "register_cancelItemAfterKitchen",
+    updatedAt: now,
+  });
+  await settled(batch.commit());
+  return true;
+}
+
+function ticketOf(orderId: string, line: { lineTotal: number }) {
+  const now = serverTimestamp();
+  return {
+    type: "cancel_after_kitchen",
+    branch: getRestaurantContext().branch,
+    orderId,
+    items: [line],
+    subtotal: line.lineTotal,
+    tax: 0,
+    total: line.lineTotal,
+    paymentStatus: "pending",
+    paymentType: "cancel",
+    sentToKitchen: true,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+type CancelTicket = Omit<OrderDoc, "items"> & { items?: CancelledLine[] };
+
+async function cancelTicketsOf(orderId: string): Promise<CancelTicket[]> {
+  const find = query(
+    ordersCollection(),
+    where("orderId", "==", orderId),
+    where("type", "==", "cancel_after_kitchen"),
+  );
+  return (await settled(getDocs(find))).docs.map((document) => document.data() as CancelTicket);
+}
+
+/** The guest never came: the order, and what was added to it after the kitchen had it, are cancelled. */
+export async function deleteOrderGroup(orderId: string): Promise<void> {
+  const order = (await settled(getDocFromServer(getOrderRef(orderId)))).data() as OrderDoc | undefined;
+  if (!order) throw new Error("The cloud has no such order.");
+  if (isOrderPaymentLockedForEdit(order)) throw new PaidOrderError("cancel");
+  const fields = { ...noShowFields(serverTimestamp()), cancelledBy: accountName() };
+  await settled(updateDoc(getOrderRef(orderId), fields));
+  const batch = writeBatch(getCloud().database);
+  for (const ticket of await addedTicketsOf(orderId, order)) batch.update(ticket.ref, fields);
+  await settled(batch.commit());
+}
+
+async function addedTicketsOf(orderId: string, { orderNumber }: OrderDoc): Promise<DocumentSnapshot[]> {
+  const links: [field: string, value: unknown][] = [
+    ["parentOrderId", orderId],
+    ["orderId", orderId],
+  ];
+  if (orderNumber) links.push(["parentOrderNumber", orderNumber]);
+  const found = await Promise.all(
+    links.map(([field, value]) =>
+      settled(
+        getDocsFromServer(
+          query(ordersCollection(), where("type", "==", "add_after_kitchen"), where(field, "==", value)),
+        ),
+      ),
+    ),
+  );
+  return [...new Map(found.flatMap(({ docs }) => docs).map((ticket) => [ticket.id, ticket])).values()];
+}

@@ -1,0 +1,87 @@
+import { textOf } from "../../../../base/text";
+import { haveSameContent } from "../copies";
+import type { OrderItem, PathEntry } from "../order-document";
+
+/** How an order's stored lines take in an edited list, and how lines are voided. */
+
+/** Lines as they are written: without a screen's own marks, which begin with two underscores. */
+export function sanitizeOrderItems(items: readonly OrderItem[] = []): OrderItem[] {
+  return items.map((item) => {
+    const copy = JSON.parse(JSON.stringify(item)) as Record<string, unknown>;
+    for (const name in copy) if (name === "isLocked" || name.startsWith("__")) delete copy[name];
+    return { ...copy, sentToKitchen: true };
+  });
+}
+
+/** The edited list is the order's new one. What the kitchen has had of a line stays noted on it. */
+export function mergeEditedLines(stored: readonly OrderItem[], edited: readonly OrderItem[]): OrderItem[] {
+  return edited.map((line) => {
+    const before = stored.find((other) => isSameLine(other, line));
+    if (!before) return line;
+    const { sentToKitchen, ...merged } = { ...before, ...line, lineId: before.lineId || line.lineId };
+    const kitchenQuantity =
+      before.kitchenQuantity ?? line.kitchenQuantity ?? (before.originalQty || line.originalQty);
+    return {
+      ...merged,
+      ...(before.sentToKitchen !== undefined && { sentToKitchen: before.sentToKitchen }),
+      ...(kitchenQuantity !== undefined && { kitchenQuantity }),
+    };
+  });
+}
+
+function isSameLine(one: OrderItem, other: OrderItem): boolean {
+  if (one.lineId && other.lineId) return one.lineId === other.lineId;
+  return Boolean(one.id) && one.id === other.id;
+}
+
+export interface Void {
+  reason: string;
+  by: string;
+  at: number;
+}
+
+/** A voided line stays in the order, with as many units as the kitchen had of it. */
+export function applyVoidToLine(line: OrderItem, { reason, by, at }: Void): OrderItem {
+  const quantity = line.kitchenQuantity || line.originalQty || line.quantity || 1;
+  return {
+    ...line,
+    voided: true,
+    voidedAt: at,
+    voidedBy: by,
+    voidReason: reason,
+    quantity: 0,
+    activeQty: 0,
+    cancelledQty: quantity,
+    kitchenQuantity: quantity,
+    originalQty: quantity,
+    itemStatus: "cancelled",
+  };
+}
+
+/** Voids a line and its twins: what was changed later stands in the order as a second line of the same item. */
+export function voidOrgNegPairs(items: readonly OrderItem[], index: number, details: Void): OrderItem[] {
+  const chosen = items[index];
+  if (!chosen) return [...items];
+  return items.map((line, place) => {
+    const isMeant = place === index || (!line.voided && isTwin(line, chosen));
+    return isMeant ? applyVoidToLine(line, details) : line;
+  });
+}
+
+function isTwin(line: OrderItem, chosen: OrderItem): boolean {
+  if (line.editID && line.editID === chosen.editID) return true;
+  return haveSameContent(voidPairKey(line), voidPairKey(chosen));
+}
+
+/** Prices and quantities are no part of it. */
+function voidPairKey({ itemId, id, name, title, path = [] }: OrderItem) {
+  return [
+    itemId || id || "",
+    textOf(name || title || "Item").toLowerCase(),
+    ...path.map((entry: PathEntry | string) =>
+      typeof entry === "string"
+        ? ["", entry, false]
+        : [entry.id ?? "", entry.label ?? entry.title ?? entry.name ?? "", entry.isDefault === true],
+    ),
+  ];
+}
