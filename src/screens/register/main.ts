@@ -1,3 +1,5 @@
 import { showNotBuilt } from "../../ui/not-built";
+import { installRegisterAlertToNotice } from "./notices";
 
+installRegisterAlertToNotice();
 showNotBuilt("The register screen");

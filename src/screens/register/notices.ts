@@ -1,0 +1,52 @@
+import { readNumber } from "../../base/money";
+import { textOf } from "../../base/text";
+import { PAID_ORDER_MESSAGES } from "../../services/orders/edits/paid-order";
+import "./notices.css";
+
+/** The register says everything in one box at the top right, which stops nobody. The latest message stands there. */
+
+let box: HTMLElement | undefined;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+export interface NoticeOptions {
+  /** "error" or "success"; anything else is said in amber. */
+  type?: string;
+  ttlMs?: number;
+}
+
+export function showRegisterNotice(message: unknown, { type = "info", ttlMs }: NoticeOptions = {}): void {
+  const text = textOf(message);
+  if (text === "") return;
+  box ??= makeBox();
+  const kind = type.toLowerCase();
+  box.dataset.kind = /^err(or)?$/.test(kind) ? "error" : /^(success|ok)$/.test(kind) ? "success" : "info";
+  box.textContent = text;
+  box.classList.add("is-shown");
+  clearTimeout(timer);
+  timer = setTimeout(() => box?.classList.remove("is-shown"), Math.max(1_200, readNumber(ttlMs) || 3_200));
+}
+
+function makeBox(): HTMLElement {
+  const made = document.createElement("div");
+  made.id = "registerInlineNotice";
+  made.setAttribute("role", "status");
+  document.body.append(made);
+  return made;
+}
+
+export function showRegisterPaidOrderMessage(change: string): void {
+  const messages: Record<string, string> = PAID_ORDER_MESSAGES;
+  const message = messages[change] ?? "This order is already paid, so this action is locked.";
+  showRegisterNotice(message, { ttlMs: 6_500 });
+}
+
+/** The browser's own alert would stop the register until somebody answers it. */
+export function installRegisterAlertToNotice(): void {
+  window.alert = (message?: unknown) => {
+    const said = textOf(message) || "Please check the action and try again.";
+    const text = /failed to fetch|print failed/i.test(said)
+      ? "Service is not connected. Please check setup and try again."
+      : said.replace(/check console\.?/gi, "please try again.");
+    showRegisterNotice(text, { type: /failed|error/i.test(text) ? "error" : "info", ttlMs: 6_500 });
+  };
+}
