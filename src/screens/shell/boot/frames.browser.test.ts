@@ -1,0 +1,37 @@
+import { beforeEach, expect, test } from "vitest";
+import { orderScreenAddress, paymentScreenAddress, prewarmFrames, refreshM2IfBranchChanged } from "./frames";
+
+beforeEach(() => {
+  localStorage.clear();
+  Object.assign(localStorage, { restaurantUid: "owner", restaurantBranch: "MAIN", m2CurrentView: "lunch" });
+});
+
+const SHELL = "shell=v2&local=1";
+test.each([
+  [orderScreenAddress, "/m2.html?embedded=1", `/m2.html?embedded=1&${SHELL}&viewId=lunch&branchId=MAIN`],
+  [orderScreenAddress, "/m2.html?view=bar&branchId=B", `/m2.html?view=bar&branchId=B&${SHELL}`],
+  [paymentScreenAddress, "/payment.html?local=0", `/payment.html?local=1&shell=v2&orderId=K1`],
+  [paymentScreenAddress, "/payment.html?draftId=d", `/payment.html?draftId=d&${SHELL}`],
+])("%o opens %s for the shell", (addressFor, asked, address) => {
+  expect(addressFor(asked, { id: "K1" })).toBe(address);
+});
+
+test("a frame is loaded ahead, and follows the view unless somebody works in it", async () => {
+  localStorage.setItem("ps:v2:m2Prewarm", "1");
+  document.body.innerHTML = `<div><iframe id="m2Frame"></iframe></div><iframe id="paymentFrame"></iframe>`;
+  const [order, payment] = document.querySelectorAll("iframe") as unknown as [
+    HTMLIFrameElement,
+    HTMLIFrameElement,
+  ];
+  prewarmFrames();
+  await expect.poll(() => payment.src).toContain("prewarm=1");
+  const placeOf = () => order.contentWindow!.location.search;
+  await expect.poll(placeOf).toContain("viewId=lunch");
+  localStorage.setItem("m2CurrentView", "bar");
+  order.parentElement!.className = "open";
+  refreshM2IfBranchChanged();
+  expect(order.src).toContain("viewId=lunch");
+  order.parentElement!.className = "";
+  refreshM2IfBranchChanged();
+  await expect.poll(placeOf).toContain("viewId=bar");
+});
