@@ -9,7 +9,7 @@ import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
 import { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
 import { openingOf } from "../../../services/orders/rules/ledger/ops";
 import type { ClientOrderId } from "../../../services/orders/rules/order-document";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { type OrderRow, totalCentsOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 
@@ -46,8 +46,8 @@ export class ShellLedger {
       flushIntervalMs: getEventSyncIntervalMs(),
       shadowAcknowledgeWhenUnavailable: eventSyncShadowAckEnabled(),
     });
-    addEventListener("ps:v2:today-store", ({ detail }) => {
-      if (detail.event === "day_rollover") orders.dropEarlierDays().catch(report);
+    addEventListener("ps:v2:today-store", async ({ detail }) => {
+      if (detail.event === "day_rollover") await orders.dropEarlierDays().catch(report);
       this.seed();
     });
     this.sync.start();
@@ -81,6 +81,8 @@ export class ShellLedger {
       while (this.isAskedAgain) {
         this.isAskedAgain = false;
         for (const order of this.today.listForRender()) {
+          // a ticket that takes something back has no payments of its own
+          if (totalCentsOf(order) < 0) continue;
           if (this.orders.getOrder(order.id) || this.isBeingChanged(order)) continue;
           await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
         }
