@@ -26,14 +26,14 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
   subscribeBranchSettingsFromCloud(context.branch);
   followTaxRate(context.branch);
   startAutoSync();
+  prewarmFrames();
+  brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged());
   try {
     await startOrders(context);
   } catch (error) {
     console.error("[BOOT]", error);
     noteCloudState({ message: `Initialization error: ${messageOf(error)}. Please reload and retry.` });
   }
-  prewarmFrames();
-  brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged());
 }
 
 export async function startOrders(context: RestaurantContext): Promise<void> {
