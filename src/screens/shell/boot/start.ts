@@ -12,6 +12,7 @@ import { subscribeBranchSettingsFromCloud } from "../../../services/printing/bra
 import { startPrinting } from "../../../services/printing/thermal-printer";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
 import { followDays } from "./days";
+import { keepSelection } from "./first-selection";
 import { prewarmFrames, refreshM2IfBranchChanged } from "./frames";
 import { publishHandles } from "./handles";
 import { ShellLedger } from "./ledger";
@@ -38,6 +39,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
 
 export async function startOrders(context: RestaurantContext): Promise<void> {
   const store = await TodayOrdersStore.open(context);
+  keepSelection();
   showOrders(store);
   const ledger = ShellLedger.open(store).catch((error) => {
     console.error("[BOOT] The ledger cannot be kept on this device:", error);

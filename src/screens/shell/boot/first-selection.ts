@@ -1,0 +1,18 @@
+import { isListed } from "../../../services/orders/rules/order-list";
+import { findOrder, listOrders, ordersChanged } from "../orders";
+import { getSelectedOrder, selectOrder } from "../selection";
+
+/**
+ * The newest order is selected when the first ones are there, and again when the selected one has left the board, as
+ * at midnight. A selection that somebody has ended stays ended.
+ */
+export function keepSelection(): void {
+  let isFirst = true;
+  ordersChanged.listen(() => {
+    const newest = listOrders().find((order) => isListed(order));
+    const selected = getSelectedOrder();
+    const hasLeft = selected !== undefined && !findOrder({ orderId: selected.id });
+    if (hasLeft || (isFirst && newest && !selected)) selectOrder(newest);
+    if (newest) isFirst = false;
+  });
+}
