@@ -23,16 +23,16 @@ let shown: string[] = [];
 /** The first of them, as a query with a limit has it. */
 let first: string[] = [];
 
-const open = kit.query(
+const followed = kit.query(
   kit.collection(board, "branches/A/orders"),
-  kit.where("open", "==", true),
-  kit.orderBy("number", "desc"),
+  kit.where("branch", "==", "A"),
+  kit.orderBy("createdAt", "desc"),
 );
-kit.onSnapshot(open, (snapshot) => {
+kit.onSnapshot(followed, (snapshot) => {
   for (const { type, doc } of snapshot.docChanges()) heard.push(`${type} ${doc.id} ${doc.get("total")}`);
   shown = snapshot.docs.map(({ id }) => id);
 });
-kit.onSnapshot(kit.query(open, kit.limit(1)), ({ docs }) => {
+kit.onSnapshot(kit.query(followed, kit.limit(1)), ({ docs }) => {
   first = docs.map(({ id }) => id);
 });
 

@@ -60,8 +60,8 @@ test.each(["", "?longPolling"])(
       const orders = kit.collection(till, "branches/A/orders");
       const one = kit.doc(orders, "one");
       await kit.setDoc(one, {
-        open: true,
-        number: 1,
+        branch: "A",
+        createdAt: 1,
         total: 5,
         at: kit.serverTimestamp(),
         list: ["a"],
@@ -74,11 +74,11 @@ test.each(["", "?longPolling"])(
         "odd.näme": null,
       });
       const batch = kit.writeBatch(till);
-      batch.set(kit.doc(orders, "two"), { open: true, number: 2, total: 1 });
+      batch.set(kit.doc(orders, "two"), { branch: "A", createdAt: 2, total: 1 });
       batch.update(kit.doc(orders, "missing"), { total: 1 });
       const failed = batch.commit().catch(({ code }) => code);
       const refused = kit.setDoc(kit.doc(till, "branches/B/orders/x"), {}).catch(({ code }) => code);
-      await kit.setDoc(kit.doc(orders, "three"), { open: true, number: 3, total: 3 });
+      await kit.setDoc(kit.doc(orders, "three"), { branch: "A", createdAt: 3, total: 3 });
       const counter = kit.doc(till, "branches/A/orderSequences/sequence");
       const takeNumber = () =>
         kit.runTransaction(till, async (transaction) => {
@@ -107,8 +107,8 @@ test.each(["", "?longPolling"])(
     });
     const { createTime, fields } = database.get("branches/A/orders/one")!;
     expect(fields).toEqual({
-      open: true,
-      number: 1,
+      branch: "A",
+      createdAt: 1,
       total: 5.5,
       at: createTime,
       list: ["a", "b"],
@@ -124,14 +124,14 @@ test.each(["", "?longPolling"])(
       else if (lost === "silent") server.switches.set({ connection: "silent" });
       else await server.close();
       await database.transaction((transaction) => {
-        transaction.set(`branches/A/orders/${lost}`, { open: true, number: 4, total: 4 });
+        transaction.set(`branches/A/orders/${lost}`, { branch: "A", createdAt: 4, total: 4 });
         transaction.update("branches/A/orders/one", { total: lost });
         transaction.delete(`branches/A/orders/${last}`);
       });
       // the till takes an order meanwhile
       await tab.evaluate((id) => {
         const order = page.kit.doc(page.till, "branches/A/orders", `till-${id}`);
-        void page.kit.setDoc(order, { open: true, number: 0, total: 0 });
+        void page.kit.setDoc(order, { branch: "A", createdAt: 0, total: 0 });
       }, lost);
       if (lost === "offline") await tab.evaluate(() => page.kit.enableNetwork(page.board));
       else if (lost === "silent") server.switches.set({});
@@ -157,7 +157,7 @@ test.each(["", "?longPolling"])(
 
     await tab.waitForFunction(() => String(page.first()) === "restarted");
     await database.transaction((transaction) =>
-      transaction.update("branches/A/orders/restarted", { open: false }),
+      transaction.update("branches/A/orders/restarted", { branch: "B" }),
     );
     await tab.waitForFunction(() => String(page.first()) === "one" && !page.shown().includes("restarted"));
     await tab.close();

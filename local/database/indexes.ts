@@ -123,3 +123,28 @@ function planWith(query: ReadyQuery, index: Index): { plan: Plan; worth: number 
       equal * 4 + (ranges.length > 0 ? 2 : 0) + (ordered && query.limit < Number.POSITIVE_INFINITY ? 1 : 0),
   };
 }
+
+const noted = new Set<string>();
+
+/**
+ * Every query works here, but the real cloud refuses one that selects by some fields and orders by others unless an
+ * index over them is declared. It joins several that end with the same order.
+ */
+export function noteMissingIndex({ collection, where, orderBy }: ReadyQuery): void {
+  const group = groupOf(collection);
+  const order = orderBy.map(({ field }) => field).filter((field) => field !== NAME);
+  const equal = where.map(({ field }) => field).filter((field) => !order.includes(field));
+  if (order.length === 0 || order.length + equal.length < 2) return;
+
+  const declared = INDEXES.filter((index) => index.group === group)
+    .map(({ fields }) => fields.map(({ field }) => field))
+    .filter((fields) => fields.slice(-order.length).join() === order.join())
+    .map((fields) => fields.slice(0, -order.length))
+    .filter((fields) => fields.every((field) => equal.includes(field)));
+  if (declared.length > 0 && equal.every((field) => declared.flat().includes(field))) return;
+
+  const needed = `${group}: ${[...equal, ...order].join(", ")}`;
+  if (noted.has(needed)) return;
+  noted.add(needed);
+  console.warn(`[LOCAL CLOUD] The real cloud refuses a query until firestore.indexes.json has ${needed}`);
+}

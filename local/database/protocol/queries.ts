@@ -1,4 +1,6 @@
 import { isRecord } from "../../../src/base/text";
+import { noteMissingIndex } from "../indexes";
+import { readyQuery } from "../queries";
 import { DatabaseRefusal } from "../refusal";
 import type { Comparison, Query } from "../types";
 import { listAt, readName, readValue, recordAt } from "./json";
@@ -31,7 +33,7 @@ export function readQuery(root: string, parent: unknown, query: Record<string, u
     }
   }
   const path = readName(root, parent);
-  return {
+  const read: Query = {
     collection: path === "" ? collectionId : `${path}/${collectionId}`,
     where: readFilter(root, query.where),
     orderBy: listAt(query, "orderBy").map((order) => [
@@ -40,6 +42,8 @@ export function readQuery(root: string, parent: unknown, query: Record<string, u
     ]),
     limit: typeof query.limit === "number" ? query.limit : undefined,
   };
+  noteMissingIndex(readyQuery(read));
+  return read;
 }
 
 const UNKNOWN = new Set(["allDescendants", "startAt", "endAt", "offset", "select", "findNearest"]);
