@@ -72,7 +72,7 @@ export function onOrderResolved(listener: (reference: string, orderId: CloudOrde
 }
 
 /** Forgets the entries of earlier days, except those that unsent work will ask for. */
-export function dropEarlierResolves(now: number, needed: ReadonlySet<string>): void {
+export function dropEarlierResolves(now: number, needed: Pick<ReadonlySet<string>, "has">): void {
   for (const prefix of [ORDERS, DRAFTS]) {
     for (const key of keysWith(prefix)) {
       const at = readJson(key, (value) => (isRecord(value) ? Number(value.at) : undefined)) ?? 0;

@@ -58,6 +58,11 @@ const wait =
   };
 const queue: Step = () =>
   enqueue(QUEUES.payments, { id: "pay", type: "pay", payload: { clientOrderId: "loc_1" } });
+const half = (paymentId: string) => ({ paymentId, applyAmount: 5, amount: 5 });
+const queueHalf: Step = () => {
+  const payload = { clientOrderId: "loc_1", paymentType: "cash", paymentDetails: half("here") };
+  enqueue(QUEUES.payments, { id: "pay", type: "updateOrderPayment", payload });
+};
 const unlinked = { clientOrderId: undefined };
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
 const sent: Step = () => removeTask(QUEUES.payments, "pay");
@@ -89,6 +94,16 @@ test.each<[string, Step[], string]>([
     "sent, and taken back since",
     [take, queue, pay, sent, wait(181 * SECOND), cloud(copy(1))],
     "K1 10 pending",
+  ],
+  [
+    "half was paid here and half elsewhere",
+    [take, queueHalf, cloud(copy(1, { amountPaid: 5, payments: [half("elsewhere")] }))],
+    "K1 10 paid",
+  ],
+  [
+    "half was paid, and only its answer is missing",
+    [take, queueHalf, cloud(copy(1, { amountPaid: 5, remainingDue: 5, payments: [half("here")] }))],
+    "K1 10 pending, 5 due",
   ],
   ["edited, then a copy from before", [take, edit(12.5), wait(MINUTE), cloud(copy(1))], "K1 12.5 pending"],
   [
@@ -125,6 +140,17 @@ test("a card stays the same card while its draft becomes an order", async () => 
   store.upsertFromCloudList([row({ id: "K1", total: 10, createdAt: noon + 2 })]);
   expect(cards()).toEqual([[card![0], "K1"], above]);
   expect([store.removeOrder("loc_2"), store.listForRender().length]).toEqual([true, 1]);
+});
+
+test("what waits in the queues is on the board, also when the device went off before it was", async () => {
+  const cartItems = [{ itemId: "soup", name: "Soup", quantity: 2, totalPrice: 10 }];
+  const metadata = { localTotals: { subtotal: 10, tax: 0.8, total: 10.8 }, createdAtClient: noon };
+  const payload = { clientOrderId: "loc_1", cartItems, metadata };
+  enqueue(QUEUES.orders, { type: "placeOrder", payload });
+  queueHalf(await open());
+  expect((await open()).listForRender()).toMatchObject([
+    { id: "loc_1", items: cartItems, total: 10.8, amountPaid: 5, remainingDue: 5.8 },
+  ]);
 });
 
 test("a payment in one window survives that another learns which order it is", async () => {

@@ -1,15 +1,16 @@
 import { announce } from "../../base/announce";
 import { openRecords } from "../../base/records";
 import { onStoreChange } from "../../base/store";
-import { firstText } from "../../base/text";
+import { firstText, textOf } from "../../base/text";
 import { dayKey } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
-import { ordersWithUnsentWork } from "../outbox/tasks";
+import { unsentWorkByOrder } from "../outbox/tasks";
 import { dropEarlierResolves, onOrderResolved, readResolvedOrder } from "./resolves";
 import { plainCopy } from "./rules/copies";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
+import { orderOfTask } from "./rules/queued-work";
 import {
   type ChangeKind,
   listForRender,
@@ -22,6 +23,7 @@ import {
   withoutChange,
   withUnsentWork,
 } from "./rules/today-order";
+import { getTaxRate } from "./tax-rate";
 import { type OrderReference, TodayBook } from "./today-book";
 import { TodayRecords } from "./today-records";
 
@@ -156,7 +158,8 @@ export class TodayOrdersStore {
   /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
   settleChanges(): void {
     const now = this.now();
-    const settled = this.openOrders()
+    const settled = [...this.book.records.values()]
+      .filter(({ changes, payments = [] }) => Object.keys(changes).length + payments.length > 0)
       .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey))
       .filter((order) =>
         this.book.change(order, (current) => withCloudCopy(current, current.key, current.doc, now)),
@@ -206,22 +209,20 @@ export class TodayOrdersStore {
     return true;
   }
 
-  private openOrders(): TodayOrder[] {
-    return [...this.book.records.values()].filter(({ changes }) => Object.keys(changes).length > 0);
-  }
-
   private noteUnsentWork(): void {
-    const open = this.openOrders();
-    if (open.length === 0) return;
-    const unsent = ordersWithUnsentWork();
+    const unsent = unsentWorkByOrder();
     const now = this.now();
-    for (const { key, names } of open) {
-      const isUnsent = names.some((name) => unsent.has(name));
-      this.book.records.change([key], (orders) => {
-        const order = orders.get(key);
-        if (order) orders.set(key, withUnsentWork(order, isUnsent, now));
-      });
+    let isChanged = false;
+    for (const { key, names, changes, payments = [] } of [...this.book.records.values()]) {
+      const tasks = [...new Set(names.flatMap((name) => unsent.get(name) ?? []))];
+      if (tasks.length + payments.length + Object.keys(changes).length === 0) continue;
+      isChanged =
+        this.book.records.change([key], (orders) => {
+          const order = orders.get(key);
+          if (order) orders.set(key, withUnsentWork(order, tasks, now));
+        }) || isChanged;
     }
+    if (isChanged) this.changed("unsent_work");
   }
 
   private learnWhatHappenedMeanwhile(): void {
@@ -230,11 +231,23 @@ export class TodayOrdersStore {
       if (resolved) this.markResolved({ draftId: names[0]!, orderId: resolved.orderId });
       else this.book.joinTwins(key);
     }
+    this.findLostOrders();
     this.noteUnsentWork();
   }
 
+  /** An order counts as taken once its task is stored, also when the device went off before it had the order. */
+  private findLostOrders(): void {
+    for (const task of [...unsentWorkByOrder().values()].flat()) {
+      if (task.uid !== this.restaurantUid || task.branch !== this.branchCode) continue;
+      const order = orderOfTask(task, getTaxRate());
+      if (!order || this.find({ orderId: order.id })) continue;
+      if (textOf(task.payload.draftId) === "") this.upsertLocalOrder(order);
+      else this.upsertLocalDraft(order);
+    }
+  }
+
   private forgetEarlierDays(): number {
-    const unsent = ordersWithUnsentWork();
+    const unsent = unsentWorkByOrder();
     const over = [...this.book.records.values()].filter(
       ({ key, names }) => !key.startsWith(this.dayKey) && !names.some((name) => unsent.has(name)),
     );
@@ -261,7 +274,7 @@ export class TodayOrdersStore {
 /** For a logout: what the device holds of any account's orders goes, except those that are still to be sent. */
 export async function forgetTodayOrders(): Promise<void> {
   const records = await openRecords("orders");
-  const unsent = ordersWithUnsentWork();
+  const unsent = unsentWorkByOrder();
   const stored = (await records.read(PREFIX)) as Map<string, TodayOrder>;
   await records.remove(
     [...stored].filter(([, { names }]) => !names.some((name) => unsent.has(name))).map(([key]) => key),

@@ -116,12 +116,17 @@ export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask
   );
 }
 
-/** The ids by which unsent work of any account names its orders. What the device keeps for them has to stay. */
-export function ordersWithUnsentWork(): Set<string> {
-  const names = allTasks("zel:outbox:").flatMap(({ payload }) =>
-    ORDER_FIELDS.map((field) => textOf(payload[field])),
-  );
-  return new Set(names.filter((name) => name !== ""));
+/**
+ * The unsent work of any account, by each id under which it names its order. What the device keeps for these
+ * orders has to stay.
+ */
+export function unsentWorkByOrder(): Map<string, OutboxTask[]> {
+  const work = new Map<string, OutboxTask[]>();
+  for (const task of allTasks("zel:outbox:")) {
+    const names = new Set(ORDER_FIELDS.map((field) => textOf(task.payload[field])));
+    for (const name of names) if (name !== "") work.set(name, [...(work.get(name) ?? []), task]);
+  }
+  return work;
 }
 
 const ORDER_FIELDS = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"];

@@ -1,6 +1,7 @@
-import { fromCents } from "../../../base/money";
+import { type Cents, fromCents, readCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
+import type { OutboxTask } from "../../outbox/rules/task";
 import { paidFigures } from "../../payments/rules/payment";
 import { haveSameContent, plainCopy } from "./copies";
 import { isRefundTicket } from "./order-list";
@@ -13,6 +14,7 @@ import {
   paidCentsOf,
   totalCentsOf,
 } from "./order-row";
+import { type QueuedPayment, queuedPaymentsOf, withoutRecorded } from "./queued-work";
 
 /**
  * An order of today as this device keeps it: the cloud's newest copy, or the order as it was taken here, and
@@ -30,6 +32,8 @@ export interface TodayOrder {
   /** Where it stands among the others. */
   placedAt: number;
   changes: { [kind in ChangeKind]?: LocalChange };
+  /** Taken on this device, and not in the cloud's copy yet. */
+  payments?: QueuedPayment[];
 }
 
 export type ChangeKind = "edit" | "payment" | "void";
@@ -77,7 +81,10 @@ export function withCloudCopy(
   if (known && isOlder(copy, known.doc)) return known;
   const open = Object.entries(order?.changes ?? {});
   const changes = open.filter(([kind, change]) => !isSettled(kind as ChangeKind, change, copy, now));
-  if (known && changes.length === open.length && haveSameContent(known.doc, copy)) return known;
+  const taken = order?.payments ?? [];
+  const payments = withoutRecorded(taken, copy).filter(({ sentAt = now }) => now <= sentAt + CHANGE_HOLDS);
+  const isUnchanged = changes.length === open.length && payments.length === taken.length;
+  if (known && isUnchanged && haveSameContent(known.doc, copy)) return known;
   return {
     key,
     source: "cloud",
@@ -86,6 +93,7 @@ export function withCloudCopy(
     names: [...new Set([...(order?.names ?? []), ...namesOf(copy)])],
     placedAt: Math.max(order?.placedAt ?? 0, getOrderDateMs(copy)),
     changes: Object.fromEntries(changes),
+    payments,
   };
 }
 
@@ -117,18 +125,24 @@ export function withChange(
 /** Takes back a change that the cloud has refused. */
 export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
   const { [kind]: _, ...changes } = order.changes;
-  return { ...order, changes };
+  return { ...order, changes, payments: kind === "payment" ? [] : order.payments };
 }
 
-/** Notes whether work for the order waits in a queue: until it is sent, its changes hold without a limit. */
-export function withUnsentWork(order: TodayOrder, isUnsent: boolean, now: number): TodayOrder {
-  const open = Object.entries(order.changes);
-  if (open.every(([, { sentAt }]) => (sentAt === undefined) === isUnsent)) return order;
-  const changes = open.map(([kind, { sentAt = now, ...change }]) => [
+/**
+ * Notes which work for the order waits in a queue: until it is sent, what the device has changed holds without a
+ * limit. Payments are read from the queue itself, which also knows those that the screen had no time to tell of.
+ */
+export function withUnsentWork(order: TodayOrder, tasks: readonly OutboxTask[], now: number): TodayOrder {
+  const isUnsent = tasks.length > 0;
+  const changes = Object.entries(order.changes).map(([kind, { sentAt = now, ...change }]) => [
     kind,
     isUnsent ? change : { ...change, sentAt },
   ]);
-  return { ...order, changes: Object.fromEntries(changes) };
+  const queued = withoutRecorded(queuedPaymentsOf(tasks), order.doc);
+  const sent = (order.payments ?? []).filter(({ id }) => !queued.some((payment) => payment.id === id));
+  const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
+  const next = { ...order, changes: Object.fromEntries(changes), payments };
+  return haveSameContent({ payments: [], ...order }, next) ? order : next;
 }
 
 /** The device has learned which cloud order it is; the copy follows. */
@@ -144,25 +158,29 @@ export function joinOrders(kept: TodayOrder, other: TodayOrder): TodayOrder {
   for (const [kind, change] of Object.entries(other.changes)) {
     if (change.at > (kept.changes[kind as ChangeKind]?.at ?? 0)) changes[kind as ChangeKind] = change;
   }
+  const newer = isOtherNewer ? other : kept;
+  const payments = new Map(
+    [...(other.payments ?? []), ...(kept.payments ?? [])].map((each) => [each.id, each]),
+  );
   return {
-    ...(isOtherNewer ? other : kept),
+    ...newer,
     key: kept.key,
     cloudId: kept.cloudId ?? other.cloudId,
     names: [...new Set([...kept.names, ...other.names])],
     placedAt: Math.max(kept.placedAt, other.placedAt),
     changes,
+    payments: withoutRecorded([...payments.values()], newer.doc),
   };
 }
 
 /** The order as it is shown: with the device's own changes, in the order in which they were made. */
 export function rowOf(order: TodayOrder): TodayOrderRow {
-  const { doc, cloudId, changes } = order;
-  const { edit, payment } = changes;
-  const paid = Math.max(paidCentsOf(doc), paidCentsOf(payment?.patch ?? {}));
+  const { doc, cloudId, changes, payments = [] } = order;
   const open = Object.values(changes).sort((one, other) => one.at - other.at);
   const row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
+  const isPaying = changes.payment !== undefined || payments.length > 0;
   // an edit after a payment, or a payment elsewhere, leaves none of the stored figures right
-  if (edit || payment) Object.assign(row, paidFigures({ ...row, amountPaid: fromCents(paid) }));
+  if (changes.edit || isPaying) Object.assign(row, paidFigures({ ...row, ...paidOf(order) }));
   const isDraft = order.source === "local_draft" && !cloudId;
   return {
     ...row,
@@ -172,10 +190,24 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
     __v2LocalMeta: {
       source: cloudId ? "cloud" : order.source,
       pendingCreate: isDraft,
-      pendingEdit: edit !== undefined || changes.void !== undefined,
-      pendingPayment: payment !== undefined,
+      pendingEdit: changes.edit !== undefined || changes.void !== undefined,
+      pendingPayment: isPaying,
       localUpdatedAt: open.at(-1)?.at ?? 0,
     },
+  };
+}
+
+/** What the cloud has and what was taken here beside it; never less than a screen of this device has told. */
+function paidOf({ doc, changes, payments = [] }: TodayOrder): Partial<OrderRow> {
+  const told = changes.payment?.patch ?? {};
+  const [cash, card] = (["cash", "card"] as const).map((tender) =>
+    payments.reduce((sum, payment) => sum + (payment.tender === tender ? payment.cents : 0), 0),
+  ) as [Cents, Cents];
+  const most = (known: Cents, inAll: Cents) => fromCents(Math.max(known, inAll));
+  return {
+    cashPaid: most((readCents(doc.cashPaid) ?? 0) + cash, readCents(told.cashPaid) ?? 0),
+    cardPaid: most((readCents(doc.cardPaid) ?? 0) + card, readCents(told.cardPaid) ?? 0),
+    amountPaid: most(paidCentsOf(doc) + cash + card, paidCentsOf(told)),
   };
 }
 

@@ -1,0 +1,57 @@
+import { type Cents, readCents } from "../../../base/money";
+import { firstText, isRecord, textOf } from "../../../base/text";
+import { readTime } from "../../../base/time";
+import type { OutboxTask } from "../../outbox/rules/task";
+import { isRecorded } from "../../payments/rules/payment";
+import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "./order-document";
+import type { OrderRow } from "./order-row";
+import { calculateCartTotalsFromCart, type PricedLine, storedTotals } from "./totals";
+
+/** What the tasks in a device's queues say of their orders. They are stored first, so they know what else was lost. */
+
+/** Money taken on this device that the cloud's copy of the order does not show yet. */
+export interface QueuedPayment {
+  id: string;
+  tender: Tender;
+  cents: Cents;
+  /** Since when it no longer waits in a queue. */
+  sentAt?: number;
+}
+
+export function queuedPaymentsOf(tasks: readonly OutboxTask[]): QueuedPayment[] {
+  return tasks.flatMap(({ type, payload }) => {
+    if (type !== "updateOrderPayment" || !isRecord(payload.paymentDetails)) return [];
+    const details = payload.paymentDetails as PaymentDetails;
+    const id = firstText(details.paymentIntentId, details.paymentId, details.terminalRef);
+    const cents = readCents(details.applyAmount) ?? readCents(details.amountReceived) ?? 0;
+    // without an id nobody could tell whether the copy has it
+    return id === "" || cents <= 0 ? [] : [{ id, tender: payload.paymentType as Tender, cents }];
+  });
+}
+
+export function withoutRecorded(payments: readonly QueuedPayment[], order: OrderDoc): QueuedPayment[] {
+  return payments.filter(({ id }) => !isRecorded(order, { paymentId: id }));
+}
+
+/** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without totals. */
+export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number): OrderRow | undefined {
+  const items = payload.cartItems;
+  const id = textOf(payload.clientOrderId);
+  if (id === "" || !Array.isArray(items) || items.length === 0) return undefined;
+  const said: OrderMetadata = { ...payload, ...(isRecord(payload.metadata) && payload.metadata) };
+  const lines: (OrderItem & PricedLine)[] = items;
+  const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
+  const guest = isRecord(payload.customerInfo) ? payload.customerInfo : {};
+  return {
+    id,
+    clientOrderId: id as OrderRow["clientOrderId"],
+    items: lines,
+    ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(lines, terms)),
+    displayNumber: firstText(said.localDisplayNumber, said.displayNumber),
+    orderType: said.orderType ?? (guest.orderType as OrderRow["orderType"]),
+    customerName: firstText(said.customerName, guest.name),
+    customerPhone: firstText(said.customerPhone, guest.phone),
+    createdAtClient: readTime(said.createdAtClient) ?? readTime(createdAt),
+    paymentStatus: "pending",
+  };
+}
