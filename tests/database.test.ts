@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { mayRead, mayWrite } from "../local/access/rules";
 import { openDatabase } from "../local/database/database";
 import { databaseService } from "../local/database/service";
-import type { Database } from "../local/database/types";
+import { type Database, Timestamp } from "../local/database/types";
 import type { Service } from "../local/http";
 import { startServer } from "../local/server/server";
 import { createSwitches } from "../local/switches/switches";
@@ -105,12 +105,11 @@ test.each(["", "?longPolling"])(
       numbers: [1001, 1002, 1003],
       count: 1,
     });
-    const { createTime, fields } = database.get("branches/A/orders/one")!;
-    expect(fields).toEqual({
+    expect(database.get("branches/A/orders/one")?.fields).toEqual({
       branch: "A",
       createdAt: 1,
       total: 5.5,
-      at: createTime,
+      at: expect.any(Timestamp),
       list: ["a", "b"],
       meta: { x: 3 },
       odd: { näme: null },

@@ -3,12 +3,15 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openDatabase } from "./database";
+import { documentText, readFields } from "./protocol/json";
 import { compareDocuments, matches, readyQuery } from "./queries";
 import { closeStore, openStore } from "./store";
 import {
   type Changes,
   type Database,
   DELETE_FIELD,
+  DocumentReference,
+  GeoPoint,
   type Query,
   SERVER_TIME,
   Timestamp,
@@ -161,10 +164,29 @@ test("a transaction is carried out whole or not at all", async () => {
   await expect(failed).rejects.toThrow("There is no document a/4 to update.");
   await Promise.all([first, last]);
 
-  const { fields, createTime, updateTime } = database.get("a/1")!;
-  expect(fields).toEqual({ count: 2, time: createTime, deep: { kept: 1, new: { x: 1 } }, more: [1] });
+  const { fields, updateTime } = database.get("a/1")!;
+  expect(fields).toEqual({
+    count: 2,
+    time: expect.any(Timestamp),
+    deep: { kept: 1, new: { x: 1 } },
+    more: [1],
+  });
   expect(updateTime).toEqual(database.time());
   expect(heard).toEqual(["a/1,a/2", "a/1"]);
+});
+
+test("every kind of value comes back as it was, from the disk and over the wire", async () => {
+  const values = {
+    numbers: [0, -1, 2 ** 53 - 1, 2 ** 60, 0.1, Number.NaN, Number.POSITIVE_INFINITY],
+    times: [new Timestamp(1_700_000_000, 123_456_000), new Timestamp(-2, 999_999_000), new Timestamp(0, 0)],
+    others: [null, true, "", "😀 \u0000", new DocumentReference("a/b"), new GeoPoint(1.5, -2)],
+    bytes: new Uint8Array([0, 255]),
+    record: { "with dots.and `ticks`": {}, constructor: [] },
+  };
+  await database.transaction((transaction) => transaction.set("a/b", values));
+  const stored = database.get("a/b")!;
+  expect(stored.fields).toEqual({ ...values, bytes: Buffer.from(values.bytes) });
+  expect(readFields("root", JSON.parse(documentText("root", stored)))).toEqual(values);
 });
 
 test("a new index also finds what was stored before it", async () => {

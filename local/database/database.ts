@@ -4,15 +4,15 @@ import { readyQuery } from "./queries";
 import { DatabaseRefusal } from "./refusal";
 import { checkSize } from "./size";
 import { closeStore, findDocuments, openStore, readDocument, type Store, writeDocument } from "./store";
-import type {
-  Changes,
-  Database,
-  DocumentChange,
-  Fields,
-  Query,
-  StoredDocument,
+import {
+  type Changes,
+  type Database,
+  type DocumentChange,
+  type Fields,
+  type Query,
+  type StoredDocument,
   Timestamp,
-  Transaction,
+  type Transaction,
 } from "./types";
 
 interface Commit {
@@ -78,7 +78,8 @@ function tell(listener: CommitListener, { changes, time }: Commit): void {
 }
 
 function beginTransaction(store: Store): { transaction: Transaction; end(): Commit | undefined } {
-  const time = nextTime(store);
+  const time = Timestamp.fromMillis(Date.now());
+  const version = nextVersion(store);
   const changes = new Map<string, DocumentChange>();
   let ended = false;
 
@@ -88,7 +89,7 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
     const before = readDocument(store, path);
     const fields = change(before);
     if (fields) checkSize(path, fields);
-    const after = fields && { path, fields, createTime: before?.createTime ?? time, updateTime: time };
+    const after = fields && { path, fields, createTime: before?.createTime ?? version, updateTime: version };
     writeDocument(store, path, before, after);
     const first = changes.get(path);
     changes.set(path, { path, before: first ? first.before : before, after });
@@ -96,6 +97,7 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
 
   const transaction: Transaction = {
     time,
+    version,
     get: (path) => readDocument(store, path),
     query: (query: Query) => findDocuments(store, readyQuery(query)),
     set: (path, fields) => write(path, () => newFields(fields, time)),
@@ -113,14 +115,14 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
     end() {
       ended = true;
       if (changes.size === 0) return undefined;
-      store.about.put("time", packTime(time));
-      return { changes: [...changes.values()], time };
+      store.about.put("time", packTime(version));
+      return { changes: [...changes.values()], time: version };
     },
   };
 }
 
-/** Later than every commit before, also when the clock was set back: clients drop what seems older. */
-function nextTime(store: Store): Timestamp {
+/** Clients drop what seems older than what they have. */
+function nextVersion(store: Store): Timestamp {
   const last = lastTime(store);
   const now = BigInt(Date.now()) * 1_000n;
   return unpackTime(now > last ? now : last + 1n);

@@ -71,8 +71,10 @@ export type Change = Value | typeof SERVER_TIME | typeof DELETE_FIELD | { [name:
 export type Changes = { [name: string]: Change };
 
 export interface Transaction extends Reader {
-  /** The moment of the commit. */
+  /** What SERVER_TIME stands for. */
   readonly time: Timestamp;
+  /** The update time of what is written: later than every one before, also when the clock was set back. */
+  readonly version: Timestamp;
   /** Replaces the whole document. */
   set(path: string, fields: Changes): void;
   /** Joins the fields into the document, nested records too; makes the document when it is missing. */

@@ -60,7 +60,7 @@ export function createChannels(
 
   const timer = setInterval(() => {
     for (const session of sessions.values()) {
-      const quiet = Date.now() - session.active;
+      const quiet = performance.now() - session.active;
       if (quiet > GONE_MS) {
         end(session);
         session.back?.response.destroy();
@@ -91,7 +91,7 @@ export function createChannels(
       back.size += text.length;
     }
     if (messages.length === 0) return;
-    session.active = Date.now();
+    session.active = performance.now();
     back.response.write(chunk(`[${messages.join()}]`));
     if (back.single || back.size > LONGEST_ANSWER) back.response.end();
   }
@@ -105,7 +105,7 @@ export function createChannels(
       received: 0,
       work: Promise.resolve(),
       back: undefined,
-      active: Date.now(),
+      active: performance.now(),
     };
     const channel = {
       send: (texts: string[]) =>
@@ -146,7 +146,7 @@ export function createChannels(
     const single = url.searchParams.get("CI") === "1";
     const back: BackChannel = { response, single, sent: confirm(session, url), size: 0 };
     session.back = back;
-    session.active = Date.now();
+    session.active = performance.now();
     response.on("drain", () => write(session));
     response.on("close", () => {
       if (session.back === back) session.back = undefined;

@@ -66,7 +66,7 @@ export function createListeners(
         const has = isIn(target, after);
         if (!has && !isIn(target, before)) continue;
         if (target.shown) limited.add(target);
-        else look(sightsOf(seen, target), target, path, after, has);
+        else look(sightsOf(seen, target), target, path, has || target.query ? after : undefined, has);
       }
     }
     for (const target of limited) readAgain(target, sightsOf(seen, target));
@@ -94,6 +94,7 @@ export function createListeners(
   }
 
   function tell(follower: Follower, sights: Sights): void {
+    if (sights.size === 0) return;
     const touched = new Set([...sights.values()].flatMap(({ having, losing }) => [...having, ...losing]));
     follower.channel.send([
       ...sightTexts(follower.root, sights),
@@ -235,6 +236,8 @@ function look(
   has: boolean,
 ): void {
   const sight = sights.get(path) ?? { document, having: [], losing: [] };
+  // one of the screen's targets may be allowed to see what another is not
+  sight.document ??= document;
   sights.set(path, sight);
   (has ? sight.having : sight.losing).push(id);
 }

@@ -46,7 +46,7 @@ export async function commitWrites(
     throw new DatabaseRefusal("INVALID_ARGUMENT", `A batch holds at most ${MOST_WRITES} writes.`);
   }
   return await database.transaction((transaction) => {
-    const updateTime = timeText(transaction.time);
+    const updateTime = timeText(transaction.version);
     const writeResults = writes.map((write) => {
       const transformResults = carryOut(write);
       return transformResults.length > 0 ? { updateTime, transformResults } : { updateTime };
