@@ -51,6 +51,10 @@ test.each(["", "?longPolling"])(
   async (transport) => {
     const folder = await mkdtemp(join(tmpdir(), "database-"));
     const database = await openDatabase(folder);
+    // more than one answer holds
+    await database.transaction((transaction) => {
+      for (let id = 0; id < 500; id++) transaction.set(`branches/A/menu/${id}`, { text: "é".repeat(5_000) });
+    });
     let server = await serve(database);
     const tab = await browser.newPage();
     await tab.goto(server.address + transport);
@@ -88,6 +92,7 @@ test.each(["", "?longPolling"])(
         });
       return {
         one: (await kit.getDocFromServer(one)).get("list"),
+        menu: (await kit.getDocsFromServer(kit.collection(till, "branches/A/menu"))).size,
         failed: await failed,
         refused: await refused,
         unread: await kit
@@ -99,6 +104,7 @@ test.each(["", "?longPolling"])(
     });
     expect(answers).toEqual({
       one: ["a", "b"],
+      menu: 500,
       failed: "not-found",
       refused: "permission-denied",
       unread: "permission-denied",
