@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { openDatabase } from "./database";
 import { documentText, readFields } from "./protocol/json";
 import { compareDocuments, matches, readyQuery } from "./queries";
-import { closeStore, openStore } from "./store";
+import { closeStore, openStore } from "./store/store";
 import {
   type Changes,
   type Database,

@@ -1,9 +1,9 @@
 import { joinFields, newFields, updateFields } from "./changes";
-import { packTime, unpackTime } from "./packing";
 import { readyQuery } from "./queries";
 import { DatabaseRefusal } from "./refusal";
 import { checkSize } from "./size";
-import { closeStore, findDocuments, openStore, readDocument, type Store, writeDocument } from "./store";
+import { packTime, unpackTime } from "./store/packing";
+import { closeStore, findDocuments, openStore, readDocument, type Store, writeDocument } from "./store/store";
 import {
   type Changes,
   type Database,

@@ -64,7 +64,7 @@ export function createChannels(
       if (quiet > GONE_MS) {
         end(session);
         session.back?.response.destroy();
-      } else if (quiet > SILENCE_MS - CHECK_MS && session.back) send(session, ['["noop"]']);
+      } else if (quiet > SILENCE_MS - CHECK_MS && session.back) send(session, ['"noop"']);
     }
   }, CHECK_MS);
   timer.unref();
@@ -86,7 +86,7 @@ export function createChannels(
     const messages: string[] = [];
     for (const { id, text } of outgoing) {
       if (id <= back.sent || back.size > LONGEST_ANSWER) continue;
-      messages.push(`[${id},${text}]`);
+      messages.push(`[${id},[${text}]]`);
       back.sent = id;
       back.size += text.length;
     }
@@ -107,14 +107,7 @@ export function createChannels(
       back: undefined,
       active: performance.now(),
     };
-    const channel = {
-      send: (texts: string[]) =>
-        send(
-          session,
-          texts.map((text) => `[${text}]`),
-        ),
-    };
-    session.stream = open(call, channel, readToken(form));
+    session.stream = open(call, { send: (texts) => send(session, texts) }, readToken(form));
     sessions.set(session.id, session);
     call.response.end(chunk(JSON.stringify([[0, ["c", session.id, "", 8, 12, SILENCE_MS]]])));
     receive(session, form);
@@ -136,7 +129,7 @@ export function createChannels(
     } catch (error) {
       session.stream?.close();
       session.stream = undefined;
-      send(session, [JSON.stringify([{ error: errorOf(error) }])]);
+      send(session, [JSON.stringify({ error: errorOf(error) })]);
     }
   }
 
@@ -152,7 +145,7 @@ export function createChannels(
       if (session.back === back) session.back = undefined;
     });
     // something at once shows the client that the network lets an unfinished answer pass
-    if (!single && session.outgoing.length === 0) send(session, ['["noop"]']);
+    if (!single && session.outgoing.length === 0) send(session, ['"noop"']);
     else write(session);
   }
 

@@ -3,7 +3,7 @@ import { isRecord } from "../../../src/base/text";
 import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
-import { splitPath } from "../store";
+import { splitPath } from "../store/store";
 import type { Database, Query, StoredDocument } from "../types";
 import { compareTimes } from "../values";
 import type { Channel, Stream } from "./channel";

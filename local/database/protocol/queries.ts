@@ -1,7 +1,7 @@
 import { isRecord } from "../../../src/base/text";
-import { noteMissingIndex } from "../indexes";
 import { readyQuery } from "../queries";
 import { DatabaseRefusal } from "../refusal";
+import { noteMissingIndex } from "../store/indexes";
 import type { Comparison, Query } from "../types";
 import { listAt, readName, readValue, recordAt } from "./json";
 

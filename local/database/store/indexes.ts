@@ -1,8 +1,8 @@
-import file from "./firestore.indexes.json";
-import type { ReadyQuery } from "./queries";
-import type { StoredDocument, Value } from "./types";
-import { DocumentReference, GeoPoint, Timestamp } from "./types";
-import { fieldAt, fieldNames, kindOf, NAME } from "./values";
+import file from "../firestore.indexes.json";
+import type { ReadyQuery } from "../queries";
+import type { StoredDocument, Value } from "../types";
+import { DocumentReference, GeoPoint, Timestamp } from "../types";
+import { fieldAt, fieldNames, kindOf, NAME } from "../values";
 
 /**
  * The real cloud indexes every field by itself and needs a declaration only for fields that are ordered together.
@@ -80,11 +80,11 @@ export interface Plan {
 }
 
 /** The index that leaves the least to read; nothing when reading the whole collection is as good. */
-export function planQuery(query: ReadyQuery, indexes = INDEXES): Plan | undefined {
+export function planQuery(query: ReadyQuery): Plan | undefined {
   const group = groupOf(query.collection);
   let best: Plan | undefined;
   let bestWorth = 0;
-  for (const index of indexes) {
+  for (const index of INDEXES) {
     const found = index.group === group && planWith(query, index);
     if (found && found.worth > bestWorth) [best, bestWorth] = [found.plan, found.worth];
   }
@@ -93,7 +93,6 @@ export function planQuery(query: ReadyQuery, indexes = INDEXES): Plan | undefine
 
 function planWith(query: ReadyQuery, index: Index): { plan: Plan; worth: number } | undefined {
   const start: KeyPart[] = [];
-  const [first, second] = query.orderBy;
   let equal = 0;
   for (const { field } of index.fields) {
     const condition = query.where.find((one) => one.field === field && one.comparison === "==");
@@ -101,26 +100,31 @@ function planWith(query: ReadyQuery, index: Index): { plan: Plan; worth: number 
     start.push(...partsOf(condition.value));
     equal++;
   }
-  const rest = index.fields.slice(equal);
-  const sorted = rest[0]?.field ?? NAME;
-  const ranges = query.where.filter(({ field, comparison }) => field === sorted && /^[<>]/.test(comparison));
-  const isOrder = first?.field === sorted && (sorted === NAME || second?.descending === first.descending);
-  // the index lacks documents without its fields, so the query must ask for each of them
-  if (rest.length > 1 || (rest.length === 1 && ranges.length === 0 && first?.field !== sorted))
-    return undefined;
   const end = [...start];
-  const lower = ranges.find(({ comparison }) => comparison.startsWith(">"));
-  const upper = ranges.find(({ comparison }) => comparison.startsWith("<"));
-  if (rest.length === 1 && (lower ?? upper)) {
-    const kind = kindOf((lower ?? upper)!.value);
+
+  /** The field by which the rest of the index is ordered; the documents' names when all others are equal. */
+  const sorted = index.fields[equal]?.field ?? NAME;
+  const [first, second] = query.orderBy;
+  const bounds = query.where.filter(({ field, comparison }) => field === sorted && /^[<>]/.test(comparison));
+  // the index lacks documents without its fields, so the query must ask for each of them
+  const asked = sorted === NAME || bounds.length > 0 || first?.field === sorted ? equal + 1 : equal;
+  if (asked < index.fields.length) return undefined;
+
+  if (sorted !== NAME && bounds.length > 0) {
+    const lower = bounds.find(({ comparison }) => comparison.startsWith(">"));
+    const upper = bounds.find(({ comparison }) => comparison.startsWith("<"));
+    const kind = kindOf(bounds[0]!.value);
     start.push(...(lower ? partsOf(lower.value) : [kind]));
     end.push(...(upper ? partsOf(upper.value) : [kind]));
   }
-  const ordered = isOrder && query.orderBy.length <= 2;
+  const ordered =
+    first?.field === sorted &&
+    (sorted === NAME || second?.descending === first.descending) &&
+    !query.orderBy[2];
+  const stopsEarly = ordered && query.limit < Number.POSITIVE_INFINITY;
   return {
     plan: { index, start, end: [...end, LAST], descending: ordered && first.descending, ordered },
-    worth:
-      equal * 4 + (ranges.length > 0 ? 2 : 0) + (ordered && query.limit < Number.POSITIVE_INFINITY ? 1 : 0),
+    worth: equal * 4 + (bounds.length > 0 ? 2 : 0) + (stopsEarly ? 1 : 0),
   };
 }
 

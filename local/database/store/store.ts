@@ -1,10 +1,10 @@
 import { open, type RootDatabase, type Database as Table } from "lmdb";
-import { messageOf } from "../../src/base/text";
+import { messageOf } from "../../../src/base/text";
+import { compareDocuments, matches, type ReadyQuery } from "../queries";
+import type { StoredDocument } from "../types";
 import { checkData, sealData } from "./health";
 import { entryOf, groupOf, INDEXES, type Index, type KeyPart, LAST, planQuery } from "./indexes";
 import { type PackedDocument, packDocument, unpackDocument } from "./packing";
-import { compareDocuments, matches, type ReadyQuery } from "./queries";
-import type { StoredDocument } from "./types";
 
 /** Documents and their index entries on disk. Writes happen inside a transaction of `root`. */
 export interface Store {

@@ -5,8 +5,8 @@ import {
   type StoredDocument,
   Timestamp,
   type Value,
-} from "./types";
-import { isRecord } from "./values";
+} from "../types";
+import { isRecord } from "../values";
 
 /**
  * How a document lies in the store, whose encoding knows texts, numbers, lists, records and bytes. Moments are
