@@ -18,11 +18,13 @@ export function newFields(changes: Changes, time: Timestamp): Fields {
 export function joinFields(fields: Fields, changes: Changes, time: Timestamp): Fields {
   const joined = { ...fields };
   for (const [name, change] of Object.entries(changes)) {
-    if (change === undefined || change === DELETE_FIELD) delete joined[name];
-    else if (isNested(change)) {
-      const current = joined[name];
-      joined[name] = joinFields(isRecord(current) ? current : {}, change, time);
-    } else joined[name] = change === SERVER_TIME ? time : (change as Value);
+    // a field that a function leaves open stays as it is
+    if (change === undefined) continue;
+    const current = joined[name];
+    if (change === DELETE_FIELD) delete joined[name];
+    else if (isRecord(change) && isRecord(current))
+      joined[name] = joinFields(current, change as Changes, time);
+    else joined[name] = newValue(change, time);
   }
   return joined;
 }
@@ -31,12 +33,14 @@ export function joinFields(fields: Fields, changes: Changes, time: Timestamp): F
 export function updateFields(fields: Fields, changes: Changes, time: Timestamp): Fields {
   let updated = fields;
   for (const [path, change] of Object.entries(changes)) {
-    const value = newFields({ value: change }, time).value;
-    updated = withField(updated, fieldNames(path), value);
+    if (change === undefined) continue;
+    updated = withField(updated, fieldNames(path), newFields({ change }, time).change);
   }
   return updated;
 }
 
-function isNested(change: Change): change is Changes {
-  return isRecord(change);
+function newValue(change: Change, time: Timestamp): Value {
+  if (change === SERVER_TIME) return time;
+  if (Array.isArray(change)) return change.map((entry) => newValue(entry, time));
+  return isRecord(change) ? newFields(change as Changes, time) : (change as Value);
 }

@@ -158,18 +158,19 @@ test("a transaction is carried out whole or not at all", async () => {
     transaction.update("a/4", {});
   });
   const last = database.transaction((transaction) => {
-    transaction.merge("a/1", { deep: { gone: DELETE_FIELD }, more: [1] });
+    const leftOpen = undefined as unknown as number;
+    transaction.merge("a/1", { deep: { gone: DELETE_FIELD, kept: leftOpen }, more: [{ kept: 1, leftOpen }] });
     transaction.update("a/1", { "deep.new": { x: 1 }, count: transaction.query({ collection: "a" }).length });
   });
   await expect(failed).rejects.toThrow("There is no document a/4 to update.");
   await Promise.all([first, last]);
 
   const { fields, updateTime } = database.get("a/1")!;
-  expect(fields).toEqual({
+  expect(fields).toStrictEqual({
     count: 2,
     time: expect.any(Timestamp),
     deep: { kept: 1, new: { x: 1 } },
-    more: [1],
+    more: [{ kept: 1 }],
   });
   expect(updateTime).toEqual(database.time());
   expect(heard).toEqual(["a/1,a/2", "a/1"]);
