@@ -1,4 +1,12 @@
-import { keysWith, onStoreChange, readJson, remove, type Stored, writeJson } from "../../base/store";
+import {
+  keysWith,
+  onStoreChange,
+  readJson,
+  readText,
+  remove,
+  type Stored,
+  writeJson,
+} from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
 import { isLikelyLocalId } from "./rules/ids";
@@ -20,6 +28,7 @@ export interface CloudResolveEntry {
 /** For local and client ids, and for payment drafts, which have an entry of their own until they are gone. */
 const ORDERS = "ps:v2:cloudResolve:v1:";
 const DRAFTS = "zel:m2:paymentDraftResolve:v1:";
+const REMOVED = "ps:v2:removedOrder:v1:";
 
 export interface ResolvedOrder {
   orderId: CloudOrderId;
@@ -62,6 +71,23 @@ export function removeDraftResolve(draftId: string): void {
   remove(DRAFTS + draftId.trim());
 }
 
+/** An order can be taken back before the cloud has it, and a draft can come again. */
+export function noteOrderRemoved(reference: string, isRemoved: boolean): void {
+  if (isRemoved) writeJson(REMOVED + reference, { at: Date.now() });
+  else remove(REMOVED + reference);
+}
+
+export function isOrderRemoved(reference: string): boolean {
+  return readText(REMOVED + reference) !== undefined;
+}
+
+/** Hears what another window has taken back. */
+export function onOrderRemoved(listener: (reference: string) => void): () => void {
+  return onStoreChange(REMOVED, ({ key = "", value, foreign }) => {
+    if (foreign && value) listener(key.slice(REMOVED.length));
+  });
+}
+
 /** Hears which order a local id has become, whichever window of the device has learned it. */
 export function onOrderResolved(listener: (reference: string, orderId: CloudOrderId) => void): () => void {
   return onStoreChange("", ({ key = "" }) => {
@@ -73,7 +99,7 @@ export function onOrderResolved(listener: (reference: string, orderId: CloudOrde
 
 /** Forgets the entries of earlier days, except those that unsent work will ask for. */
 export function dropEarlierResolves(now: number, needed: Pick<ReadonlySet<string>, "has">): void {
-  for (const prefix of [ORDERS, DRAFTS]) {
+  for (const prefix of [ORDERS, DRAFTS, REMOVED]) {
     for (const key of keysWith(prefix)) {
       const at = readJson(key, (value) => (isRecord(value) ? Number(value.at) : undefined)) ?? 0;
       if (at < startOfDay(now) && !needed.has(key.slice(prefix.length))) remove(key);

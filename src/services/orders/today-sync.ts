@@ -130,6 +130,7 @@ export class TodayOrdersSync {
         const taken = this.take(
           changed.map(({ doc }) => doc),
           "snapshot",
+          result.metadata.fromCache,
         );
         if (!becameCurrent) return;
         const { branchCode } = this.store;
@@ -158,13 +159,13 @@ export class TodayOrdersSync {
    * Hands over the orders of today, and earlier ones that are still on the board; answers how many. One result
    * after the other, so that a long one never puts older copies over newer ones.
    */
-  private take(documents: QueryDocumentSnapshot[], reason: string): Promise<number> {
+  private take(documents: QueryDocumentSnapshot[], reason: string, fromCache = false): Promise<number> {
     const taken = this.taking.then(async () => {
       let count = 0;
       for (let from = 0; from < documents.length; from += SLICE) {
         if (from > 0) await delay(0);
         const orders = this.ordersOfToday(documents.slice(from, from + SLICE));
-        this.store.upsertFromCloudList(orders);
+        this.store.upsertFromCloudList(orders, { fromCache });
         count += orders.length;
       }
       const { branchCode } = this.store;

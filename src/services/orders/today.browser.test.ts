@@ -89,6 +89,17 @@ test.each<[string, Step[], string]>([
     [take, queue, pay, wait(60 * MINUTE), cloud(copy(1))],
     "K1 10 paid",
   ],
+  [
+    "paid, and only the client kit's own old copy since",
+    [
+      take,
+      cloud(copy(1)),
+      pay,
+      wait(60 * MINUTE),
+      (store) => store.upsertFromCloudList([copy(1)], { fromCache: true }),
+    ],
+    "K1 10 paid",
+  ],
   ["sent just now", [take, queue, pay, wait(60 * MINUTE), sent, cloud(copy(1))], "K1 10 paid"],
   [
     "sent, and taken back since",

@@ -5,7 +5,14 @@ import { firstText, textOf } from "../../base/text";
 import { dayKey } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { unsentWorkByOrder } from "../outbox/tasks";
-import { dropEarlierResolves, onOrderResolved, readResolvedOrder } from "./resolves";
+import {
+  dropEarlierResolves,
+  isOrderRemoved,
+  noteOrderRemoved,
+  onOrderRemoved,
+  onOrderResolved,
+  readResolvedOrder,
+} from "./resolves";
 import { plainCopy } from "./rules/copies";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
@@ -25,7 +32,7 @@ import {
 } from "./rules/today-order";
 import { getTaxRate } from "./tax-rate";
 import { type OrderReference, TodayBook } from "./today-book";
-import { TodayRecords } from "./today-records";
+import { type Change, TodayRecords } from "./today-records";
 
 export type { TodayOrderRow } from "./rules/today-order";
 export type { OrderReference } from "./today-book";
@@ -75,6 +82,7 @@ export class TodayOrdersStore {
         store.changed("other_window");
       }),
       onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
+      onOrderRemoved((id) => store.removeOrder(id)),
       onStoreChange("zel:outbox:", () => store.noteUnsentWork()),
     ];
     return store;
@@ -97,10 +105,13 @@ export class TodayOrdersStore {
     return order && this.book.rowOf(order);
   }
 
-  /** Copies from the cloud, as a live query or a single read brings them. */
-  upsertFromCloudList(documents: readonly OrderRow[]): void {
+  /**
+   * Copies from the cloud, as a live query or a single read brings them. Those that the client kit had kept on the
+   * device do not know what was sent since: no change that they lack ends by them.
+   */
+  upsertFromCloudList(documents: readonly OrderRow[], { fromCache = false } = {}): void {
     this.ensureCurrentDay();
-    const now = this.now();
+    const now = fromCache ? undefined : this.now();
     const changed = documents.filter((copy) =>
       this.book.put(this.dayKey, copy, (order, key) => withCloudCopy(order, key, copy, now)),
     );
@@ -150,7 +161,8 @@ export class TodayOrdersStore {
   removeOrder(id: string): boolean {
     const order = this.book.records.named(id.trim());
     if (!order || order.cloudId) return false;
-    this.book.records.change([order.key], (orders) => orders.delete(order.key));
+    noteOrderRemoved(orderIdOf(order.doc), true);
+    this.book.records.change([order.key], drop(order.key));
     this.changed("removeOrder");
     return true;
   }
@@ -193,6 +205,7 @@ export class TodayOrdersStore {
     const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
     const draft = source === "local_draft" && { __isLocalDraft: true, __localDraftId: id };
     const row = { ...plainCopy(given), id, clientOrderId, ...draft };
+    noteOrderRemoved(id, false);
     this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row, source));
     this.changed(source);
   }
@@ -229,6 +242,8 @@ export class TodayOrdersStore {
     for (const { key, cloudId, names } of [...this.book.records.values()]) {
       const resolved = cloudId ? undefined : names.map(readResolvedOrder).find(Boolean);
       if (resolved) this.markResolved({ draftId: names[0]!, orderId: resolved.orderId });
+      // the device went off before that was stored with the others
+      else if (!cloudId && names.some(isOrderRemoved)) this.book.records.change([key], drop(key));
       else this.book.joinTwins(key);
     }
     this.findLostOrders();
@@ -251,7 +266,7 @@ export class TodayOrdersStore {
     const over = [...this.book.records.values()].filter(
       ({ key, names }) => !key.startsWith(this.dayKey) && !names.some((name) => unsent.has(name)),
     );
-    for (const { key } of over) this.book.records.change([key], (orders) => orders.delete(key));
+    for (const { key } of over) this.book.records.change([key], drop(key));
     dropEarlierResolves(this.now(), unsent);
     return over.length;
   }
@@ -270,6 +285,11 @@ export class TodayOrdersStore {
     announce("ps:v2:today-store", { restaurantUid, branchCode, dayKey, ...news });
   }
 }
+
+const drop =
+  (key: string): Change =>
+  (orders) =>
+    orders.delete(key);
 
 /** For a logout: what the device holds of any account's orders goes, except those that are still to be sent. */
 export async function forgetTodayOrders(): Promise<void> {

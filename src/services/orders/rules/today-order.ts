@@ -70,12 +70,15 @@ export function withLocalOrder(
   return { changes: {}, ...order, key, source, doc: { ...order?.doc, ...row }, names, placedAt };
 }
 
-/** The order with a copy from the cloud; a copy that is older than the one there is changes nothing. */
+/**
+ * The order with a copy from the cloud; a copy that is older than the one there is changes nothing. Without a time
+ * no change ends by its age.
+ */
 export function withCloudCopy(
   order: TodayOrder | undefined,
   key: string,
   copy: OrderRow,
-  now: number,
+  now = 0,
 ): TodayOrder {
   const known = order?.source === "cloud" ? order : undefined;
   if (known && isOlder(copy, known.doc)) return known;
