@@ -2,13 +2,15 @@ import { type Cents, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { dayKey, readTime } from "../../../base/time";
 import { isLikelyLocalId } from "./ids";
-import type { OrderDoc } from "./order-document";
+import type { OrderDoc, StoredTime } from "./order-document";
 
 /** An order in any of its forms: the cloud's document, an order taken on this device, the row of a draft. */
 export interface OrderRow extends OrderDoc {
   /** Older spellings of `idempotencyKey`. */
   orderIntentKey?: string;
   meta?: { idempotencyKey?: string };
+  /** An older spelling of `scheduledFor`. */
+  scheduledReadyAt?: StoredTime;
   /** A payment draft, whose order the cloud does not have yet. */
   __isLocalDraft?: boolean;
   __localDraftId?: string;
@@ -50,6 +52,11 @@ export function isLikelyLocalRow(row: OrderRow): boolean {
 export function getOrderDateMs(row: OrderRow): number {
   const times = [row.createdAtClient, row.createdAt, row.updatedAt, row.paidAt];
   return times.map(readTime).find(Boolean) ?? 0;
+}
+
+/** When a scheduled order is due; 0 for one that is made at once, whose `readyAt` is only an estimate. */
+export function getOrderScheduledMs(row: OrderRow): number {
+  return readTime(row.scheduledFor || row.scheduledReadyAt) ?? 0;
 }
 
 /** The business day that an order belongs to; empty when it does not say. */
