@@ -12,7 +12,7 @@ import {
 } from "firebase/firestore";
 import { announce } from "../../base/announce";
 import { messageOf } from "../../base/text";
-import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
+import { dayKey, endOfDay, MINUTE, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { type OrderRow, orderDayOf } from "./rules/order-row";
@@ -87,7 +87,7 @@ export class TodayOrdersSync {
   /** Reads once, from the cloud itself. The reason's first word decides whether it may look beyond today's query. */
   async refreshNow({ reason = "manual" } = {}): Promise<void> {
     const orders = ordersOf(this.store.branchCode);
-    const reads: [name: string, find: Query][] = [["primary", todaysOrders(this.store.branchCode)]];
+    const reads: [name: string, find: Query][] = [["primary", ordersOnBoard(this.store)]];
     const base = reason.split(":")[0]!.trim().toLowerCase();
     if (MAY_READ_WIDELY.includes(base) && Date.now() >= this.lastWideRead + WIDE_READ_EVERY) {
       reads.push(["fallback_recent_branch", query(orders, orderBy("createdAt", "desc"), limit(600))]);
@@ -119,7 +119,7 @@ export class TodayOrdersSync {
     this.endLive?.();
     this.isCurrent = false;
     const endQuery = onSnapshot(
-      todaysOrders(this.store.branchCode),
+      ordersOnBoard(this.store),
       { includeMetadataChanges: true },
       (result) => {
         this.reopenDelay = 2 * SECOND;
@@ -192,12 +192,12 @@ function ordersOf(branch: string) {
   return collection(getCloud().database, "branches", branch, "orders");
 }
 
-function todaysOrders(branch: string): Query {
-  const now = Date.now();
+/** Today's, and those since the first of an earlier day that is still on the board. */
+function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
   return query(
-    ordersOf(branch),
-    where("createdAt", ">=", Timestamp.fromMillis(startOfDay(now))),
-    where("createdAt", "<=", Timestamp.fromMillis(endOfDay(now))),
+    ordersOf(branchCode),
+    where("createdAt", ">=", Timestamp.fromMillis(begin)),
+    where("createdAt", "<=", Timestamp.fromMillis(endOfDay(Date.now()))),
     orderBy("createdAt", "desc"),
   );
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { MINUTE, SECOND } from "../../base/time";
-import { enqueue, QUEUES, removeTask } from "../outbox/tasks";
+import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { OrderRow } from "./rules/order-row";
 import { forgetTodayOrders, TodayOrdersStore } from "./today";
@@ -154,14 +154,20 @@ test("a card stays the same card while its draft becomes an order", async () => 
 });
 
 test("what waits in the queues is on the board, also when the device went off before it was", async () => {
-  const cartItems = [{ itemId: "soup", name: "Soup", quantity: 2, totalPrice: 10 }];
-  const metadata = { localTotals: { subtotal: 10, tax: 0.8, total: 10.8 }, createdAtClient: noon };
-  const payload = { clientOrderId: "loc_1", cartItems, metadata };
-  enqueue(QUEUES.orders, { type: "placeOrder", payload });
+  const order = (quantity: number, total: number) => ({
+    clientOrderId: "loc_1",
+    cartItems: [{ itemId: "soup", name: "Soup", quantity, totalPrice: total }],
+    metadata: { localTotals: { subtotal: total, tax: 0, total }, createdAtClient: noon },
+  });
+  enqueue(QUEUES.orders, { id: "order", type: "placeOrder", payload: order(2, 10) });
   queueHalf(await open());
-  expect((await open()).listForRender()).toMatchObject([
-    { id: "loc_1", items: cartItems, total: 10.8, amountPaid: 5, remainingDue: 5.8 },
-  ]);
+  const shown = async () =>
+    (await open())
+      .listForRender()
+      .map((row) => [row.id, row.items?.[0]?.quantity, row.amountPaid, row.remainingDue]);
+  expect(await shown()).toEqual([["loc_1", 2, 5, 5]]);
+  patchTask(QUEUES.orders, "order", order(3, 15));
+  expect(await shown()).toEqual([["loc_1", 3, 5, 10]]);
 });
 
 test("a payment in one window survives that another learns which order it is", async () => {

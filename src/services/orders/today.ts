@@ -1,8 +1,8 @@
 import { announce } from "../../base/announce";
 import { openRecords } from "../../base/records";
 import { onStoreChange } from "../../base/store";
-import { firstText, textOf } from "../../base/text";
-import { dayKey } from "../../base/time";
+import { firstText } from "../../base/text";
+import { dayKey, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { unsentWorkByOrder } from "../outbox/tasks";
 import {
@@ -13,7 +13,7 @@ import {
   onOrderResolved,
   readResolvedOrder,
 } from "./resolves";
-import { plainCopy } from "./rules/copies";
+import { haveSameContent, plainCopy } from "./rules/copies";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
@@ -167,6 +167,15 @@ export class TodayOrdersStore {
     return true;
   }
 
+  /** Since when the cloud's orders concern the board: midnight, or the first one that came along from before. */
+  get begin(): number {
+    const earlier = [...this.book.records.values()].filter(
+      ({ key, source }) => source === "cloud" && !key.startsWith(this.dayKey),
+    );
+    const times = earlier.flatMap(({ doc }) => readTime(doc.createdAt) ?? []);
+    return Math.min(startOfDay(this.now()), ...times);
+  }
+
   /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
   settleChanges(): void {
     const now = this.now();
@@ -246,18 +255,25 @@ export class TodayOrdersStore {
       else if (!cloudId && names.some(isOrderRemoved)) this.book.records.change([key], drop(key));
       else this.book.joinTwins(key);
     }
-    this.findLostOrders();
+    this.learnFromQueues();
     this.noteUnsentWork();
   }
 
-  /** An order counts as taken once its task is stored, also when the device went off before it had the order. */
-  private findLostOrders(): void {
-    for (const task of [...unsentWorkByOrder().values()].flat()) {
-      if (task.uid !== this.restaurantUid || task.branch !== this.branchCode) continue;
-      const order = orderOfTask(task, getTaxRate());
-      if (!order || this.find({ orderId: order.id })) continue;
-      if (textOf(task.payload.draftId) === "") this.upsertLocalOrder(order);
-      else this.upsertLocalDraft(order);
+  /**
+   * An order counts as taken once its task is stored, and so does a change of it before it is sent: also when the
+   * device went off before they were stored here.
+   */
+  private learnFromQueues(): void {
+    for (const [name, tasks] of unsentWorkByOrder()) {
+      const own = tasks.filter(({ uid, branch }) => uid === this.restaurantUid && branch === this.branchCode);
+      const order = own.map((task) => orderOfTask(task, getTaxRate())).find((each) => each?.id === name);
+      const known = this.find({ orderId: name });
+      if (!order || known?.__v2LocalMeta.source === "cloud") continue;
+      // a change can also wait as work of its own
+      const isChangedApart = own.some(({ payload }) => Array.isArray(payload.items));
+      if (known && (isChangedApart || haveSameContent(known.items, plainCopy(order.items)))) continue;
+      if (known) this.takeBack("edit", { orderId: name });
+      this.upsertLocal(order, order.__isLocalDraft ? "local_draft" : "local_order");
     }
   }
 

@@ -47,11 +47,12 @@ export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number)
     clientOrderId: id as OrderRow["clientOrderId"],
     items: lines,
     ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(lines, terms)),
-    displayNumber: firstText(said.localDisplayNumber, said.displayNumber),
+    displayNumber: firstText(said.localDisplayNumber, said.displayNumber) || undefined,
     orderType: said.orderType ?? (guest.orderType as OrderRow["orderType"]),
-    customerName: firstText(said.customerName, guest.name),
-    customerPhone: firstText(said.customerPhone, guest.phone),
+    customerName: firstText(said.customerName, guest.name) || undefined,
+    customerPhone: firstText(said.customerPhone, guest.phone) || undefined,
     createdAtClient: readTime(said.createdAtClient) ?? readTime(createdAt),
     paymentStatus: "pending",
+    __isLocalDraft: textOf(payload.draftId) !== "",
   };
 }
