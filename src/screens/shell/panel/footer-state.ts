@@ -1,3 +1,4 @@
+import { isVoidedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/payment-state";
 import { computeTicketPaidAmount, ticketBaseTotals } from "../../../services/payments/rules/ticket-money";
@@ -34,7 +35,8 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const paid = whatIsPaid(tickets);
   const whenPaid = (action: FooterAction) => (paid.isFull ? PAID_ORDER_ACTION_MESSAGES[action] : undefined);
   const whenStarted = (reason: string | undefined) => (paid.isStarted ? reason : undefined);
-  const locks = { void: whenStarted(PAID_ORDER_ACTION_MESSAGES.void), pay: whenPaid("pay") };
+  const voided = tickets.every(isVoidedPanelOrder) ? "This order is already voided." : undefined;
+  const locks = { void: whenStarted(PAID_ORDER_ACTION_MESSAGES.void) ?? voided, pay: whenPaid("pay") };
   if (order.__isLocalDraft) {
     const syncing = "Temporarily unavailable while order syncs";
     return { ...locks, "tax-exempt": syncing, discount: syncing, split: syncing, merge: syncing };

@@ -5,6 +5,7 @@ import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { isPaid } from "../../../services/orders/rules/payment-state";
 import {
   computeNetTotalsForTickets,
+  isPaidInCloud,
   paymentKey,
   type TicketTotals,
 } from "../../../services/payments/rules/ticket-money";
@@ -35,7 +36,6 @@ export function paymentFigures(tickets: readonly OrderRow[]): PaymentFigures {
     card: upToTotal(sum("card")),
     change: sum("change"),
     tips: tickets.reduce((all, ticket) => all + tipOf(ticket), 0),
-    // an older copy on this device may still have the total from before an edit
     due: tickets.every(isPaidInCloud) ? 0 : Math.max(0, totals.total - upToTotal(sum("all"))),
     isPaidInFull: totals.total > 0 && sum("all") >= totals.total,
   };
@@ -78,18 +78,6 @@ function withTender(amount: Cents, tender: unknown) {
 
 function changeOf({ changeDue, amountReceived }: PaymentEntry, amount: Cents): Cents {
   return Math.max(0, readCents(changeDue) ?? centsOf(amountReceived) - amount);
-}
-
-function isPaidInCloud(ticket: OrderRow): boolean {
-  const hasPaid = [ticket.amountPaid, ticket.cashPaid, ticket.cardPaid, ticket.paidCents].some(
-    (amount) => centsOf(amount) > 0,
-  );
-  return (
-    /^(paid|fully_?paid)$/i.test(textOf(ticket.paymentStatus)) ||
-    ticket.paid === true ||
-    // a new order can say that nothing is due before anything was paid
-    (ticket.balanceDueCents === 0 && hasPaid)
-  );
 }
 
 const TIP_FIELDS = ["tipAmount", "tip", "gratuityAmount", "gratuity", "serviceCharge"] as const;

@@ -31,7 +31,6 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
     return;
   }
   if (withdrawOrder(order)) {
-    deselect(order);
     showToast("Order removed.", "success", { ttlMs: 2_200 });
     return;
   }

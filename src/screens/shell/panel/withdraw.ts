@@ -4,6 +4,7 @@ import { namesOf } from "../../../services/orders/rules/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { QUEUES, removeTask, tasksOfOrder } from "../../../services/outbox/tasks";
 import { getOrdersStore } from "../orders";
+import { deselect } from "../selection";
 
 /** Whether money was taken for the order, here or elsewhere, sent or not. */
 export function hasPayment(order: TodayOrderRow): boolean {
@@ -30,6 +31,8 @@ export function withdrawOrder(order: TodayOrderRow): boolean {
   for (const queue of [...CREATING, QUEUES.orderEdits]) {
     for (const { id } of tasksOfOrder(queue, names)) removeTask(queue, id);
   }
+  // else the shell would take it for one that has left by itself, and select the next
+  deselect(order);
   if (order.__isLocalDraft) removeLocalDraft(order.id);
   getOrdersStore()?.removeOrder(order.id);
   return true;

@@ -1,5 +1,5 @@
 import { type Cents, readCents, readNumber } from "../../../base/money";
-import { firstText } from "../../../base/text";
+import { firstText, textOf } from "../../../base/text";
 import type { PaymentEntry } from "../../orders/rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { isPaid } from "../../orders/rules/payment-state";
@@ -54,6 +54,20 @@ export function computeTicketPaidAmount(ticket: OrderRow): Cents {
     return recorded;
   }
   return stated || (isMarkedPaid ? total : (readCents(ticket.paidTotal) ?? 0));
+}
+
+/**
+ * Whether the cloud says that nothing is due, whatever the total on this device: it may be the one from before an
+ * edit.
+ */
+export function isPaidInCloud(ticket: OrderRow): boolean {
+  const paid = [ticket.amountPaid, ticket.cashPaid, ticket.cardPaid, ticket.paidCents];
+  return (
+    /^(paid|fully_?paid)$/i.test(textOf(ticket.paymentStatus)) ||
+    ticket.paid === true ||
+    // a new order can say that nothing is due before anything was paid
+    (ticket.balanceDueCents === 0 && paid.some((amount) => (readCents(amount) ?? 0) > 0))
+  );
 }
 
 /** What the order's fields say. When they differ on a paid order, the one next to its total is right. */
