@@ -60,7 +60,7 @@ function placeElsewhere(
   return placeOrder(request, context) as Promise<PlaceOrderResponse>;
 }
 
-const order = (page: Page, text: string) => page.getByRole("listitem").filter({ hasText: text });
+const order = (page: Page, text: string) => page.getByRole("option").filter({ hasText: text });
 const ledgerOf = (page: Page, id: string) =>
   page.evaluate((orderId) => {
     const { paidCents, totalCents } = __psV2EventOrderStore.getOrder(orderId) ?? {};
@@ -99,10 +99,10 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
     await tellShell(till, type, { ...paid, paymentStatus: "paid" }, "paymentFrame");
   }
   // a fee came with the payment, and two messages tell of the same cash
-  await order(till, "Cleo").filter({ hasText: "paid" }).filter({ hasText: "$11.30" }).waitFor();
+  await order(till, "Cleo").filter({ hasText: /Paid/ }).filter({ hasText: "$11.30" }).waitFor();
   await expect.poll(() => ledgerOf(till, "loc_1")).toEqual([1130, 1130]);
   await till.reload();
-  await order(till, "Cleo").filter({ hasText: "paid" }).waitFor();
+  await order(till, "Cleo").filter({ hasText: /Paid/ }).waitFor();
 
   cloud.switches.set({});
   await order(till, "Ben").waitFor({ timeout: 60_000 });
@@ -126,7 +126,8 @@ test("the day changes at midnight, and an order that is still unsent stays reach
   const till = await openTill(device);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
-  const unsent = { id: "loc_1", customerName: "Ben", total: 10.8, createdAtClient: Date.now() };
+  const items = [{ name: "Soup", quantity: 1, totalPrice: 10 }];
+  const unsent = { id: "loc_1", customerName: "Ben", items, total: 10.8, createdAtClient: Date.now() };
   await tellShell(till, "zuriz-ivere-v2:local-order-created", { order: unsent });
   await order(till, "Ben").waitFor();
   await till.evaluate(

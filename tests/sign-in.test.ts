@@ -78,6 +78,7 @@ test("a new restaurant's first day, and its second start without the Internet", 
   cloud.switches.set({ connection: "silent" });
   await page.reload();
   await board(page).waitFor({ timeout: 5_000 });
+  await page.getByRole("button", { name: "Settings" }).click();
   await page.getByText(`${second} ·`).waitFor();
 });
 
@@ -137,6 +138,7 @@ test("a logout leaves nothing but what must still reach the cloud", async () => 
     [unsent, ...secrets],
   );
 
+  await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("button", { name: "Logout" }).click();
   await page.getByLabel("Enter admin PIN to logout:").fill("9999");
   await page.keyboard.press("Enter");

@@ -11,6 +11,11 @@ export function dayKey(time: number | Date): string {
   return `${date.getFullYear()}${twoDigits(date.getMonth() + 1)}${twoDigits(date.getDate())}`;
 }
 
+/** The same for addresses and date fields: "2026-01-18" */
+export function dateText(time: number | Date): string {
+  return dayKey(time).replace(/(\d{4})(..)(..)/, "$1-$2-$3");
+}
+
 export function startOfDay(time: number | Date): number {
   return new Date(time).setHours(0, 0, 0, 0);
 }

@@ -9,6 +9,9 @@ import { stableSig } from "./rules/signature";
 
 export const MENU_CACHE_PREFIX = "zel:menuBundle:v1:";
 export const BRAIN_PREFIX = "zel:brain:v1:";
+/** Where the cards and areas of the order screen stand, kept under names of several ages. */
+export const LAYOUT_KEYS =
+  /m2CellPlacementsV1|m2CellPlacementsMetaV1|m2pRectPositionsV2|m2GridStepPctV1|submenuBlockMapV1/;
 
 const atHand = new Map<string, object>();
 
@@ -36,6 +39,13 @@ export function writeCopy(key: string, copy: object): boolean {
   atHand.set(key, copy);
   const text = JSON.stringify(copy);
   return makeRoom(key, text.length) && writeText(key, text) === "stored";
+}
+
+/** For a start that reads menus and layouts anew. Answers how many copies there were. */
+export function forgetMenus(): number {
+  const keys = keysWith("").filter((key) => key.startsWith(MENU_CACHE_PREFIX) || LAYOUT_KEYS.test(key));
+  for (const key of keys) remove(key);
+  return keys.length;
 }
 
 /** Keeps what the cloud has. Answers whether that is news to this screen. */

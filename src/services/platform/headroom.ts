@@ -1,20 +1,17 @@
 import { keysWith, remove, writeText } from "../../base/store";
-import { BRAIN_PREFIX, MENU_CACHE_PREFIX } from "../menu/copies";
+import { BRAIN_PREFIX, LAYOUT_KEYS, MENU_CACHE_PREFIX } from "../menu/copies";
 
 /**
  * The device's small store also holds copies of what the cloud has. When they fill it, no order can be stored any
  * more. What is missed least goes first; the menu last, as nothing can be sold without it while the cloud is away.
  */
 const COPIES: (() => string[])[] = [
-  () => keysWith("").filter((key) => LAYOUTS.test(key)),
+  () => keysWith("").filter((key) => LAYOUT_KEYS.test(key)),
   () => keysWith("ps:v2:today-orders:v1:"),
   () => keysWith("ps:warningBanner:v1"),
   () => keysWith(BRAIN_PREFIX),
   () => keysWith(MENU_CACHE_PREFIX),
 ];
-
-const LAYOUTS =
-  /m2CellPlacementsV1|m2CellPlacementsMetaV1|m2pRectPositionsV2|m2GridStepPctV1|submenuBlockMapV1/;
 
 const PROBE = "__ps:quota-probe:v1";
 /** An order on its way to the cloud, with its payment. */

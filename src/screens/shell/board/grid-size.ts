@@ -1,0 +1,23 @@
+import { readNumber } from "../../../base/money";
+import { readText } from "../../../base/store";
+
+/** How many cards this device shows at once, and how large their type is. */
+export interface GridSize {
+  columns: number;
+  rows: number;
+  scale: number;
+}
+
+export const GRID_SETTINGS = "ps:orders";
+
+export function readGridSize(): GridSize {
+  return {
+    columns: Math.round(readWithin(`${GRID_SETTINGS}Cols`, 4, 2, 12)),
+    rows: Math.round(readWithin(`${GRID_SETTINGS}Rows`, 3, 2, 12)),
+    scale: readWithin(`${GRID_SETTINGS}FontScale`, 1, 0.5, 1.6),
+  };
+}
+
+function readWithin(key: string, usual: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, readNumber(readText(key)) ?? usual));
+}

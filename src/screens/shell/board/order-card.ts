@@ -1,0 +1,70 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { moneyText } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
+import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { type SignName, sign } from "../../../ui/signs";
+import { factsOf, type OrderFacts } from "./order-facts";
+import type { PlacedOrder } from "./order-times";
+import type { BoardTab } from "./view";
+import "./order-card.css";
+
+/** An order at a glance: which one it is, what it costs and owes, when it was made or is due, and whose it is. */
+export function orderCard(
+  { order, time }: PlacedOrder<TodayOrderRow>,
+  tab: BoardTab,
+  isChosen: boolean,
+): TemplateResult {
+  const facts = factsOf(order, tab);
+  const { type, total, paid, special = paid, isCash } = facts;
+  const name = textOf(order.customerName);
+  const phone = firstText(order.customerPhone, (order as OrderRow & { phone?: string }).phone);
+  return html`<div
+    class="order-card order-card-${special} ${isChosen ? "selected" : ""}"
+    role="option"
+    aria-selected=${isChosen ? "true" : "false"}
+    data-order=${order.screenKey}
+  >
+    <div class="order-card-head">
+      <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}"
+        >#${getDisplayNumber(order)}</b
+      >${order.__v2LocalMeta.source === "cloud" ? nothing : UNSENT}${
+        special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing
+      }${isCash ? html`<span class="order-card-cash"></span>` : nothing}
+    </div>
+    <div class="order-card-type-line">${type}</div>
+    <div class="order-card-total-line"><b>${moneyText(total)}</b>${stateMark(facts)}</div>
+    ${time > 0 ? timeLines(time, getOrderScheduledMs(order) > 0) : nothing}
+    ${name ? html`<div class="order-card-name-line">${name}</div>` : nothing}
+    ${phone ? html`<div class="order-card-phone-line">${phone}</div>` : nothing}
+  </div>`;
+}
+
+/** Most orders reach the cloud within a second, so that it shows only on those that take long. */
+const UNSENT = html`<span class="order-card-unsent" title="Waits for the connection">${sign("offline")}</span>`;
+
+const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]]?: [SignName, string] } = {
+  paid: ["circleCheck", "Paid"],
+  unpaid: ["circle", "Unpaid"],
+  "kitchen-done": ["plate", "Ready"],
+  cancelled: ["circleCross", "Cancelled"],
+};
+
+/** The card's colour in words. */
+function stateMark({ paid, due, special }: OrderFacts): TemplateResult | typeof nothing {
+  if (special === "cancelled-delivery") return nothing;
+  const [drawing, text] = MARKS[special ?? paid] ??
+    MARKS[paid] ?? ["circleHalf" as const, `${moneyText(due)} due`];
+  return html`<span class="order-card-state">${sign(drawing)}<span>${text}</span></span>`;
+}
+
+/** "12/23/2026", "6:05 pm" */
+function timeLines(time: number, isScheduled: boolean): TemplateResult {
+  const date = new Date(time);
+  const hour = date.getHours() % 12 || 12;
+  const minute = String(date.getMinutes()).padStart(2, "0");
+  return html`<div class="order-card-date-line">${date.getMonth() + 1}/${date.getDate()}/${date.getFullYear()}</div>
+    <div class="order-card-time-line">${isScheduled ? sign("clock") : nothing}${hour}:${minute} ${date.getHours() < 12 ? "am" : "pm"}</div>`;
+}

@@ -1,0 +1,71 @@
+import { type Cents, readCents } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import { isKitchenDonePanelOrder, isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { computeTicketPaidAmount, ticketBaseTotals } from "../../../services/payments/rules/ticket-money";
+import { isCancelled } from "./tabs";
+import type { BoardTab } from "./view";
+
+/** What a card says at a glance. */
+export interface OrderFacts {
+  /** Where the order comes from or how it leaves. */
+  type: string;
+  total: Cents;
+  due: Cents;
+  paid: "unpaid" | "partly-paid" | "paid";
+  /** Says more than the payment, and takes its place in the card's colour. */
+  special?: "doordash" | "kitchen-done" | "cancelled" | "cancelled-delivery" | undefined;
+  isCash: boolean;
+}
+
+export function factsOf(order: OrderRow, tab: BoardTab): OrderFacts {
+  const { total } = ticketBaseTotals(order);
+  const isSettled = isPaidInCloud(order);
+  const due = isSettled ? 0 : Math.max(0, total - computeTicketPaidAmount(order));
+  const type = typeText(order);
+  return {
+    type,
+    total,
+    due,
+    paid: isSettled || (total > 0 && due === 0) ? "paid" : due < total ? "partly-paid" : "unpaid",
+    special: specialOf(order, type, tab),
+    isCash: isCashOrder(order),
+  };
+}
+
+function specialOf(order: OrderRow, type: string, tab: BoardTab): OrderFacts["special"] {
+  if (isCancelled(order)) return isOrderOutDeliveryOrder(order) ? "cancelled-delivery" : "cancelled";
+  // their guests have paid; what matters there is which bags stand ready
+  if (tab === "delivery" && isKitchenDonePanelOrder(order)) return "kitchen-done";
+  return type === "doordash" ? type : undefined;
+}
+
+/** The cloud may know of a payment while this device still has the total from before an edit. */
+function isPaidInCloud(order: OrderRow): boolean {
+  const hasPaid = [order.amountPaid, order.cashPaid, order.cardPaid, order.paidCents].some(
+    (amount) => (readCents(amount) ?? 0) > 0,
+  );
+  return (
+    /^(paid|fully_?paid)$/i.test(textOf(order.paymentStatus)) ||
+    order.paid === true ||
+    Boolean(order.paidAt) ||
+    (order.balanceDueCents === 0 && hasPaid)
+  );
+}
+
+function isCashOrder({ paymentType, cashPaid, cardPaid }: OrderRow): boolean {
+  const [cash = 0, card = 0] = [cashPaid, cardPaid].map(readCents);
+  return textOf(paymentType).toLowerCase() === "cash" || (cash > 0 && card <= 0);
+}
+
+function typeText(order: OrderRow): string {
+  const type = firstText(order.orderType, order.type, "walkin").toLowerCase();
+  const source = firstText(order.source, order.orderSource).toLowerCase();
+  if (order.isRefundDisplayOnly) return "refund";
+  if (`${source} ${type}`.includes("doordash")) return "doordash";
+  if (type.includes("pick")) return "pickup";
+  if (type.includes("deliv")) return "delivery";
+  if (type === "kiosk" || source.includes("kiosk")) return "kiosk";
+  const isOnline = source === "" ? type.includes("online") : /online-order|website|web-order/.test(source);
+  return isOnline ? "online" : "walkin";
+}

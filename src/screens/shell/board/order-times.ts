@@ -1,0 +1,43 @@
+import { textOf } from "../../../base/text";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { getBoardDateMs } from "./tabs";
+
+/** The time under which an order stands: for the tickets of a split or merged order that of what they came from. */
+export function boardTimeOf(
+  order: OrderRow,
+  find: (origin: { orderId?: string; orderNumber?: string }) => OrderRow | undefined,
+): number {
+  const { parentOrderId, mergedFrom = [], mergedFromOrderNumbers = [] } = order;
+  const origins = [
+    ...[parentOrderId, ...mergedFrom].map((orderId) => orderId && find({ orderId })),
+    ...mergedFromOrderNumbers.map((orderNumber) => find({ orderNumber })),
+  ];
+  return (
+    Math.max(0, ...origins.map((origin) => (origin ? getBoardDateMs(origin) : 0))) || getBoardDateMs(order)
+  );
+}
+
+export interface PlacedOrder<Row extends OrderRow = OrderRow> {
+  order: Row;
+  time: number;
+}
+
+const suffixes = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
+
+/** The newest first. Tickets of one order stand together, in the order of their letters. */
+export function comparePlaces(one: PlacedOrder, other: PlacedOrder): number {
+  const later = other.time - one.time;
+  // clocks with a finer grain give the same moment twice
+  if (Math.abs(later) > 1) return later;
+  const [suffix, otherSuffix] = [suffixOf(one.order), suffixOf(other.order)];
+  return suffixes.compare(suffix, otherSuffix) || numberOf(other.order) - numberOf(one.order);
+}
+
+const suffixOf = (order: OrderRow) => textOf(order.subId) || textOf(order.suffix);
+
+/** A merged order counts by the first of its numbers. */
+function numberOf(order: OrderRow): number {
+  const [first = ""] = getDisplayNumber(order).split("+");
+  return Number(first.replace(/\D/g, ""));
+}

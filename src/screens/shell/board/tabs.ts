@@ -1,0 +1,112 @@
+import { firstText, textOf } from "../../../base/text";
+import { readTime, SECOND, startOfDay } from "../../../base/time";
+import {
+  isEditedPanelOrder,
+  isOrderOutDeliveryOrder,
+  isVoidedPanelOrder,
+} from "../../../services/orders/rules/order-kinds";
+import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import {
+  computeTicketPaidAmount,
+  paymentAmount,
+  ticketBaseTotals,
+} from "../../../services/payments/rules/ticket-money";
+import { windowOf } from "./days";
+import type { BoardTab, BoardView } from "./view";
+
+/** Whether an order stands on a tab of the board. */
+export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number): boolean {
+  if (isHidden(order, tab)) return false;
+  if (tab === "scheduled") return getOrderScheduledMs(order) >= startOfDay(now) && !isPaidInFull(order);
+  const { start, end } = windowOf(days, now);
+  const date = getBoardDateMs(order);
+  // an order that is still to be sent comes along into the next day
+  const isCarriedOver = date < start && hasUnsentWork(order) && start <= now && now <= end;
+  if ((date < start || date > end) && !isCarriedOver) return false;
+
+  if (tab === "voided") return isCancelled(order);
+  if (tab === "edited") return isEditedPanelOrder(order);
+  // the delivery service has a tab of its own
+  if (isOrderOutDeliveryOrder(order) !== (tab === "delivery")) return false;
+  if (tab === "paid") return isPaidInFull(order) || hasPaidSignal(order);
+  if (tab === "unpay") return isUnpaid(order, now);
+  return true;
+}
+
+/** The moment that places an order on a day. */
+export function getBoardDateMs(order: OrderRow): number {
+  return getOrderScheduledMs(order) || getOrderDateMs(order);
+}
+
+function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
+  if (!marks) return false;
+  return marks.source !== "cloud" || marks.pendingCreate || marks.pendingEdit || marks.pendingPayment;
+}
+
+/** Whether the tab leaves it out, whatever else it shows. */
+function isHidden(order: OrderRow, tab: BoardTab): boolean {
+  const status = firstText(order.status, order.orderStatus).toLowerCase();
+  const source = firstText(order.source, order.orderSource).toLowerCase();
+  if (order.isDeletedSource || order.deleted || order.deletedAt || status === "deleted") return true;
+  if (order.unsent || order.isUnsent || status === "unsent" || source === "m2_unsent") return true;
+  if (!order.items?.length && !["cancelled", "voided", "noshow"].includes(status)) return true;
+  // a ticket that takes items back belongs to an order that goes on
+  const isOver = isCancelled(order) && order.type !== "cancel_after_kitchen";
+  if (isOver && !["voided", "delivery"].includes(tab)) return true;
+  // its rest stands on the order itself; this one is for the kitchen
+  if (order.isRemainingOrder && !order.isRefundDisplayOnly) return true;
+  if (isAbandonedAtKiosk(order, source)) return true;
+  // the register also hides what is paid later, and that has to be paid here; other tickets stand for these
+  const isReplaced =
+    order.isSplitParent || order.isMergedSource || ["split_source", "merged_source"].includes(status);
+  return order.hiddenInRegister === true && Boolean(isReplaced) && tab !== "delivery";
+}
+
+/** Whether nothing of it is made or paid any more. That single lines were voided says nothing of the order. */
+export function isCancelled(order: OrderRow): boolean {
+  return isVoidedPanelOrder(order) || Boolean(order.noshowAt || order.cancelledAt);
+}
+
+/** Who left the kiosk before paying there comes to the counter only if that was said. */
+function isAbandonedAtKiosk(order: OrderRow & { type?: string }, source: string): boolean {
+  const isFromKiosk = source.includes("kiosk") || firstText(order.orderType, order.type) === "kiosk";
+  const isPaid = ["paid", "partially_paid"].includes(textOf(order.paymentStatus).toLowerCase());
+  const paysHere = ["pending", "cash", "card", "pay_later", "in_store"];
+  return isFromKiosk && !isPaid && !paysHere.includes(textOf(order.paymentType).toLowerCase());
+}
+
+function isPaidInFull(order: OrderRow): boolean {
+  const { total } = ticketBaseTotals(order);
+  return total > 0 && computeTicketPaidAmount(order) >= total;
+}
+
+/** As other writers and older orders say that they are paid. */
+interface PaidMarks {
+  isPaid?: boolean;
+  fullyPaid?: boolean;
+  paymentDone?: boolean;
+  paymentCompleted?: boolean;
+  paidAtMs?: number;
+}
+
+function hasPaidSignal(order: OrderRow & PaidMarks): boolean {
+  const { paid, isPaid, fullyPaid, paymentDone, paymentCompleted, payments = [] } = order;
+  return (
+    [paid, isPaid, fullyPaid, paymentDone, paymentCompleted].includes(true) ||
+    (readTime(order.paidAt || order.paidAtMs) ?? 0) > 0 ||
+    payments.some((entry) => paymentAmount(entry) > 0)
+  );
+}
+
+function isUnpaid(order: OrderRow, now: number): boolean {
+  if (hasPaidSignal(order)) return false;
+  const { total } = ticketBaseTotals(order);
+  if (total > 0) return computeTicketPaidAmount(order) < total;
+  return isBeingPriced(order, now);
+}
+
+/** An order can be on the board a moment before its total is. */
+function isBeingPriced(order: OrderRow, now: number): boolean {
+  const isNew = now - (getOrderDateMs(order) || now) <= 90 * SECOND;
+  return order.__isLocalDraft === true && isNew && computeTicketPaidAmount(order) === 0;
+}

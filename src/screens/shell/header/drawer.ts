@@ -1,0 +1,30 @@
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { openCashDrawerByContext } from "../../../services/printing/drawer";
+import { showToast } from "../../../ui/overlays/toast";
+import { psDeny } from "../notices/messages";
+
+let isOpening = false;
+
+/** For change, or to count the cash. Only for those who may, and one pulse a tap. */
+export async function openDrawer(): Promise<void> {
+  if (isOpening) {
+    showToast("Opening drawer…", "info", { ttlMs: 1_200 });
+    return;
+  }
+  isOpening = true;
+  try {
+    const reason = { reason: "Open Cash Drawer", action: "drawer_open" };
+    if (!(await psRequirePin("cashDrawer", reason))) {
+      psDeny();
+      return;
+    }
+    const result = await openCashDrawerByContext();
+    if (result.success) showToast("Drawer opened.", "success", { ttlMs: 1_600 });
+    else showToast(result.error || "Cash drawer failed.", "error", { ttlMs: 3_500 });
+  } catch (error) {
+    console.error("[DRAWER]", error);
+    showToast("Cash drawer failed.", "error", { ttlMs: 3_500 });
+  } finally {
+    isOpening = false;
+  }
+}

@@ -1,0 +1,94 @@
+import { html, render, type TemplateResult } from "lit-html";
+import type { Hook } from "../../../base/hook";
+import { button } from "../../../ui/controls/button";
+import { showToast } from "../../../ui/overlays/toast";
+import { daysText } from "../board/days";
+import { type BoardTab, chooseTab, getView, TABS, viewChanged } from "../board/view";
+import { openDrawer } from "./drawer";
+import { openDatePicker, openNewOrder, openTodaysNet } from "./hooks";
+import { clearMenuCacheAndReload } from "./refresh";
+import { openSettings } from "./settings";
+import "./header.css";
+
+/** What can be done without an order, and which orders the board shows. */
+export function startHeader(place: HTMLElement, logOut: () => Promise<void>): void {
+  let isRefreshing = false;
+  const refresh = () => {
+    isRefreshing = true;
+    draw();
+    clearMenuCacheAndReload();
+  };
+  const draw = () => render(header({ isRefreshing, refresh, logOut }), place);
+  viewChanged.listen(draw);
+  draw();
+}
+
+function header(props: {
+  isRefreshing: boolean;
+  refresh: () => void;
+  logOut: () => Promise<void>;
+}): TemplateResult {
+  const { tab, days } = getView();
+  return html`<div class="header-round">
+      ${button({ label: "Settings", sign: "gear", shape: "stacked", title: "Settings", onTap: () => openSettings(props.logOut) })}
+      ${button({ label: "Drawers", sign: "banknote", shape: "stacked", title: "Cash Drawer", onTap: openDrawer })}
+      ${button({
+        label: "Profit",
+        sign: "dollar",
+        shape: "stacked",
+        title: "Today's Net Profit (after expenses)",
+        disabled: missing(openTodaysNet, "Today's net cannot be shown here yet."),
+        onTap: openTodaysNet,
+      })}
+    </div>
+    <div class="header-date">
+      ${button({
+        label: `${daysText(days, Date.now())} ▼`,
+        title: "Select Date",
+        disabled: missing(openDatePicker, "Other days cannot be chosen yet."),
+        onTap: openDatePicker,
+      })}
+    </div>
+    <div class="header-tabs" role="group" aria-label="Orders">
+      ${TAB_NAMES.map((each) => tabButton(each, each === tab))}
+    </div>
+    <div class="header-end">
+      ${button({
+        label: "Refresh",
+        sign: "refresh",
+        shape: "stacked",
+        look: "quiet",
+        title: "Clear menu cache and reload (one tap = clean refresh)",
+        busy: props.isRefreshing,
+        onTap: props.refresh,
+      })}
+      ${button({
+        label: "New Order",
+        sign: "plus",
+        shape: "stacked",
+        look: "main",
+        title: "New Order",
+        disabled: missing(openNewOrder, "Orders cannot be taken from here yet."),
+        onTap: () => {
+          showToast("Opening New Order…", "info", { ttlMs: 1_400 });
+          openNewOrder();
+        },
+      })}
+    </div>`;
+}
+
+const TAB_NAMES = Object.keys(TABS) as BoardTab[];
+
+function tabButton(tab: BoardTab, isChosen: boolean): TemplateResult {
+  return html`<button
+    type="button"
+    class="header-tab"
+    title=${TABS[tab].title}
+    aria-pressed=${isChosen ? "true" : "false"}
+    @click=${() => chooseTab(tab)}
+  >${TABS[tab].label}</button>`;
+}
+
+function missing(hook: Hook<[], void>, reason: string): string | undefined {
+  return hook.isFilled() ? undefined : reason;
+}

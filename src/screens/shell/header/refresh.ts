@@ -1,0 +1,22 @@
+import { SECOND } from "../../../base/time";
+import { delay, withLimit } from "../../../base/wait";
+import { forgetMenus } from "../../../services/menu/copies";
+import { refreshOnce } from "../../../services/menu/sync";
+import { showToast } from "../../../ui/overlays/toast";
+
+/**
+ * Starts the screen anew, with menus and layouts as the cloud has them. While it cannot be reached they stay: nobody
+ * could take an order without them.
+ */
+export async function clearMenuCacheAndReload(): Promise<void> {
+  const answer = await withLimit(refreshOnce(), 4 * SECOND).catch(() => undefined);
+  if (answer?.ok) {
+    const count = forgetMenus();
+    const what = count > 0 ? `Cache cleared (${count} entries)` : "Cache cleared";
+    showToast(`${what} — reloading…`, "success", { ttlMs: 1_600 });
+  } else {
+    showToast("The cloud does not answer, so the menu stays as it is. Reloading…", "info", { ttlMs: 1_600 });
+  }
+  await delay(800);
+  location.reload();
+}

@@ -1,0 +1,47 @@
+import { textOf } from "../../../base/text";
+import { getDeviceName } from "../../../services/devices/binding";
+import { getChosenRestaurant } from "../../../services/identity/account";
+import { findAccount, getRestaurantContext } from "../../../services/identity/context";
+import { restaurantOf } from "../../../services/identity/rules/restaurant-record";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { pickCards } from "../../../ui/controls/choices";
+import { openModal } from "../../../ui/overlays/modal";
+import { psDeny } from "../notices/messages";
+
+/** What is set on this device or led to from here. `logOut` asks for a PIN by itself. */
+export function openSettings(logOut: () => Promise<void>): void {
+  const open = {
+    async employees() {
+      const reason = { reason: "Manage Employees", action: "employees" };
+      if (!(await psRequirePin("manageEmployees", reason))) {
+        psDeny();
+        return;
+      }
+      modal.close();
+      window.open("security.html?employees=1", "_blank", "noopener,noreferrer");
+    },
+    logout: logOut,
+  };
+  const modal = openModal({
+    title: "Settings",
+    subtitle: placeText(),
+    size: "medium",
+    onDismiss: () => modal.close(),
+    content: () =>
+      pickCards(
+        [
+          { value: "employees", label: "Employees", hint: "Roles · PINs · Permissions", sign: "person" },
+          { value: "logout", label: "Logout", hint: "Sign out of this device", sign: "lock" },
+        ],
+        (tile) => open[tile](),
+      ),
+  });
+}
+
+/** Which restaurant, branch and device this is. */
+function placeText(): string {
+  const restaurant = restaurantOf(findAccount()?.record ?? {}, getChosenRestaurant());
+  return [textOf(restaurant?.name), getRestaurantContext().branch, getDeviceName()]
+    .filter(Boolean)
+    .join(" · ");
+}
