@@ -3,9 +3,10 @@ import { chromium } from "playwright";
 import { build, type Rolldown } from "vite";
 import { findChromium } from "../tests/chromium";
 
-export type Figures = Record<string, number>;
+/** Numbers are milliseconds. */
+export type Figures = Record<string, number | string>;
 
-/** Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures in ms. */
+/** Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. */
 export async function measureInPage(file: string, subject: string): Promise<void> {
   const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
   const built = await build({ configFile: false, logLevel: "error", build: { write: false, lib } });
@@ -21,8 +22,8 @@ export async function measureInPage(file: string, subject: string): Promise<void
     await page.goto("http://localhost/");
     // as text, which no bundler rewrites
     const figures = await page.evaluate<Figures>(`import("/bench.js").then((bench) => bench.measure())`);
-    for (const [name, time] of Object.entries(figures))
-      console.log(`${subject}, ${name}: ${time.toFixed(2)} ms`);
+    for (const [name, figure] of Object.entries(figures))
+      console.log(`${subject}, ${name}: ${typeof figure === "number" ? `${figure.toFixed(2)} ms` : figure}`);
   } finally {
     await browser.close();
   }

@@ -17,6 +17,7 @@ import { getSelectedOrder, selectionChanged, selectOrder } from "../selection";
 import { daysText } from "./days";
 import { GRID_SETTINGS, readGridSize } from "./grid-size";
 import { showOrderDetails } from "./hooks";
+import { createNewsGate } from "./news";
 import { orderCard } from "./order-card";
 import { boardTimeOf, comparePlaces, type PlacedOrder } from "./order-times";
 import { followScrolling, scrollButtons } from "./scroll-buttons";
@@ -24,58 +25,64 @@ import { isOnTab } from "./tabs";
 import { type BoardView, chooseTab, getView, TABS, viewChanged } from "./view";
 import "./board.css";
 
-/** News come in bursts. What a person does is shown at once. */
-const NEWS_EVERY = 180;
+/** So many cards are drawn at once, more than anybody sees. The others follow, as many in each frame. */
+const PORTION = 100;
+/** How long a hand is on its way to a card. */
+const REACH = 200;
 
 /** Shows the orders as cards, and follows them, the selection and the header's choice from then on. */
 export function startBoard(place: HTMLElement): void {
   let placed: PlacedOrder<TodayOrderRow>[] = [];
-  const draw = () => render(board(placed, getView(), tap), place);
+  let limit = PORTION;
+  const draw = () => {
+    render(board(placed, limit, tap), place);
+    if (limit >= placed.length) return;
+    limit += PORTION;
+    requestAnimationFrame(draw);
+  };
 
-  let arrangedAt = 0;
   const arrange = () => {
-    arrangedAt = Date.now();
-    placed = placeOrders(getView(), arrangedAt);
-    if (placed.length === 0 && leaveEmptyTab(arrangedAt)) return;
-    draw();
+    const now = Date.now();
+    placed = placeOrders(getView(), now);
+    if (placed.length > 0 || !leaveEmptyTab(now)) draw();
   };
-
-  let isNewsWaiting = false;
-  let pressedUntil = 0;
+  let moved = { at: 0, before: placed };
   const showNews = () => {
-    // a card that moves away under a finger loses the tap
-    isNewsWaiting = Date.now() < pressedUntil;
-    if (isNewsWaiting) setTimeout(showNews, 50);
-    else arrange();
+    const before = placed;
+    arrange();
+    const isMoved = placed.some(({ order }, index) => order.screenKey !== before[index]?.order.screenKey);
+    if (isMoved) moved = { at: Date.now(), before };
   };
-  const hearNews = () => {
-    if (!isNewsWaiting) setTimeout(showNews, arrangedAt + NEWS_EVERY - Date.now());
-    isNewsWaiting = true;
-  };
-  const press = (ms: number) => () => {
-    pressedUntil = Date.now() + ms;
+  const showOtherOrders = () => {
+    limit = PORTION;
+    moved.at = 0;
+    arrange();
+    place.querySelector(".orders-list")!.scrollTop = 0;
   };
 
+  let pressedAt = 0;
   let last = { order: "", at: 0 };
-  function tap({ target, timeStamp }: Event): void {
-    const key = (target as Element).closest<HTMLElement>("[data-order]")?.dataset.order;
-    const order = placed.find(({ order: { screenKey } }) => screenKey === key)?.order;
+  function tap(event: Event): void {
+    const key = (event.target as Element).closest<HTMLElement>("[data-order]")?.dataset.order;
+    const index = placed.findIndex(({ order }) => order.screenKey === key);
+    // who reaches for a card while a new order pushes it on means the card that stood there
+    const isAimedBefore = (event as PointerEvent).pointerType === "touch" && pressedAt < moved.at + REACH;
+    const order = (isAimedBefore ? moved.before : placed)[index]?.order;
     if (!order) return;
-    const isSecond = last.order === key && timeStamp - last.at < 520;
-    last = { order: order.screenKey, at: timeStamp };
+    const isSecond = last.order === order.screenKey && event.timeStamp - last.at < 520;
+    last = { order: order.screenKey, at: event.timeStamp };
     if (isSecond) showOrderDetails(order);
     else selectOrder(order);
   }
+  place.addEventListener("pointerdown", () => {
+    pressedAt = Date.now();
+  });
 
   arrange();
-  ordersChanged.listen(hearNews);
-  viewChanged.listen(arrange);
+  ordersChanged.listen(createNewsGate(place, showNews));
+  viewChanged.listen(showOtherOrders);
   selectionChanged.listen(draw);
   onStoreChange(GRID_SETTINGS, draw);
-  place.addEventListener("pointerdown", press(1_000));
-  // the tap follows the finger's leave
-  addEventListener("pointerup", press(100));
-  addEventListener("pointercancel", press(0));
   followScrolling(place);
 }
 
@@ -99,9 +106,10 @@ function leaveEmptyTab(now: number): boolean {
 
 function board(
   placed: PlacedOrder<TodayOrderRow>[],
-  { tab, days }: BoardView,
+  limit: number,
   tap: (event: Event) => void,
 ): TemplateResult {
+  const { tab, days } = getView();
   const chosen = getSelectedOrder()?.screenKey;
   const { columns, rows, scale } = readGridSize();
   return html`<section class="orders-card">
@@ -121,7 +129,7 @@ function board(
         @click=${tap}
       >
         ${repeat(
-          placed,
+          placed.slice(0, limit),
           ({ order }) => order.screenKey,
           (one) => {
             const isChosen = one.order.screenKey === chosen;

@@ -1,0 +1,76 @@
+/** The shell's board with 500 orders of today, for bench/board.ts. */
+
+import { startBoard } from "../src/screens/shell/board/board";
+import boardStyle from "../src/screens/shell/board/board.css?inline";
+import cardStyle from "../src/screens/shell/board/order-card.css?inline";
+import { chooseTab } from "../src/screens/shell/board/view";
+import { showOrders } from "../src/screens/shell/orders";
+import type { OrderRow } from "../src/services/orders/rules/order-row";
+import { TodayOrdersStore } from "../src/services/orders/today";
+import "../src/ui/look";
+
+const ORDERS = 500;
+const now = Date.now();
+
+function copy(index: number, changes: OrderRow = {}): OrderRow {
+  const items = [1, 2, 3].map((line) => ({
+    lineId: `${index}-${line}`,
+    name: `Dish ${line}`,
+    totalPrice: 8,
+  }));
+  const paid = index % 3 ? { paymentStatus: "paid", amountPaid: 25.92, cashPaid: 25.92 } : {};
+  return {
+    ...{ id: `cloud${index}`, displayNumber: String(index), items, total: 25.92, paymentStatus: "pending" },
+    ...{ customerName: `Guest ${index}`, customerPhone: "(207) 555-0111", orderType: "pickup" },
+    ...{ createdAtClient: now - index, createdAt: now - index, updatedAt: now - index },
+    ...paid,
+    ...changes,
+  };
+}
+
+export async function measure(): Promise<Record<string, number | string>> {
+  const style = document.createElement("style");
+  style.textContent = boardStyle + cardStyle;
+  const place = document.createElement("div");
+  Object.assign(place.style, { width: "1363px", height: "831px" });
+  document.head.append(style);
+  document.body.append(place);
+
+  const store = await TodayOrdersStore.open({ uid: "bench", branch: "BOARD" });
+  store.upsertFromCloudList(Array.from({ length: ORDERS }, (_, index) => copy(index)));
+  showOrders(store);
+  /** All that the browser has to do before it can paint. */
+  const timeOf = (work: () => void) => {
+    const start = performance.now();
+    work();
+    place.querySelector(".order-card")!.getBoundingClientRect();
+    return performance.now() - start;
+  };
+  const median = (work: (run: number) => void) =>
+    Array.from({ length: 21 }, (_, run) => timeOf(() => work(run))).sort((one, other) => one - other)[10]!;
+
+  const settled = () => new Promise((resolve) => setTimeout(resolve, 400));
+  const first = timeOf(() => startBoard(place));
+  await settled();
+  const cards = place.querySelectorAll<HTMLElement>(".order-card");
+  const tap = median((run) => cards[run * 7]!.click());
+  const tab = median((run) => chooseTab(run % 2 ? "paid" : "unpay"));
+  chooseTab("all");
+  await settled();
+
+  const redrawn = new Set<Element>();
+  new MutationObserver((changes) => {
+    for (const { target } of changes) {
+      const card = (target instanceof Element ? target : target.parentElement)?.closest(".order-card");
+      if (card) redrawn.add(card);
+    }
+  }).observe(place, { subtree: true, childList: true, characterData: true, attributes: true });
+  store.upsertFromCloudList([copy(250, { customerName: "Somebody else", updatedAt: now + 1 })]);
+  await settled();
+  return {
+    "the first drawing": first,
+    "a tap on a card": tap,
+    "a tap on a tab": tab,
+    "cards redrawn when one order changes": String(redrawn.size),
+  };
+}

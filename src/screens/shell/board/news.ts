@@ -1,0 +1,33 @@
+/** News come in bursts: so often at most they are shown. */
+const EVERY = 180;
+
+/**
+ * Answers a function to call for news, which has them shown soon, but never under a finger: a card that moved away
+ * from it would lose the tap.
+ */
+export function createNewsGate(place: HTMLElement, show: () => void): () => void {
+  let shownAt = 0;
+  let pressedUntil = 0;
+  let isWaiting = false;
+  const hold = (ms: number) => () => {
+    pressedUntil = Date.now() + ms;
+  };
+  place.addEventListener("pointerdown", hold(1_000));
+  // the tap itself comes after the finger has left
+  addEventListener("pointerup", hold(100));
+  addEventListener("pointercancel", hold(0));
+
+  const tryToShow = () => {
+    isWaiting = Date.now() < pressedUntil;
+    if (isWaiting) {
+      setTimeout(tryToShow, 50);
+      return;
+    }
+    shownAt = Date.now();
+    show();
+  };
+  return () => {
+    if (!isWaiting) setTimeout(tryToShow, Math.max(0, shownAt + EVERY - Date.now()));
+    isWaiting = true;
+  };
+}
