@@ -1,6 +1,6 @@
 import { createSignal } from "../../base/signal";
-import type { TodayOrderRow } from "../../services/orders/today";
-import { findOrder } from "./orders";
+import type { OrderReference, TodayOrderRow } from "../../services/orders/today";
+import { findOrder, ordersChanged } from "./orders";
 
 /** The one order that the board marks, the panel shows and the footer's actions mean. */
 
@@ -15,6 +15,7 @@ export function getSelectedOrder(): TodayOrderRow | undefined {
 }
 
 export function selectOrder(order: TodayOrderRow | undefined): void {
+  stopWaiting();
   const isOther = order?.screenKey !== selected?.screenKey;
   selected = order;
   if (isOther) selectionChanged.emit();
@@ -23,4 +24,17 @@ export function selectOrder(order: TodayOrderRow | undefined): void {
 /** Ends the selection if it is still this order. */
 export function deselect(order: TodayOrderRow): void {
   if (selected?.screenKey === order.screenKey) selectOrder(undefined);
+}
+
+let stopWaiting = () => {};
+
+/** For an order that was just taken here: selected as soon as it is known, unless somebody chooses another before. */
+export function selectWhenKnown(reference: OrderReference): void {
+  const look = () => {
+    const order = findOrder(reference);
+    if (order) selectOrder(order);
+  };
+  stopWaiting();
+  stopWaiting = ordersChanged.listen(look);
+  look();
 }

@@ -8,6 +8,7 @@ import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
+import { selectWhenKnown } from "../selection";
 import type { ShellLedger } from "./ledger";
 
 /**
@@ -22,7 +23,9 @@ export function hearScreens(
   const record: ShellLedger["record"] = async (...news) => (await ledger)?.record(...news);
   const updateDraft = ({ draftId }: { draftId: string }) => {
     const draft = readLocalDraftOrder(textOf(draftId));
-    if (draft) store.upsertLocalDraft(draft);
+    if (!draft) return;
+    store.upsertLocalDraft(draft);
+    selectWhenKnown({ orderId: draft.id });
   };
   const resolve = ({ draftId, orderId }: { draftId?: string; orderId?: string }) => {
     if (textOf(draftId) !== "" && textOf(orderId) !== "") {
@@ -32,13 +35,19 @@ export function hearScreens(
 
   onMessage(framesOf("m2Frame", "paymentFrame"), {
     "zuriz-ivere-v2:local-order-created": ({ order }) => {
-      if (isRecord(order) && orderIdOf(order as OrderRow) !== "") store.upsertLocalOrder(order as OrderRow);
+      if (!isRecord(order) || orderIdOf(order as OrderRow) === "") return;
+      store.upsertLocalOrder(order as OrderRow);
+      selectWhenKnown({ orderId: orderIdOf(order as OrderRow) });
     },
     "zuriz-ivere:local-draft-created": updateDraft,
     "zuriz-ivere:local-draft-updated": updateDraft,
     "zuriz-ivere:local-draft-removed": ({ draftId }) => void store.removeOrder(textOf(draftId)),
     "zuriz-ivere:draft-payment-synced": resolve,
-    "m2:done": resolve,
+    "m2:done": (message) => {
+      resolve(message);
+      const reference = referenceOf(message);
+      if (!message.cancelled && Object.values(reference).some(Boolean)) selectWhenKnown(reference);
+    },
 
     "zuriz-ivere-v2:order-edit-optimistic": (message) => {
       const reference = referenceOf(message);
