@@ -13,7 +13,7 @@ export interface CustomerOrders {
 }
 
 /** Numbers that differ only in blanks, brackets and dashes are one customer's. A text without digits is its own. */
-export function normalizePhoneForOrderCount(phone: string): string {
+function normalizePhoneForOrderCount(phone: string): string {
   return phone.replace(/[^\d+]/g, "") || phone.trim();
 }
 

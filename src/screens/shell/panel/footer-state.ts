@@ -6,7 +6,7 @@ import { computeTicketPaidAmount, ticketBaseTotals } from "../../../services/pay
 export type FooterAction =
   "print" | "check" | "tax-exempt" | "discount" | "void" | "split" | "merge" | "edit" | "pay";
 
-export const PAID_ORDER_ACTION_MESSAGES: { [Action in FooterAction]?: string } = {
+export const PAID_ORDER_ACTION_MESSAGES = {
   edit: "This paid order can only be edited by adding new items. Original items are locked.",
   void: "This order is already paid, so it cannot be voided. Please use Refund if the payment needs to be reversed.",
   pay: "This order is already fully paid. No additional payment is needed.",
@@ -14,7 +14,7 @@ export const PAID_ORDER_ACTION_MESSAGES: { [Action in FooterAction]?: string } =
     "This order is already paid, so tax changes are locked. Use Refund or create a new order if needed.",
   discount:
     "This order is already paid, so discounts are locked. Use Refund or create an add-on/new order for changes.",
-};
+} satisfies { [Action in FooterAction]?: string };
 
 /** Why an action cannot be used on the selected order. The cloud keeps to the same locks. */
 export type FooterLocks = { [Action in FooterAction]?: string | undefined };
@@ -33,18 +33,19 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const [order] = tickets;
   if (!order) return NOTHING_SELECTED;
   const paid = whatIsPaid(tickets);
-  const whenPaid = (action: FooterAction) => (paid.isFull ? PAID_ORDER_ACTION_MESSAGES[action] : undefined);
-  const whenStarted = (reason: string | undefined) => (paid.isStarted ? reason : undefined);
+  const whenPaid = (reason: string) => (paid.isFull ? reason : undefined);
+  const whenStarted = (reason: string) => (paid.isStarted ? reason : undefined);
+  const messages = PAID_ORDER_ACTION_MESSAGES;
   const voided = tickets.every(isVoidedPanelOrder) ? "This order is already voided." : undefined;
-  const locks = { void: whenStarted(PAID_ORDER_ACTION_MESSAGES.void) ?? voided, pay: whenPaid("pay") };
+  const locks = { void: whenStarted(messages.void) ?? voided, pay: whenPaid(messages.pay) };
   if (order.__isLocalDraft) {
     const syncing = "Temporarily unavailable while order syncs";
     return { ...locks, "tax-exempt": syncing, discount: syncing, split: syncing, merge: syncing };
   }
   return {
     ...locks,
-    "tax-exempt": whenPaid("tax-exempt"),
-    discount: whenPaid("discount"),
+    "tax-exempt": whenPaid(messages["tax-exempt"]),
+    discount: whenPaid(messages.discount),
     split: whenStarted("Split disabled (payment already started)"),
     merge: whenStarted("Merge disabled (payment already started)"),
   };

@@ -5,7 +5,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../ui/signs";
 import { showPanelFriendlyMessage } from "../notices/messages";
 import { getSelectedOrder } from "../selection";
-import { type FooterAction, footerLocks, whatIsPaid } from "./footer-state";
+import { type FooterAction, type FooterLocks, footerLocks, whatIsPaid } from "./footer-state";
 import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "./hooks";
 import { printOrderReceipt } from "./print";
 import { voidOrder } from "./void";
@@ -85,32 +85,35 @@ const CONTROLS: Control[] = [
 const busy = new Set<FooterAction>();
 
 export function footer(order: TodayOrderRow | undefined, redraw: () => void): TemplateResult {
-  const { isFull } = whatIsPaid(order ? [order] : []);
+  const tickets = order ? [order] : [];
+  const locks = footerLocks(tickets);
+  const isAddOnly = whatIsPaid(tickets).isFull;
   const tap = async (control: Control) => {
+    const { action, label, start } = control;
+    if (busy.has(action)) return;
     // a redraw may still be to come
     const selected = getSelectedOrder();
-    const reason = reasonAgainst(control, selected);
-    if (busy.has(control.action)) return;
+    const reason = reasonAgainst(control, footerLocks(selected ? [selected] : []));
     if (reason) {
       showPanelFriendlyMessage(reason);
       return;
     }
-    busy.add(control.action);
+    busy.add(action);
     redraw();
     try {
       // what needs an order is locked while none is selected
-      await control.start(selected as TodayOrderRow);
+      await start(selected as TodayOrderRow);
     } catch (error) {
-      showToast(`${control.label} did not work: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
+      showToast(`${label} did not work: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
     } finally {
-      busy.delete(control.action);
+      busy.delete(action);
       redraw();
     }
   };
   return html`${CONTROLS.map((control) => {
     const { action, label } = control;
-    const reason = reasonAgainst(control, order);
-    const title = action === "edit" && isFull ? "Edit paid order (add items only)" : control.title;
+    const reason = reasonAgainst(control, locks);
+    const title = action === "edit" && isAddOnly ? "Edit paid order (add items only)" : control.title;
     return html`<button
       type="button"
       class="footer-btn"
@@ -125,6 +128,6 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
   })}`;
 }
 
-function reasonAgainst({ action, start, missing }: Control, order: TodayOrderRow | undefined) {
-  return footerLocks(order ? [order] : [])[action] ?? (start.isFilled?.() === false ? missing : undefined);
+function reasonAgainst({ action, start, missing }: Control, locks: FooterLocks): string | undefined {
+  return locks[action] ?? (start.isFilled?.() === false ? missing : undefined);
 }

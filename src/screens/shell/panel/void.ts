@@ -25,22 +25,25 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
     return;
   }
   // while the PIN was entered, it may have been paid or have reached the cloud
-  const order = findOrder({ orderId: selected.id }) ?? selected;
-  if (hasPayment(order)) {
-    showPanelFriendlyMessage(PAID_ORDER_ACTION_MESSAGES.void!);
-    return;
-  }
-  if (withdrawOrder(order)) {
+  const current = () => findOrder({ orderId: selected.id }) ?? selected;
+  if (refusePaid(current())) return;
+  if (withdrawOrder(current())) {
     showToast("Order removed.", "success", { ttlMs: 2_200 });
     return;
   }
-  const orderId = await resolveCloudOrderId(order);
-  if (orderId) {
-    setNoShow(order, orderId, approval.employee.name);
-  } else {
+  const orderId = await resolveCloudOrderId(current());
+  if (!orderId) {
     const message = "Order is still syncing to cloud. Please wait a moment and retry.";
     showToast(message, "error", { ttlMs: 4_500 });
+  } else if (!refusePaid(current())) {
+    setNoShow(current(), orderId, approval.employee.name);
   }
+}
+
+function refusePaid(order: TodayOrderRow): boolean {
+  const isPaid = hasPayment(order);
+  if (isPaid) showPanelFriendlyMessage(PAID_ORDER_ACTION_MESSAGES.void);
+  return isPaid;
 }
 
 async function setNoShow(order: TodayOrderRow, orderId: CloudOrderId, employeeName: string): Promise<void> {

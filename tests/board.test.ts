@@ -1,0 +1,137 @@
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { callAt } from "../local/demo/clock";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import { placeOrder } from "../local/functions/orders/place-order";
+import type { RunningLocal } from "../local/server/start";
+import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
+import { findChromium } from "./chromium";
+import { startTestCloud } from "./local-cloud";
+import { tellShell } from "./order-screen";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let device: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await chromium.launch({ executablePath: findChromium() });
+});
+beforeEach(async () => {
+  cloud.switches.set({});
+  device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  page = await device.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await page.getByLabel("Email").fill(OWNER.email);
+  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
+  await page.getByRole("button", { name: "Login" }).click();
+  await page.getByText("Front counter").click();
+  await card("#").first().waitFor();
+  return () => device.close();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+const card = (text: string) => page.getByRole("option").filter({ hasText: text });
+const panel = () => page.getByRole("complementary");
+const toast = (text: string) => page.getByRole("status").getByText(text);
+
+/** Somebody orders a soup on another device. */
+function orderSoup(customerName: string, clientOrderId?: string): Promise<PlaceOrderResponse> {
+  const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 2, path: [], price: 5 }];
+  const metadata = { source: "register", customerName, customerPhone: `555 ${customerName}` };
+  const request = { items, metadata, paymentType: "pay_later", clientOrderId };
+  return callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, placeOrder, request);
+}
+
+const isVoided = ({ orderId }: PlaceOrderResponse) =>
+  cloud.database.get(`branches/${BRANCH}/orders/${orderId}`)?.fields.noshow === true;
+
+/** A tap that follows the last one too soon would ask for the details. */
+async function select(customerName: string): Promise<void> {
+  const tap = async () => {
+    await card(customerName).click();
+    return panel().innerText();
+  };
+  await expect.poll(tap, { interval: 600 }).toContain(customerName);
+}
+
+async function voidWith(pin: string): Promise<void> {
+  // a hurried second tap asks no second question
+  await page.getByRole("button", { name: "Void", exact: true }).dblclick();
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.type(pin);
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+}
+
+test("an unpaid order is found, and voided with the right PIN once the cloud has taken it", async () => {
+  const ann = await orderSoup("Ann");
+  await page.getByRole("button", { name: "Unpaid" }).click();
+  await select("Ann");
+  await panel().getByText(`#${ann.displayNumber}`, { exact: true }).waitFor();
+  await expect.poll(() => panel().innerText()).toMatch(/Orders:\s*1\s+2- Soup\s+\$10\.00.+Due:\s*\$10\.80/s);
+
+  await voidWith("9999");
+  await toast("Not allowed.").waitFor();
+  cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "It is being cooked.", lateMs: 2_000 }] });
+  await voidWith("1111");
+  await card("Ann").waitFor({ state: "detached", timeout: 1_500 });
+  await toast("Failed to void order: Cloud setNoShow failed: It is being cooked.").waitFor();
+  cloud.switches.set({ connection: "closed" });
+  await select("Ann");
+  await voidWith("1111");
+  await toast("The cloud does not answer.").waitFor();
+  await select("Ann");
+  expect(isVoided(ann)).toBe(false);
+
+  cloud.switches.set({});
+  await voidWith("1111");
+  await card("Ann").waitFor({ state: "detached" });
+  await panel().getByText("Select an order to view items").waitFor();
+  await expect.poll(() => isVoided(ann)).toBe(true);
+  await page.getByRole("button", { name: "Voided" }).click();
+  await card("Ann").waitFor();
+});
+
+test("an order that has not left the device goes for good; one that may have is voided in the cloud", async () => {
+  await takeOrder("draft_uma", "Uma", 0);
+  await select("Uma");
+  await voidWith("1111");
+  await toast("Order removed.").waitFor();
+  await page.reload();
+  await card("#").first().waitFor();
+  expect(await card("Uma").count()).toBe(0);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("Uma");
+
+  await takeOrder("draft_tom", "Tom", 1);
+  await select("Tom");
+  await voidWith("1111");
+  const tom = await orderSoup("Tom", "draft_tom");
+  await expect.poll(() => isVoided(tom), { timeout: 10_000 }).toBe(true);
+  await card("Tom").waitFor({ state: "detached" });
+});
+
+/** As the order screen leaves an order that the cloud has not confirmed. */
+async function takeOrder(draftId: string, customerName: string, attempts: number): Promise<void> {
+  const now = Date.now();
+  const items = [{ name: "Soup", quantity: 2, totalPrice: 10 }];
+  const draft = { draftId, customerName, displayNumber: "88", createdAt: now, items, total: 10.8 };
+  const payload = { clientOrderId: draftId, customerName };
+  const times = { createdAt: new Date(now).toISOString(), nextAttemptAt: now + 3_600_000 };
+  const task = { id: draftId, type: "placeOrder", payload, attempts, refusals: 0, ...times };
+  await page.evaluate(
+    ([order, waiting]) => {
+      const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
+      localStorage[`zel:m2:paymentDraft:v1:${order.draftId}`] = JSON.stringify(order);
+      localStorage[`zel:outbox:placeOrder:v1:${waiting.id}`] = JSON.stringify({ uid, branch, ...waiting });
+    },
+    [draft, task] as const,
+  );
+  await tellShell(page, "zuriz-ivere:local-draft-created", { draftId });
+}
