@@ -33,7 +33,7 @@ function ordersText(order: TodayOrderRow, phone: string, phoneKey: string, redra
   if (orders === undefined) return "…";
   if (orders === "unknown") return "—";
   // the cloud has not counted the order that it does not have yet
-  const total = orders.total + (order.__isLocalDraft ? 1 : 0);
+  const total = orders.total + (order.__v2LocalMeta.source === "cloud" ? 0 : 1);
   const voided = html` <small class="info-voided">(Voided: ${orders.voided})</small>`;
   return html`${total}${orders.voided > 0 ? voided : nothing}`;
 }

@@ -38,8 +38,8 @@ test.each<[string, ShownItem, string[]]>([
   ],
   [
     "the order's own note",
-    { itemId: ORDER_NOTE_LINE, name: "Note", quantity: 1, note: "hurry" },
-    ["ordered 1 hurry 0"],
+    { id: ORDER_NOTE_LINE, name: "Note", quantity: 1, note: "hurry" },
+    ["ordered 1 hurry"],
   ],
 ])("%s", (_, item, lines) => {
   expect(shown(item)).toEqual(lines);

@@ -9,7 +9,7 @@ export interface ItemLine {
   state: "ordered" | "refunded" | "voided";
   quantity: number;
   texts: LineText[];
-  /** Nothing for a voided line. */
+  /** Nothing for a voided line and for the order's own note. */
   cents: Cents | undefined;
   /** Why it was voided once, or how the money went back. */
   remark: string;
@@ -44,6 +44,7 @@ export function itemLinesOf(items: readonly ShownItem[], options: ItemLinesOptio
       const remark = refundRemark(options.refundMethod);
       return { ...line, state: "refunded", quantity: item.quantity ?? 0, cents: -Math.abs(cents), remark };
     }
+    if (item.id === ORDER_NOTE_LINE) return { ...line, state: "ordered", quantity: 1, cents: undefined };
     return withoutRefunds(item, { ...line, state: "ordered", quantity: item.quantity ?? 0, cents });
   });
 }
