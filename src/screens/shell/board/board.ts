@@ -35,7 +35,7 @@ export function startBoard(place: HTMLElement): void {
   let placed: PlacedOrder<TodayOrderRow>[] = [];
   let limit = PORTION;
   const draw = () => {
-    render(board(placed, limit, tap), place);
+    render(board(placed, limit, { tap, press }), place);
     if (limit >= placed.length) return;
     limit += PORTION;
     requestAnimationFrame(draw);
@@ -63,7 +63,7 @@ export function startBoard(place: HTMLElement): void {
   let pressedAt = 0;
   let last = { order: "", at: 0 };
   function tap(event: Event): void {
-    const key = (event.target as Element).closest<HTMLElement>("[data-order]")?.dataset.order;
+    const key = (event.target as Element).closest(".order-card")?.id;
     const index = placed.findIndex(({ order }) => order.screenKey === key);
     // who reaches for a card while a new order pushes it on means the card that stood there
     const isAimedBefore = (event as PointerEvent).pointerType === "touch" && pressedAt < moved.at + REACH;
@@ -77,6 +77,23 @@ export function startBoard(place: HTMLElement): void {
   place.addEventListener("pointerdown", () => {
     pressedAt = Date.now();
   });
+  function press(event: KeyboardEvent): void {
+    const { columns } = readGridSize();
+    const steps: Record<string, number> = {
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      ArrowUp: -columns,
+      ArrowDown: columns,
+    };
+    const step = steps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const chosen = getSelectedOrder()?.screenKey;
+    const next = placed[placed.findIndex(({ order }) => order.screenKey === chosen) + step]?.order;
+    if (!next) return;
+    selectOrder(next);
+    document.getElementById(next.screenKey)?.scrollIntoView({ block: "nearest" });
+  }
 
   arrange();
   ordersChanged.listen(createNewsGate(place, showNews));
@@ -104,14 +121,13 @@ function leaveEmptyTab(now: number): boolean {
   return true;
 }
 
-function board(
-  placed: PlacedOrder<TodayOrderRow>[],
-  limit: number,
-  tap: (event: Event) => void,
-): TemplateResult {
+interface Hands {
+  tap: (event: Event) => void;
+  press: (event: KeyboardEvent) => void;
+}
+
+function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands): TemplateResult {
   const { tab, days } = getView();
-  const chosen = getSelectedOrder()?.screenKey;
-  const { columns, rows, scale } = readGridSize();
   return html`<section class="orders-card">
     <div class="orders-head">
       <h2>${TABS[tab].title}${days ? ` · ${daysText(days, Date.now())}` : nothing}</h2>
@@ -120,26 +136,35 @@ function board(
     </div>
     <div class="orders-list">
       <div class="orders-edge"></div>
-      ${placed.length === 0 ? emptyNote() : nothing}
-      <div
-        class="orders-grid"
-        role="listbox"
-        aria-label="Orders"
-        style="--columns: ${columns}; --rows: ${rows}; --scale: ${scale}"
-        @click=${tap}
-      >
-        ${repeat(
-          placed.slice(0, limit),
-          ({ order }) => order.screenKey,
-          (one) => {
-            const isChosen = one.order.screenKey === chosen;
-            return guard([one.order, one.time, tab, isChosen], () => orderCard(one, tab, isChosen));
-          },
-        )}
-      </div>
+      ${placed.length > 0 ? cards(placed.slice(0, limit), hands) : emptyNote()}
       <div class="orders-edge"></div>
     </div>
   </section>`;
+}
+
+function cards(placed: PlacedOrder<TodayOrderRow>[], { tap, press }: Hands): TemplateResult {
+  const { tab } = getView();
+  const chosen = getSelectedOrder()?.screenKey;
+  const { columns, rows, scale } = readGridSize();
+  return html`<div
+    class="orders-grid"
+    role="listbox"
+    aria-label="Orders"
+    aria-activedescendant=${chosen ?? nothing}
+    tabindex="0"
+    style="--columns: ${columns}; --rows: ${rows}; --scale: ${scale}"
+    @click=${tap}
+    @keydown=${press}
+  >
+    ${repeat(
+      placed,
+      ({ order }) => order.screenKey,
+      (one) => {
+        const isChosen = one.order.screenKey === chosen;
+        return guard([one.order, one.time, tab, isChosen], () => orderCard(one, tab, isChosen));
+      },
+    )}
+  </div>`;
 }
 
 function emptyNote(): TemplateResult {

@@ -23,16 +23,17 @@ export function orderCard(
   const phone = firstText(order.customerPhone, (order as OrderRow & { phone?: string }).phone);
   return html`<div
     class="order-card order-card-${special} ${isChosen ? "selected" : ""}"
+    id=${order.screenKey}
     role="option"
     aria-selected=${isChosen ? "true" : "false"}
-    data-order=${order.screenKey}
   >
     <div class="order-card-head">
-      <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}"
-        >#${getDisplayNumber(order)}</b
-      >${order.__v2LocalMeta.source === "cloud" ? nothing : UNSENT}${
-        special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing
-      }${isCash ? html`<span class="order-card-cash"></span>` : nothing}
+      <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}">#${getDisplayNumber(order)}</b>
+      <span class="order-card-marks">
+        ${special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing}
+        ${order.__v2LocalMeta.source === "cloud" ? nothing : UNSENT}
+        ${isCash ? html`<span class="order-card-cash"></span>` : nothing}
+      </span>
     </div>
     <div class="order-card-type-line">${type}</div>
     <div class="order-card-total-line"><b>${moneyText(total)}</b>${stateMark(facts)}</div>
