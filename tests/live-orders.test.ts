@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
 import type { RunningLocal } from "../local/server/start";
+import { DAY } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
@@ -45,6 +46,7 @@ async function openTill(device?: BrowserContext): Promise<Page> {
 function placeElsewhere(
   customerName: string,
   order: { clientOrderId?: string; paymentStatus?: string } = {},
+  { now = Date.now(), scheduledFor = 0 } = {},
 ) {
   const { uid, email, branch } = restaurant;
   const caller = { uid, email, claims: {}, branches: [branch] };
@@ -52,10 +54,10 @@ function placeElsewhere(
     database: cloud.database,
     settings: cloud.settings,
     caller,
-    now: Date.now,
+    now: () => now,
   };
   const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 1, path: [], price: 10 }];
-  const metadata = { source: "register", branch, customerName };
+  const metadata = { source: "register", branch, customerName, scheduledFor };
   const request = { items, metadata, paymentType: "pay_later", ...order };
   return placeOrder(request, context) as Promise<PlaceOrderResponse>;
 }
@@ -71,6 +73,17 @@ test("an order placed on a second device appears without a reload", async () => 
   const till = await openTill();
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
+});
+
+test("an order that was placed days ago is there on the day it is due", async () => {
+  const till = await openTill();
+  const now = Date.now();
+  await placeElsewhere("Ann", {}, { now: now - 3 * DAY, scheduledFor: now });
+  await placeElsewhere("Ben", {}, { now: now - 3 * DAY, scheduledFor: now + 2 * DAY });
+  await order(till, "Ann").waitFor();
+  expect(await order(till, "").count()).toBe(1);
+  await till.getByRole("button", { name: "Scheduled" }).click();
+  await order(till, "Ben").waitFor();
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {

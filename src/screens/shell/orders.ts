@@ -32,7 +32,7 @@ let isNewsWaiting = false;
 
 /** The newest first. */
 export function listOrders(): readonly TodayOrderRow[] {
-  return store?.listForRender() ?? [];
+  return store?.listAll() ?? [];
 }
 
 /** By any id that the order has ever had; by its number only when no id is given. */

@@ -12,10 +12,10 @@ import {
 } from "firebase/firestore";
 import { announce } from "../../base/announce";
 import { messageOf } from "../../base/text";
-import { dayKey, endOfDay, MINUTE, SECOND } from "../../base/time";
+import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { getCloud } from "../cloud/client";
-import { type OrderRow, orderDayOf } from "./rules/order-row";
+import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import type { TodayOrdersStore } from "./today";
 
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
@@ -118,6 +118,12 @@ export class TodayOrdersSync {
     if (this.endings.length === 0) return;
     this.endLive?.();
     this.isCurrent = false;
+    const endScheduled = onSnapshot(
+      scheduledOrders(this.store.branchCode),
+      (result) => this.take(result.docs, "scheduled", result.metadata.fromCache),
+      // what stops this query stops the other one too, which opens both again
+      (error) => console.warn("[ORDERS] Scheduled orders cannot be followed:", error),
+    );
     const endQuery = onSnapshot(
       ordersOnBoard(this.store),
       { includeMetadataChanges: true },
@@ -138,6 +144,7 @@ export class TodayOrdersSync {
         if (result.empty) this.refreshNow({ reason: "start" });
       },
       (error) => {
+        endScheduled();
         this.isCurrent = false;
         const retryInMs = this.reopenDelay;
         this.reopenDelay = Math.min(MAX_REOPEN_DELAY, 2 * retryInMs);
@@ -152,11 +159,14 @@ export class TodayOrdersSync {
         });
       },
     );
-    this.endLive = endQuery;
+    this.endLive = () => {
+      endQuery();
+      endScheduled();
+    };
   }
 
   /**
-   * Hands over the orders of today, and earlier ones that are still on the board; answers how many. One result
+   * Hands over the orders of today, those due from today on, and earlier ones that are still on the board; answers how many. One result
    * after the other, so that a long one never puts older copies over newer ones.
    */
   private take(documents: QueryDocumentSnapshot[], reason: string, fromCache = false): Promise<number> {
@@ -177,12 +187,13 @@ export class TodayOrdersSync {
   }
 
   private ordersOfToday(documents: QueryDocumentSnapshot[]): OrderRow[] {
-    const today = dayKey(Date.now());
+    const now = Date.now();
     return documents
       .map((document) => ({ ...document.data(), id: document.id }) as OrderRow)
       .filter(
         (order) =>
-          orderDayOf(order) === today ||
+          orderDayOf(order) === dayKey(now) ||
+          getOrderScheduledMs(order) >= startOfDay(now) ||
           this.store.find({ orderId: order.id, clientOrderId: order.clientOrderId }),
       );
   }
@@ -200,4 +211,9 @@ function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
     where("createdAt", "<=", Timestamp.fromMillis(endOfDay(Date.now()))),
     orderBy("createdAt", "desc"),
   );
+}
+
+/** Due today or later, whenever they were placed. */
+function scheduledOrders(branch: string): Query {
+  return query(ordersOf(branch), where("scheduledFor", ">=", startOfDay(Date.now())));
 }

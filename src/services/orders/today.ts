@@ -20,7 +20,8 @@ import { type OrderRow, orderIdOf } from "./rules/order-row";
 import { orderOfTask } from "./rules/queued-work";
 import {
   type ChangeKind,
-  listForRender,
+  isFromPlatform,
+  listNewestFirst,
   type TodayOrder,
   type TodayOrderRow,
   withChange,
@@ -94,10 +95,15 @@ export class TodayOrdersStore {
   }
 
   /** The newest first. A row stays the same record until its order changes. */
-  listForRender(): TodayOrderRow[] {
+  listAll(): TodayOrderRow[] {
     this.ensureCurrentDay();
-    this.list ??= listForRender(this.book.records.values(), (order) => this.book.rowOf(order));
+    this.list ??= listNewestFirst(this.book.records.values(), (order) => this.book.rowOf(order));
     return this.list;
+  }
+
+  /** Without the orders of delivery platforms, which are neither edited nor paid here. */
+  listForRender(): TodayOrderRow[] {
+    return this.listAll().filter((order) => !isFromPlatform(order));
   }
 
   find(reference: OrderReference): TodayOrderRow | undefined {

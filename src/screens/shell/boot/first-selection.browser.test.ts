@@ -12,9 +12,9 @@ test("the newest order is selected at first, and when the selected one has left"
   keepSelection();
   showOrders(store);
   const take = (id: string, order: OrderRow = {}) =>
-    store.upsertLocalOrder({ id, createdAtClient: Date.now(), ...order });
+    store.upsertLocalOrder({ id, createdAtClient: Date.now(), items: [{ name: "Soup" }], ...order });
   const selected = () => getSelectedOrder()?.id;
-  take("loc_hidden", { hiddenInRegister: true });
+  take("loc_unsent", { unsent: true });
   take("loc_1");
   take("loc_2");
   expect(selected()).toBe("loc_1");

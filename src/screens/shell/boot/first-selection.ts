@@ -1,4 +1,4 @@
-import { isListed } from "../../../services/orders/rules/order-list";
+import { isOnTab } from "../board/tabs";
 import { findOrder, listOrders, ordersChanged } from "../orders";
 import { getSelectedOrder, selectOrder } from "../selection";
 
@@ -9,7 +9,7 @@ import { getSelectedOrder, selectOrder } from "../selection";
 export function keepSelection(): void {
   let isFirst = true;
   ordersChanged.listen(() => {
-    const newest = listOrders().find((order) => isListed(order));
+    const newest = listOrders().find((order) => isOnTab(order, { tab: "all" }, Date.now()));
     const selected = getSelectedOrder();
     const hasLeft = selected !== undefined && !findOrder({ orderId: selected.id });
     if (hasLeft || (isFirst && newest && !selected)) selectOrder(newest);

@@ -214,10 +214,14 @@ function paidOf({ doc, changes, payments = [] }: TodayOrder): Partial<OrderRow> 
   };
 }
 
-/** What the board shows: the newest first, without the orders of delivery platforms and without refunds. */
-export function listForRender(orders: Iterable<TodayOrder>, show: (order: TodayOrder) => TodayOrderRow) {
+export function isFromPlatform({ source }: OrderRow): boolean {
+  return PLATFORMS.includes(textOf(source).toLowerCase());
+}
+
+/** Without money given back, which has tickets of its own. */
+export function listNewestFirst(orders: Iterable<TodayOrder>, show: (order: TodayOrder) => TodayOrderRow) {
   return [...orders]
-    .filter(({ doc }) => !PLATFORMS.includes(textOf(doc.source).toLowerCase()) && !isRefundTicket(doc))
+    .filter(({ doc }) => !isRefundTicket(doc))
     .sort((one, other) => other.placedAt - one.placedAt)
     .map(show);
 }
