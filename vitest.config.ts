@@ -23,9 +23,13 @@ export default defineConfig({
       {
         // named here, as one that is found while tests run reloads the page under them
         optimizeDeps: {
-          include: ["app", "app-check", "auth", "firestore", "functions", "storage"].map(
-            (part) => `firebase/${part}`,
-          ),
+          include: [
+            ...["app", "app-check", "auth", "firestore", "functions", "storage"].map(
+              (part) => `firebase/${part}`,
+            ),
+            ...["guard", "live", "repeat"].map((name) => `lit-html/directives/${name}.js`),
+            "lit-html",
+          ],
         },
         test: {
           name: "browser",
