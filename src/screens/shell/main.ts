@@ -1,6 +1,7 @@
 import "./start/start";
 
 import { startBoard } from "./board/board";
+import { followPaymentSnapshots } from "./board/payment-snapshots";
 import { startBoot } from "./boot/start";
 import { startHeader } from "./header/header";
 import { cleanDashboardAddress, followMobileLayout } from "./hosted-web";
@@ -19,6 +20,7 @@ signInToShell(root, (context, logOut) => {
   const { header, orders, panel, footer } = buildLayout(root);
   startHeader(header, logOut);
   startBoard(orders);
+  followPaymentSnapshots();
   startPanel({ panel, footer });
   initPanelWarningBanner();
   startBoot(context);

@@ -18,7 +18,7 @@ export interface PaymentDraft extends OrderDoc {
   name?: string;
 }
 
-const DRAFTS = "zel:m2:paymentDraft:v1:";
+export const DRAFTS = "zel:m2:paymentDraft:v1:";
 
 /** The draft as an order of the board. */
 export function readLocalDraftOrder(draftId: string): OrderRow | undefined {

@@ -5,6 +5,7 @@ import type { RestaurantContext } from "../../../services/identity/context";
 import { brainEvents } from "../../../services/menu/events";
 import { startAutoSync } from "../../../services/menu/sync";
 import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/display-counter";
+import { retireDrafts } from "../../../services/orders/draft-retirement";
 import { followTaxRate } from "../../../services/orders/tax-rate";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
@@ -51,6 +52,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   loadOrdersAgain.fill(() => sync.follow());
   sync.start();
   followDays({ store, sync });
+  setInterval(() => retireDrafts(store), 10 * SECOND);
   publishHandles({ store, sync }, await ledger);
 }
 

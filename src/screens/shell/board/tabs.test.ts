@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import { DAY, HOUR, MINUTE, SECOND } from "../../../base/time";
+import type { LocalMarks, OrderRow } from "../../../services/orders/rules/order-row";
+import { isOnTab } from "./tabs";
+import { type BoardTab, TABS } from "./view";
+
+const now = new Date(2026, 0, 18, 12).getTime();
+const unsent = { source: "local_order" } as LocalMarks;
+const cancelled = { status: "cancelled", hiddenInRegister: true };
+const orderOut = { source: "Order Out", paymentStatus: "paid", amountPaid: 12 };
+
+test.each<[what: string, order: object, tabs: string]>([
+  ["unpaid", {}, "all unpay"],
+  ["paid", { paymentStatus: "paid", amountPaid: 12 }, "all paid"],
+  ["partly paid, with its payment", { amountPaid: 5, payments: [{ amount: 5 }] }, "all paid"],
+  ["partly paid, without", { cashPaid: 5 }, "all unpay"],
+  ["checked out to be paid later", { hiddenInRegister: true }, "all unpay"],
+  ["replaced by its split tickets", { hiddenInRegister: true, isSplitParent: true }, ""],
+  ["left on the order screen", { status: "UNSENT" }, ""],
+  ["without any line", { items: [] }, ""],
+  ["never fetched", { ...cancelled, noshow: true }, "voided"],
+  ["cancelled without a line", { ...cancelled, items: [] }, "voided"],
+  ["deleted", { ...cancelled, isDeletedSource: true }, ""],
+  [
+    "of which one line was voided",
+    { voidStatus: "deleted_after_sent_to_kitchen", items: [{}, { voided: true }] },
+    "all unpay edited",
+  ],
+  [
+    "a ticket that takes a line back",
+    { type: "cancel_after_kitchen", status: "NEW", total: -4 },
+    "all voided",
+  ],
+  ["from the delivery service", orderOut, "delivery"],
+  ["cancelled by it", { ...orderOut, ...cancelled }, "delivery voided"],
+  ["whose guest only mentions it", { notes: "Not OrderOut!" }, "all unpay"],
+  ["left unpaid at the kiosk", { source: "zel-kiosk", paymentType: "online" }, ""],
+  ["from the kiosk, paid here", { source: "zel-kiosk", paymentType: "cash" }, "all unpay"],
+  ["due tomorrow", { scheduledFor: now + DAY }, "scheduled"],
+  ["made yesterday, due today", { createdAt: now - DAY, scheduledFor: now - HOUR }, "all unpay scheduled"],
+  ["due yesterday", { scheduledFor: now - DAY }, ""],
+  ["of yesterday", { createdAt: now - DAY }, ""],
+  ["of yesterday, still unsent", { createdAt: now - DAY, __v2LocalMeta: unsent }, "all unpay"],
+  [
+    "that has no total yet",
+    { __isLocalDraft: true, total: 0, createdAt: now - 90 * SECOND, __v2LocalMeta: unsent },
+    "all unpay",
+  ],
+  [
+    "that never got one",
+    { __isLocalDraft: true, total: 0, createdAt: now - 2 * MINUTE, __v2LocalMeta: unsent },
+    "all",
+  ],
+])("an order %s", (_, changes, tabs) => {
+  const order = { id: "K1", items: [{ name: "Soup" }], total: 12, createdAt: now, ...changes } as OrderRow;
+  const shown = (Object.keys(TABS) as BoardTab[]).filter((tab) => isOnTab(order, { tab }, now));
+  expect(shown.join(" ")).toBe(tabs);
+});

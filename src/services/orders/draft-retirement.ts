@@ -1,0 +1,72 @@
+import { readCents } from "../../base/money";
+import { keysWith, readJson, remove } from "../../base/store";
+import { isRecord } from "../../base/text";
+import { MINUTE } from "../../base/time";
+import { enqueue, QUEUES } from "../outbox/tasks";
+import { DRAFTS, removeLocalDraft } from "./drafts";
+import { readDraftResolve, readResolvedOrder } from "./resolves";
+import type { CloudOrderId, Tender } from "./rules/order-document";
+import type { TodayOrdersStore } from "./today";
+
+/** What was paid on a draft while its order was not in the cloud yet. */
+export interface DraftPayIntent {
+  ok: true;
+  method: Tender;
+  /** Whether this payment alone covered the order. */
+  isFull: boolean;
+  paymentId: string;
+  /** Cash with the change still in it. */
+  amountReceived: number;
+  /** What was due before. */
+  dueLocal: number;
+}
+
+const PAY_INTENTS = "zel:m2:paymentDraftPayIntent:v1:";
+
+/**
+ * Takes away the drafts whose orders have come back from the cloud, or should have long ago. What was paid on one
+ * is in the queue before it goes; on a full device both stay.
+ */
+export function retireDrafts(store: TodayOrdersStore, now = Date.now()): void {
+  for (const key of keysWith(DRAFTS)) {
+    const draftId = key.slice(DRAFTS.length);
+    const created = readResolvedOrder(draftId);
+    if (!created) continue;
+    const order = store.find({ orderId: created.orderId });
+    const hasCome = order !== undefined && order.__localDraftId === undefined;
+    const isLate = navigator.onLine && now > (readDraftResolve(draftId)?.at ?? now) + MINUTE;
+    if (!hasCome && !isLate) continue;
+    try {
+      queuePayments(draftId, created.orderId);
+      removeLocalDraft(draftId);
+    } catch (error) {
+      console.error("[ORDERS] A draft's payments could not be queued:", error);
+    }
+  }
+}
+
+function queuePayments(draftId: string, orderId: CloudOrderId): void {
+  const key = PAY_INTENTS + draftId;
+  const intents = readJson(key, (value) =>
+    isRecord(value) && Array.isArray(value.intents) ? (value.intents as DraftPayIntent[]) : undefined,
+  );
+  for (const { method, isFull, paymentId, amountReceived, dueLocal } of intents ?? []) {
+    const tender = readCents(amountReceived) ?? 0;
+    const paymentDetails = {
+      partial: !isFull,
+      amountReceived,
+      ...(method === "cash" && { applyAmount: Math.min(readCents(dueLocal) ?? tender, tender) / 100 }),
+      paymentId,
+      note: "draft_payment_rescued",
+    };
+    const payload = {
+      orderId,
+      paymentStatus: isFull ? "paid" : "pending",
+      paymentType: method,
+      paymentDetails,
+    };
+    // under the payment's own id, so that a second try puts nothing in twice
+    enqueue(QUEUES.payments, { id: paymentId, type: "updateOrderPayment", payload });
+  }
+  remove(key);
+}
