@@ -13,10 +13,10 @@ import {
   loadOrdersAgain,
   ordersChanged,
 } from "../orders";
-import { getSelectedOrder, selectionChanged, selectOrder } from "../selection";
+import { getSelectedOrder, selectionChanged } from "../selection";
 import { daysText } from "./days";
 import { GRID_SETTINGS, readGridSize } from "./grid-size";
-import { showOrderDetails } from "./hooks";
+import { createHands, type Hands } from "./hands";
 import { createNewsGate } from "./news";
 import { orderCard } from "./order-card";
 import { boardTimeOf, comparePlaces, type PlacedOrder } from "./order-times";
@@ -27,73 +27,34 @@ import "./board.css";
 
 /** So many cards are drawn at once, more than anybody sees. The others follow, as many in each frame. */
 const PORTION = 100;
-/** How long a hand is on its way to a card. */
-const REACH = 200;
 
 /** Shows the orders as cards, and follows them, the selection and the header's choice from then on. */
 export function startBoard(place: HTMLElement): void {
   let placed: PlacedOrder<TodayOrderRow>[] = [];
   let limit = PORTION;
+  const hands = createHands(place, () => placed.map(({ order }) => order));
   const draw = () => {
-    render(board(placed, limit, { tap, press }), place);
+    render(board(placed, limit, hands), place);
     if (limit >= placed.length) return;
     limit += PORTION;
     requestAnimationFrame(draw);
   };
-
   const arrange = () => {
     const now = Date.now();
     placed = placeOrders(getView(), now);
     if (placed.length > 0 || !leaveEmptyTab(now)) draw();
   };
-  let moved = { at: 0, before: placed };
   const showNews = () => {
-    const before = placed;
+    const before = placed.map(({ order }) => order);
     arrange();
-    const isMoved = placed.some(({ order }, index) => order.screenKey !== before[index]?.order.screenKey);
-    if (isMoved) moved = { at: Date.now(), before };
+    if (placed.some(({ order }, index) => order.screenKey !== before[index]?.screenKey))
+      hands.noteMove(before);
   };
   const showOtherOrders = () => {
     limit = PORTION;
-    moved.at = 0;
     arrange();
     place.querySelector(".orders-list")!.scrollTop = 0;
   };
-
-  let pressedAt = 0;
-  let last = { order: "", at: 0 };
-  function tap(event: Event): void {
-    const key = (event.target as Element).closest(".order-card")?.id;
-    const index = placed.findIndex(({ order }) => order.screenKey === key);
-    // who reaches for a card while a new order pushes it on means the card that stood there
-    const isAimedBefore = (event as PointerEvent).pointerType === "touch" && pressedAt < moved.at + REACH;
-    const order = (isAimedBefore ? moved.before : placed)[index]?.order;
-    if (!order) return;
-    const isSecond = last.order === order.screenKey && event.timeStamp - last.at < 520;
-    last = { order: order.screenKey, at: event.timeStamp };
-    if (isSecond) showOrderDetails(order);
-    else selectOrder(order);
-  }
-  place.addEventListener("pointerdown", () => {
-    pressedAt = Date.now();
-  });
-  function press(event: KeyboardEvent): void {
-    const { columns } = readGridSize();
-    const steps: Record<string, number> = {
-      ArrowLeft: -1,
-      ArrowRight: 1,
-      ArrowUp: -columns,
-      ArrowDown: columns,
-    };
-    const step = steps[event.key];
-    if (!step) return;
-    event.preventDefault();
-    const chosen = getSelectedOrder()?.screenKey;
-    const next = placed[placed.findIndex(({ order }) => order.screenKey === chosen) + step]?.order;
-    if (!next) return;
-    selectOrder(next);
-    document.getElementById(next.screenKey)?.scrollIntoView({ block: "nearest" });
-  }
 
   arrange();
   ordersChanged.listen(createNewsGate(place, showNews));
@@ -119,11 +80,6 @@ function leaveEmptyTab(now: number): boolean {
   showToast("There are no voided orders.");
   chooseTab("all");
   return true;
-}
-
-interface Hands {
-  tap: (event: Event) => void;
-  press: (event: KeyboardEvent) => void;
 }
 
 function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands): TemplateResult {

@@ -1,0 +1,55 @@
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { getSelectedOrder, selectOrder } from "../selection";
+import { readGridSize } from "./grid-size";
+import { showOrderDetails } from "./hooks";
+
+/** How long a hand is on its way to a card. */
+const REACH = 200;
+const SECOND_TAP = 520;
+
+/** Finds the order that a tap or an arrow key means, among those that the board shows in their places. */
+export interface Hands {
+  tap(event: Event): void;
+  press(event: KeyboardEvent): void;
+  /** The orders have moved on by themselves, and stood so before. */
+  noteMove(before: readonly TodayOrderRow[]): void;
+}
+
+export function createHands(place: HTMLElement, listPlaces: () => readonly TodayOrderRow[]): Hands {
+  let moved = { at: 0, before: listPlaces() };
+  let pressedAt = 0;
+  let last = { order: "", at: 0 };
+  place.addEventListener("pointerdown", () => {
+    pressedAt = Date.now();
+  });
+  return {
+    noteMove(before) {
+      moved = { at: Date.now(), before };
+    },
+    tap(event) {
+      const card = (event.target as Element).closest(".order-card");
+      const index = listPlaces().findIndex(({ screenKey }) => screenKey === card?.id);
+      // who reaches for a card while a new order pushes it on means the one that stood there
+      const isLate = (event as PointerEvent).pointerType === "touch" && pressedAt < moved.at + REACH;
+      const order = (isLate ? moved.before : listPlaces())[index];
+      if (!order) return;
+      const isSecond = last.order === order.screenKey && event.timeStamp - last.at < SECOND_TAP;
+      last = { order: order.screenKey, at: event.timeStamp };
+      if (isSecond) showOrderDetails(order);
+      else selectOrder(order);
+    },
+    press(event) {
+      const { columns } = readGridSize();
+      const steps = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns };
+      const step = steps[event.key as keyof typeof steps];
+      if (!step) return;
+      event.preventDefault();
+      const chosen = getSelectedOrder()?.screenKey;
+      const orders = listPlaces();
+      const next = orders[orders.findIndex(({ screenKey }) => screenKey === chosen) + step];
+      if (!next) return;
+      selectOrder(next);
+      document.getElementById(next.screenKey)?.scrollIntoView({ block: "nearest" });
+    },
+  };
+}
