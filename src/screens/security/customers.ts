@@ -1,5 +1,5 @@
 import { limit, orderBy, query } from "firebase/firestore";
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
@@ -131,19 +131,26 @@ function customerTable(
     <table class="ui-table customers">
       <thead>
         <tr>
-          ${COLUMNS.map(
-            ({ key, title }) => html`<th scope="col" class=${key === "name" ? "" : "ui-table-number"}>
-              <button type="button" class="ui-table-sort" @click=${() => sortBy(key)}>
-                ${title} ${sort.key !== key ? html`<span class="customers-unsorted">⇅</span>` : sort.direction === "asc" ? "↑" : "↓"}
-              </button>
-            </th>`,
-          )}
+          ${COLUMNS.map((column) => columnHead(column, sortBy))}
         </tr>
       </thead>
       <tbody>${repeat(content.rows, (customer) => customer.phoneNormalized, customerRow)}</tbody>
     </table>
     ${rowsNote(content, "No customers found.")}
   </div>`;
+}
+
+const SORTED = { asc: ["ascending", "↑"], desc: ["descending", "↓"] };
+
+function columnHead(
+  { key, title }: (typeof COLUMNS)[number],
+  sortBy: (key: CustomerSort["key"]) => void,
+): TemplateResult {
+  const [order, mark] =
+    sort.key === key ? SORTED[sort.direction] : [nothing, html`<span class="customers-unsorted">⇅</span>`];
+  return html`<th scope="col" class=${key === "name" ? "" : "ui-table-number"} aria-sort=${order}>
+    <button type="button" class="ui-table-sort" @click=${() => sortBy(key)}>${title} ${mark}</button>
+  </th>`;
 }
 
 /** A tap anywhere in the row opens the orders; the name is the button for the keyboard. */
