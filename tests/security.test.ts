@@ -60,6 +60,19 @@ async function addRole(page: Page, name: string): Promise<void> {
   await confirm(page, "Role created.");
 }
 
+/** The cloud does what it was asked for, and the device does not hear of it. */
+async function loseFirstAnswer(page: Page, address: RegExp): Promise<void> {
+  await page.route(
+    address,
+    async (route) => {
+      // only browsers find a host below localhost
+      await route.fetch({ url: route.request().url().replace("security.localhost", "localhost") });
+      await route.abort();
+    },
+    { times: 1 },
+  );
+}
+
 test("a PIN opens what its role allows, and nothing else", async () => {
   const { branch, bossPin } = restaurant;
   const createdAt = Timestamp.fromMillis(Date.now());
@@ -107,7 +120,9 @@ test("a PIN opens what its role allows, and nothing else", async () => {
 test("a change that the cloud refuses or does not answer is never called saved", async () => {
   const { branch, bossPin } = restaurant;
   const page = await openScreen(bossPin);
+  await loseFirstAnswer(page, /documents:commit$/);
   await addRole(page, "Cashier");
+  expect(await page.getByRole("list", { name: "Roles" }).innerText()).toBe("Cashier");
   await page.getByLabel("Refund").check();
   const stored = () => cloud.database.get(`branches/${branch}/roles/cashier`)?.fields.permissions;
 
@@ -128,5 +143,16 @@ test("a change that the cloud refuses or does not answer is never called saved",
   await tap(page, "Save Employee");
   await confirm(page, "The cloud does not answer.");
   await page.getByText(/^Saved: emp_/).waitFor();
-  expect(await page.getByRole("listitem").filter({ hasText: "Bob" }).count()).toBe(1);
+  const bob = page.getByRole("listitem").filter({ hasText: "Bob" });
+  expect(await bob.count()).toBe(1);
+
+  // his role is deleted
+  await tap(page, "Close");
+  await tap(page, "Delete Role");
+  await page.getByRole("dialog").getByRole("button", { name: "Delete Role" }).click();
+  await page.getByText("No roles found.").waitFor();
+  await tap(page, "Employees");
+  await bob.getByRole("button", { name: "Edit" }).click();
+  await tap(page, "Save Employee");
+  await confirm(page, "Role required");
 });

@@ -10,7 +10,7 @@ import { showToast } from "../../ui/overlays/toast";
 
 /** How this screen waits for the cloud: never for ever, and with a sentence for the person when it fails. */
 
-const LIMIT = 8 * SECOND;
+export const ANSWER_LIMIT = 8 * SECOND;
 
 export interface Found {
   id: string;
@@ -39,7 +39,7 @@ export async function readOrdered(ordered: Query, unordered: Query): Promise<Fou
 
 export async function answered<Answer>(work: Promise<Answer>): Promise<Answer> {
   try {
-    return await withLimit(work, LIMIT);
+    return await withLimit(work, ANSWER_LIMIT);
   } catch (error) {
     throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
   }
@@ -47,23 +47,24 @@ export async function answered<Answer>(work: Promise<Answer>): Promise<Answer> {
 
 /**
  * Waits for a write to a document; `landed` runs once the cloud has it. Without a connection a write neither fails
- * nor ends, but waits in this window: the person is told, can go on, and hears how it ended.
+ * nor ends, but waits in this window: the answer then says so to the person, who can go on and hears how it ended.
  */
-export async function written(write: Promise<void>, landed: () => void): Promise<void> {
+export async function written(write: Promise<void>, landed = () => {}): Promise<string | undefined> {
   try {
-    await withLimit(write, LIMIT, STILL_WAITING);
+    await withLimit(write, ANSWER_LIMIT);
     landed();
+    return undefined;
   } catch (error) {
-    if (error instanceof LateError) {
-      write.then(
-        () => {
-          showToast("The connection is back, your change is saved.", "success");
-          landed();
-        },
-        (refusal) => showMessage(`Your change was not saved: ${messageOf(refusal)}`),
-      );
-    }
-    throw error;
+    if (!(error instanceof LateError)) throw error;
+    write.then(
+      () => {
+        // the corner of the toasts is that of the main button
+        showToast("The connection is back, your change is saved.", "success", { place: "top" });
+        landed();
+      },
+      (refusal) => showMessage(`Your change was not saved: ${messageOf(refusal)}`),
+    );
+    return STILL_WAITING;
   }
 }
 

@@ -12,7 +12,7 @@ import { form, passwordField, selectField, textField } from "../../ui/controls/f
 import { showMessage } from "../../ui/overlays/dialog";
 import { openModal } from "../../ui/overlays/modal";
 import { answered, branchCollection, readAll } from "./cloud";
-import type { RoleName } from "./roles";
+import { loadRoles, type RoleName } from "./roles";
 
 interface EmployeeRecord {
   id: string;
@@ -22,22 +22,24 @@ interface EmployeeRecord {
 }
 
 /** The branch's employees, and a form to add or change one. What was typed, a PIN too, goes with the dialog. */
-export async function openEmployees(roles: readonly RoleName[]): Promise<void> {
-  const empty = { id: "", name: "", roleId: roles[0]?.id ?? "", pin: "", isActive: true };
-  let fields = empty;
+export async function openEmployees(knownRoles: readonly RoleName[]): Promise<void> {
+  let roles = knownRoles;
+  let employees: readonly EmployeeRecord[] = [];
+  let rows: Rows<EmployeeRecord> = { state: "loading" };
+  const emptyForm = () => ({ id: "", name: "", roleId: roles[0]?.id ?? "", pin: "", isActive: true });
+  let fields = emptyForm();
   /** Whose record is being changed. */
   let edited = "";
   let message = "";
   let isSaving = false;
   /** Of the employee that is being added: made here, so that saving again after a lost answer adds nobody twice. */
   let newId = makeId();
-  let employees: EmployeeRecord[] = [];
-  let rows: Rows<EmployeeRecord> = { state: "loading" };
 
   async function load(): Promise<void> {
     try {
-      employees = await readEmployees();
+      [roles, employees] = await Promise.all([loadRoles(), readEmployees()]);
       rows = { state: "loaded", rows: employees };
+      if (edited === "") fields.roleId ||= emptyForm().roleId;
     } catch (error) {
       rows = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -53,13 +55,15 @@ export async function openEmployees(roles: readonly RoleName[]): Promise<void> {
     edited = "";
     message = "";
     newId = makeId();
-    set(empty);
+    set(emptyForm());
   }
 
   function edit(employee: EmployeeRecord): void {
     edited = employee.id;
     message = `Editing employee: ${employee.id}`;
-    set({ ...employee, pin: "" });
+    // a role that was deleted is no choice: one has to be made
+    const roleId = roles.some(({ id }) => id === employee.roleId) ? employee.roleId : "";
+    set({ ...employee, roleId, pin: "" });
   }
 
   function finish(id: string): void {
@@ -78,6 +82,7 @@ export async function openEmployees(roles: readonly RoleName[]): Promise<void> {
     modal.redraw();
     const failure = await upsertEmployee({ ...fields, id }).then(() => "", messageOf);
     isSaving = false;
+    modal.redraw();
     if (failure) showMessage(failure);
     else finish(id);
     await load();
@@ -161,8 +166,7 @@ async function readEmployees(): Promise<EmployeeRecord[]> {
     .sort((one, other) => one.name.localeCompare(other.name));
 }
 
-/** A role that was deleted shows as no choice, and one has to be made. */
 function roleOptions(roles: readonly RoleName[], chosen: string) {
   const options = roles.map(({ id, name }) => ({ value: id, label: name }));
-  return roles.some(({ id }) => id === chosen) ? options : [{ value: chosen, label: "" }, ...options];
+  return chosen === "" ? [{ value: "", label: "" }, ...options] : options;
 }

@@ -15,8 +15,6 @@ import "./main.css";
 
 const root = document.body.appendChild(document.createElement("div"));
 let logOut: () => Promise<void>;
-/** Read once, as soon as somebody may see them. */
-let roles: Promise<void> | undefined;
 
 startSignIn({
   element: root,
@@ -33,15 +31,14 @@ startSignIn({
 });
 
 async function enterArea(area: Area): Promise<boolean> {
+  const wasOpen = isOpen("manageEmployees");
   const isIn = await enter(area);
-  if (isOpen("manageEmployees")) roles ??= startRoles(draw);
+  if (!wasOpen && isOpen("manageEmployees")) startRoles(draw);
   return isIn;
 }
 
 async function showEmployees(): Promise<void> {
-  if (!(await enterArea("manageEmployees"))) return;
-  await roles;
-  openEmployees(knownRoles());
+  if (await enterArea("manageEmployees")) openEmployees(knownRoles());
 }
 
 async function showCustomers(): Promise<void> {
@@ -55,7 +52,10 @@ async function showLogs(): Promise<void> {
 function exit(): void {
   window.close();
   // browsers close only windows that a screen has opened
-  setTimeout(() => showToast("The browser keeps this window open. Close its tab."), 300);
+  setTimeout(
+    () => showToast("The browser keeps this window open. Close its tab.", "info", { place: "top" }),
+    300,
+  );
 }
 
 function draw(): void {

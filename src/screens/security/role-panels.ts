@@ -1,30 +1,21 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../base/text";
-import { isOwnerRole, PERMISSION_GROUPS } from "../../services/permissions/rules/rights";
+import { isOwnerRole, PERMISSION_GROUPS, type Permissions } from "../../services/permissions/rules/rights";
 import { notice } from "../../ui/content/card";
 import { list } from "../../ui/content/list";
 import { type Rows, rowsNote } from "../../ui/content/rows";
 import { button } from "../../ui/controls/button";
 import { checkBox } from "../../ui/controls/choices";
 import { askConfirm, askText, showMessage } from "../../ui/overlays/dialog";
-import { answered } from "./cloud";
-import {
-  createRole,
-  deleteRole,
-  type EditedRole,
-  loadRoles,
-  type RoleName,
-  readRole,
-  saveRole,
-} from "./roles";
+import { written } from "./cloud";
+import { createRole, deleteRole, loadRoles, type RoleName, readPermissions, savePermissions } from "./roles";
 
 /** The list of roles, and beside it what the chosen one may do. */
 
-interface Editor {
-  /** The role that was chosen last. */
-  id: string;
-  /** Not there while it is read, nor when that has failed. */
-  role?: EditedRole;
+/** The role that was chosen last. */
+interface Editor extends RoleName {
+  /** Not there while they are read, nor when that has failed. */
+  permissions?: Permissions;
   failure?: string;
   isDirty?: boolean;
   isSaving?: boolean;
@@ -37,6 +28,7 @@ let redraw = () => {};
 /** `draw` is called whenever the panels look different. */
 export async function startRoles(draw: () => void): Promise<void> {
   redraw = draw;
+  redraw();
   await reload();
   if (roles.state === "failed") await showMessage(`Security load failed: ${roles.message}`);
 }
@@ -61,14 +53,14 @@ function reloadVisibly(): void {
   reload();
 }
 
-async function select(id: string): Promise<void> {
+async function select({ id, name }: RoleName): Promise<void> {
   const question = "You have unsaved changes. Discard them?";
   if (editor?.isDirty && !(await askConfirm({ title: "Confirm", message: question }))) return;
-  const opened: Editor = { id };
+  const opened: Editor = { id, name };
   editor = opened;
   redraw();
   try {
-    opened.role = await readRole(id);
+    opened.permissions = await readPermissions(id);
   } catch (error) {
     opened.failure = messageOf(error);
   }
@@ -77,47 +69,45 @@ async function select(id: string): Promise<void> {
 }
 
 function allow(edited: Editor, key: string, isAllowed: boolean): void {
-  const role = edited.role!;
-  edited.role = { ...role, permissions: { ...role.permissions, [key]: isAllowed } };
+  edited.permissions = { ...edited.permissions, [key]: isAllowed };
   edited.isDirty = true;
   redraw();
 }
 
 async function save(edited: Editor): Promise<void> {
-  const { role } = edited;
-  const landed = () => {
-    // what was ticked since then is not saved yet
-    if (edited.role === role) edited.isDirty = false;
-    redraw();
-  };
-  edited.isSaving = true;
+  const write = savePermissions(edited.id, edited.permissions!);
+  // from now on only what is ticked anew is unsaved, until the cloud refuses
+  Object.assign(edited, { isSaving: true, isDirty: false });
   redraw();
-  const outcome = await saveRole(role!, landed).then(() => "Saved.", messageOf);
+  write.catch(() => {
+    edited.isDirty = true;
+    redraw();
+  });
+  const outcome = await written(write).then((waiting) => waiting ?? "Saved.", messageOf);
   edited.isSaving = false;
   redraw();
-  await showMessage(outcome);
+  await showMessage(outcome, edited.name);
 }
 
 async function addRole(): Promise<void> {
-  let made: string | undefined;
-  await askText({
+  let id = "";
+  const name = await askText({
     title: "Role name:",
     emptyText: "Role name is required",
     confirmLabel: "Add Role",
-    async work(name) {
-      const creation = createRole(name);
-      // also one that was given up on
-      creation.then(reload, () => undefined);
-      made = await answered(creation);
+    async work(entry) {
+      id = await createRole(entry);
     },
   });
-  if (made === undefined) return;
-  await select(made);
-  await showMessage("Role created.");
+  if (name === undefined) return;
+  await reload();
+  await select({ id, name });
+  await showMessage("Role created.", name);
 }
 
 async function removeRole(id: string): Promise<void> {
-  const close = () => {
+  let waiting: string | undefined;
+  const removed = () => {
     if (editor?.id === id) editor = undefined;
     reload();
   };
@@ -126,8 +116,11 @@ async function removeRole(id: string): Promise<void> {
     message: "This does NOT auto-update employees using it.",
     confirmLabel: "Delete Role",
     dangerous: true,
-    work: () => deleteRole(id, close).catch(messageOf),
+    async work() {
+      waiting = await written(deleteRole(id), removed);
+    },
   });
+  if (waiting) await showMessage(waiting);
 }
 
 export function rolePanels(): TemplateResult {
@@ -143,7 +136,7 @@ export function rolePanels(): TemplateResult {
           emptyText: '(No roles yet) Click "Add Role"',
           key: (role) => role.id,
           row: ({ name }) => ({ title: name }),
-          onTap: (role) => select(role.id),
+          onTap: select,
           isChosen: (role) => role.id === id,
         })}
       </div>
@@ -161,7 +154,7 @@ export function rolePanels(): TemplateResult {
           look: "main",
           large: true,
           busy: editor?.isSaving ?? false,
-          disabled: choose ?? (editor?.isDirty ? undefined : "Nothing has changed."),
+          disabled: choose ?? (editor?.isDirty || editor?.isSaving ? undefined : "Nothing has changed."),
           onTap: () => save(editor!),
         })}
       </div>
@@ -172,8 +165,7 @@ export function rolePanels(): TemplateResult {
 function statusText(): string {
   if (roles.state === "failed") return `Error loading security data: ${roles.message}`;
   if (!editor) return hasNoRoles() ? 'No roles found. Click "Add Role".' : "Select a role…";
-  const { id, role = knownRoles().find((known) => known.id === id) } = editor;
-  return `Editing: ${role?.name ?? id}${isOwnerRole(id) ? " (all permissions enforced)" : ""}`;
+  return `Editing: ${editor.name}${isOwnerRole(editor.id) ? " (all permissions enforced)" : ""}`;
 }
 
 function hasNoRoles(): boolean {
@@ -184,9 +176,9 @@ const FIRST_ROLE =
   "Begin with a role named Boss: it may do everything. Then add the employee who has it, with a PIN.";
 
 function rights(edited: Editor) {
-  const { id, role, failure } = edited;
-  if (failure) return rowsNote({ state: "failed", message: failure, retry: () => select(id) }, "");
-  if (!role) return rowsNote({ state: "loading" }, "");
+  const { id, permissions, failure } = edited;
+  if (failure) return rowsNote({ state: "failed", message: failure, retry: () => select(edited) }, "");
+  if (!permissions) return rowsNote({ state: "loading" }, "");
   const groups = PERMISSION_GROUPS.map(
     ({ title, keys }) => html`<fieldset ?disabled=${isOwnerRole(id)}>
       <legend>${title}</legend>
@@ -194,7 +186,7 @@ function rights(edited: Editor) {
         ${keys.map(({ key, label }) =>
           checkBox({
             label,
-            checked: role.permissions[key] === true,
+            checked: permissions[key] === true,
             onChange: (isAllowed) => allow(edited, key, isAllowed),
           }),
         )}

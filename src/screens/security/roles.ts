@@ -11,9 +11,9 @@ import {
 } from "firebase/firestore";
 import { randomText } from "../../base/ids";
 import { firstText, isRecord } from "../../base/text";
-import { getCloud } from "../../services/cloud/client";
+import { getCloud, NO_ANSWER } from "../../services/cloud/client";
 import { buildPermissions, isOwnerRole, type Permissions } from "../../services/permissions/rules/rights";
-import { answered, branchCollection, readOrdered, written } from "./cloud";
+import { ANSWER_LIMIT, answered, branchCollection, readOrdered } from "./cloud";
 
 /** The branch's roles in the cloud. */
 
@@ -22,19 +22,15 @@ export interface RoleName {
   name: string;
 }
 
-export interface EditedRole extends RoleName {
-  permissions: Permissions;
-}
-
 export async function loadRoles(): Promise<RoleName[]> {
   const roles = branchCollection("roles");
   const found = await readOrdered(query(roles, orderBy("name")), roles);
   return found.map(({ id, fields }) => ({ id, name: firstText(fields.name, id) }));
 }
 
-export async function readRole(id: string): Promise<EditedRole> {
-  const fields = (await answered(getDocFromServer(doc(branchCollection("roles"), id)))).data();
-  return { id, name: firstText(fields?.name, id), permissions: allPermissions(id, fields?.permissions) };
+export async function readPermissions(id: string): Promise<Permissions> {
+  const role = await answered(getDocFromServer(doc(branchCollection("roles"), id)));
+  return allPermissions(id, role.get("permissions"));
 }
 
 /** Every right of the table, and what else the role has stored. An owner's role has them all. */
@@ -43,33 +39,47 @@ export function allPermissions(roleId: string, stored: unknown): Permissions {
   return { ...buildPermissions(false), ...own, ...(isOwnerRole(roleId) && buildPermissions(true)) };
 }
 
-export function saveRole({ id, permissions }: EditedRole, landed: () => void): Promise<void> {
+export async function savePermissions(id: string, permissions: Permissions): Promise<void> {
   const fields = { permissions: allPermissions(id, permissions), updatedAt: serverTimestamp() };
-  // no merge: a role that was deleted meanwhile would come back without a name, and be listed nowhere
-  const write = updateDoc(doc(branchCollection("roles"), id), fields).catch((error: FirestoreError) => {
-    throw error.code === "not-found" ? new Error("This role has been deleted. Please add it again.") : error;
-  });
-  return written(write, landed);
+  try {
+    // no merge: a role that was deleted meanwhile would come back without a name, and be listed nowhere
+    await updateDoc(doc(branchCollection("roles"), id), fields);
+  } catch (error) {
+    if ((error as FirestoreError).code !== "not-found") throw error;
+    throw new Error("This role has been deleted. Please add it again.");
+  }
 }
 
-export function deleteRole(id: string, landed: () => void): Promise<void> {
-  return written(deleteDoc(doc(branchCollection("roles"), id)), landed);
+export function deleteRole(id: string): Promise<void> {
+  return deleteDoc(doc(branchCollection("roles"), id));
 }
 
-/** Answers the new role's id, which no other role has. */
-export function createRole(name: string): Promise<string> {
+/** New roles that were sent, and nothing was heard of them: the cloud may have them all the same. */
+const unheard = new Set<string>();
+
+/** Answers the new role's id. */
+export async function createRole(name: string): Promise<string> {
   const roles = branchCollection("roles");
+  const givenUpAt = Date.now() + ANSWER_LIMIT;
   const slug = slugifyRoleId(name);
-  return runTransaction(getCloud().database, async (transaction) => {
-    for (let tries = 0; tries < 20; tries++) {
-      const id = tries === 0 ? slug : `${slug}_${randomText(4)}`;
-      if ((await transaction.get(doc(roles, id))).exists()) continue;
-      const [createdAt, updatedAt] = [serverTimestamp(), serverTimestamp()];
-      transaction.set(doc(roles, id), { name, permissions: buildPermissions(false), createdAt, updatedAt });
-      return id;
+  let id = slug;
+  // the kit runs it again when it gets no answer
+  const creation = runTransaction(getCloud().database, async (transaction) => {
+    for (let tries = 0; (await transaction.get(doc(roles, id))).exists(); tries++) {
+      if (unheard.has(id)) return;
+      if (tries === 20)
+        throw new Error("There are too many roles with this name. Please choose another one.");
+      id = `${slug}_${randomText(4)}`;
     }
-    throw new Error("There are too many roles with this name. Please choose another one.");
+    // by then the person has been told that it did not work
+    if (Date.now() >= givenUpAt) throw new Error(NO_ANSWER);
+    const [createdAt, updatedAt] = [serverTimestamp(), serverTimestamp()];
+    transaction.set(doc(roles, id), { name, permissions: buildPermissions(false), createdAt, updatedAt });
+    unheard.add(id);
   });
+  await answered(creation);
+  unheard.delete(id);
+  return id;
 }
 
 /** "Shift lead" is shift_lead. A name without any usable letter gets the time. */
