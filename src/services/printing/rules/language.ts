@@ -1,5 +1,6 @@
 import { firstText, isRecord } from "../../../base/text";
 import { type PrintedEntry, type PrintedItem, type PrintedOrder, pathOf } from "./order";
+import { quantityOf, totalOf } from "./receipt/item-list";
 import { wordOf } from "./text";
 
 /** In which language kitchen texts print: the menu's first, its second where it has one, or both below each other. */
@@ -49,8 +50,10 @@ function withSecondText<Part extends PrintedItem | PrintedEntry>(part: Part): Pa
 function twoLines(item: PrintedItem): PrintedItem[] {
   if (pickSecondLanguageText(item) === "") return [item];
   const path = pathOf(item).filter((entry) => pickSecondLanguageText(entry) !== "");
+  // the options that leave this line still cost what they cost
+  const totalPrice = totalOf(item, quantityOf(item));
   return [
-    { ...translated({ ...item, path }), __secondLanguageItem: true },
+    { ...translated({ ...item, path }), totalPrice, __secondLanguageItem: true },
     { ...item, __hideItemPrice: true, __primaryWithSecond: true, __blankQty: true },
   ];
 }
