@@ -34,9 +34,9 @@ const delivery: PrintedOrder = {
       printToKitchenSecondLanguage: "Pollo",
       categoryTitle: "Plates",
       quantity: 2,
-      totalPrice: 31.98,
+      price: 14.59,
       path: [
-        { id: "1", label: "Garlic", isDefault: true },
+        { id: "1", label: "Garlic", isDefault: true, price: 0.5 },
         {
           id: "2",
           label: "Extra Cheese (+$0.90)",
@@ -228,6 +228,26 @@ No cutlery
       Cut in half
 12 Cola           $27.00
       Discount 10%`,
+  ],
+  [
+    "high letters are no wider: the time and the columns keep their places",
+    refund,
+    profile("kitchen", {
+      __kv2ReceiptLayout: true,
+      paperWidth: 58,
+      fontSize: 24,
+      content: {
+        ...noHeader,
+        showDate: true,
+        showItemPrices: true,
+        showTotals: false,
+        showPaymentMethod: false,
+      },
+    }),
+    `
+01/18/2026    12:05 AM
+--------------------------------
+1  Cola                   $-2.25`,
   ],
 ])("%s", (_, order, config, expected) => {
   const paper = readPaper(toBytes(toEscPos(layOut(order, config))), config.paperWidth);

@@ -3,7 +3,17 @@ import { type TypeSize, writeLine } from "../paper/steps";
 import { blanks, wrapText } from "../text";
 import { type ItemBlock, larger, useBlockType } from "./item-block";
 import { KITCHEN_LANE, noBreakSpaces } from "./kitchen-columns";
-import { charsAt, isBold, line, ruleLine, setAlign, setBold, setNormalSize, setSize } from "./sheet";
+import {
+  charsAcross,
+  isBold,
+  line,
+  ruleLine,
+  setAlign,
+  setBold,
+  setNormalSize,
+  setSize,
+  withinMargins,
+} from "./sheet";
 
 /** Writes what was chosen for an item below its name. */
 export function writeDetails(block: ItemBlock, details: Detail[], indent: string): void {
@@ -23,7 +33,7 @@ export function writeDetails(block: ItemBlock, details: Detail[], indent: string
   const lane = KITCHEN_LANE.length;
   const inLane = Math.max(lane, lineByLine ? Math.floor(lane * ratio) : Math.ceil(lane * ratio));
   const space = rules.columns ? blanks(inLane) : indent;
-  const chars = Math.max(10, charsAt(sheet, size) - space.length);
+  const chars = Math.max(10, withinMargins(sheet, charsAcross(sheet, size)) - space.length);
 
   const writePiece = (piece: string) => {
     if (!lineByLine) return line(sheet, space + piece);

@@ -7,7 +7,7 @@ import { orderNames, withoutGuestMark } from "./order-names";
 import { dateAndTime, orderTime } from "./order-time";
 import {
   centredText,
-  charsAt,
+  charsAcross,
   fragment,
   inWeight,
   rule,
@@ -71,12 +71,13 @@ function writeRestaurant(sheet: Sheet): void {
 function writeTime(sheet: Sheet, time: number): void {
   const parts = dateAndTime(time);
   const whole = parts.join("    ");
-  const fits = shareOfLine(sheet, "showDate", whole) <= 1;
-  for (const text of fits ? [whole] : parts) sectionLine(sheet, "showDate", text);
+  const lines = fitsOneLine(sheet, [["showDate", whole]]) ? [whole] : parts;
+  for (const text of lines) sectionLine(sheet, "showDate", text);
 }
 
-function shareOfLine(sheet: Sheet, key: SectionKey, text: string): number {
-  return widthOf(text) / charsAt(sheet, sizeOf(sheet.config, key));
+function fitsOneLine(sheet: Sheet, parts: [SectionKey, string][]): boolean {
+  const shares = parts.map(([key, text]) => widthOf(text) / charsAcross(sheet, sizeOf(sheet.config, key)));
+  return shares.reduce((sum, share) => sum + share, sheet.leftPad.length / sheet.paperChars) <= 1;
 }
 
 function writeOrder(sheet: Sheet, order: PrintedOrder): void {
@@ -85,11 +86,15 @@ function writeOrder(sheet: Sheet, order: PrintedOrder): void {
   const label = content.showOrderNumber ? names.label : "";
   const type = content.showOrderType ? names.type : "";
   if (names.provider === "" && label === "" && type === "") return;
+  const parts: [SectionKey, string][] = [
+    ["showOrderNumber", label + GAP],
+    ["showOrderType", type],
+  ];
   setAlign(sheet, "left");
   if (names.provider !== "") {
     sectionLine(sheet, "showOrderNumber", label);
     sectionLine(sheet, content.showOrderType ? "showOrderType" : "showOrderNumber", names.provider);
-  } else if (kitchenColumns || !fitsOneLine(sheet, label, type)) {
+  } else if (kitchenColumns || !fitsOneLine(sheet, parts)) {
     sectionLine(sheet, "showOrderNumber", label);
     sectionLine(sheet, "showOrderType", type);
   } else writeOrderLine(sheet, label, type);
@@ -98,10 +103,6 @@ function writeOrder(sheet: Sheet, order: PrintedOrder): void {
 }
 
 const GAP = "     ";
-
-function fitsOneLine(sheet: Sheet, label: string, type: string): boolean {
-  return shareOfLine(sheet, "showOrderNumber", label + GAP) + shareOfLine(sheet, "showOrderType", type) <= 1;
-}
 
 /** "#12     Walk In", each in its own size. */
 function writeOrderLine(sheet: Sheet, label: string, type: string): void {

@@ -1,7 +1,7 @@
 import { type TypeSize, write } from "../paper/steps";
 import { paperChars } from "../printer-config";
-import { column, widthOf, wrapHanging } from "../text";
-import { charsAt, leftShift, line, type Sheet, sideMargin } from "./sheet";
+import { column, widthOf, wrapText } from "../text";
+import { charsAcross, leftShift, line, type Sheet, sideMargin, withinMargins } from "./sheet";
 
 /** The lane of the quantities; everything below an item is indented by it. */
 export const KITCHEN_LANE = "   ";
@@ -16,12 +16,11 @@ export interface NameLine {
 
 /** Quantity, name and price in the kitchen's columns. In large type a price that has no room stands below. */
 export function writeInColumns(sheet: Sheet, { lane, name, price }: NameLine, size: TypeSize): void {
-  const chars = charsAt(sheet, size);
+  const chars = withinMargins(sheet, charsAcross(sheet, size));
   const whole = chars - KITCHEN_LANE.length;
-  const besidePrice = whole - (sheet.driven ? (price ?? "").length + 1 : PRICE_CHARS);
+  const besidePrice = whole - PRICE_CHARS;
   const shares = price !== undefined && (besidePrice >= 10 || widthOf(name) <= besidePrice);
-  const room = shares ? besidePrice : whole;
-  const [first, ...rest] = wrapHanging(name, room, sheet.driven ? whole : room);
+  const [first = "", ...rest] = wrapText(name, shares ? besidePrice : whole);
 
   const writePrice = (text: string) => {
     if (sheet.driven) writeDriverPrice(sheet, text, price!, size);

@@ -21,27 +21,21 @@ export interface Sheet {
   /** Stands before every left-aligned line. */
   leftPad: string;
   rightMargin: number;
-  /** Between the margins. */
-  innerChars: number;
 }
 
 export function openSheet(settings: Partial<PrinterConfig>): Sheet {
   const config = completeConfig(settings);
   const driven = drivesPrinter(config);
-  const chars = driven ? driverCapacity(config) : paperChars(config.paperWidth);
   const margin = sideMargin(config);
   const shift = leftShift(config);
-  const leftPad = blanks(margin + shift);
-  // a shifted ticket runs to the right edge, and the printer wraps what does not fit
-  const rightMargin = shift > 0 ? 0 : margin;
   return {
     config,
     steps: [{ step: "reset" }],
     driven,
-    paperChars: chars,
-    leftPad,
-    rightMargin,
-    innerChars: Math.max(10, chars - leftPad.length - rightMargin),
+    paperChars: driven ? driverCapacity(config) : paperChars(config.paperWidth),
+    leftPad: blanks(margin + shift),
+    // a shifted ticket runs to the right edge, and the printer wraps what does not fit
+    rightMargin: shift > 0 ? 0 : margin,
   };
 }
 
@@ -69,11 +63,23 @@ function driverCapacity(config: PrinterConfig): number {
   return Math.max(12, Math.floor(printableMm / charMm));
 }
 
-/** Characters of this size that fit between the margins: the one rule by which text is cut into lines. */
+/** Characters of this size that the paper holds. */
+export function charsAcross({ driven, paperChars }: Sheet, size: TypeSize): number {
+  if (driven) return Math.floor((paperChars * 100) / Math.max(100, size.percent));
+  // a printer's large type is twice as high, not twice as wide
+  const width = size.width === 2 && size.height === 1 ? 1 : size.width;
+  return Math.min(paperChars, Math.floor(paperChars / (size.small ? 0.75 * width : width)));
+}
+
+/** What the margins leave of a line. */
+export function withinMargins({ leftPad, rightMargin }: Sheet, chars: number): number {
+  return Math.max(10, chars - leftPad.length - rightMargin);
+}
+
+/** The characters at which names and notes are cut into lines. Large type counts as wide here. */
 export function charsAt(sheet: Sheet, size: TypeSize): number {
-  const { driven, innerChars, leftPad, rightMargin } = sheet;
-  if (driven) return Math.max(10, Math.floor((innerChars * 100) / Math.max(100, size.percent)));
-  return Math.max(10, Math.floor(sheet.paperChars / size.width) - leftPad.length - rightMargin);
+  const across = sheet.driven ? charsAcross(sheet, size) : Math.floor(sheet.paperChars / size.width);
+  return withinMargins(sheet, across);
 }
 
 export function isBold(sheet: Sheet, key: SectionKey): boolean {
@@ -118,33 +124,25 @@ export function fragment(sheet: Sheet, key: SectionKey, text: string): void {
 }
 
 /** A whole line in a section's size and weight; the printer wraps it when it is too long. */
-export function sectionLine(
-  sheet: Sheet,
-  key: SectionKey,
-  text: string,
-  align: "left" | "center" = "left",
-): void {
-  const words = text.trim();
-  if (words === "") return;
-  setAlign(sheet, align);
-  setSize(sheet, sizeOf(sheet.config, key));
-  inWeight(sheet, key, () => {
-    if (align === "left") return line(sheet, words);
-    setAlign(sheet, align);
-    writeLine(sheet.steps, words);
-  });
-  setNormalSize(sheet);
+export function sectionLine(sheet: Sheet, key: SectionKey, text: string, align: Align = "left"): void {
+  if (text.trim() !== "") writeSection(sheet, key, align, [text]);
 }
 
 /** Text in a section's size and weight, cut into lines that fit. */
 export function centredText(sheet: Sheet, key: SectionKey, text: string): void {
-  const size = sizeOf(sheet.config, key);
-  setAlign(sheet, "center");
-  setSize(sheet, size);
+  writeSection(sheet, key, "center", wrapText(text, charsAt(sheet, sizeOf(sheet.config, key))));
+}
+
+function writeSection(sheet: Sheet, key: SectionKey, align: Align, lines: string[]): void {
+  setAlign(sheet, align);
+  setSize(sheet, sizeOf(sheet.config, key));
   inWeight(sheet, key, () => {
-    for (const piece of wrapText(text, charsAt(sheet, size))) {
-      setAlign(sheet, "center");
-      writeLine(sheet.steps, piece.trim());
+    for (const text of lines) {
+      if (align === "left") line(sheet, text.trim());
+      else {
+        setAlign(sheet, align);
+        writeLine(sheet.steps, text.trim());
+      }
     }
   });
   setNormalSize(sheet);
@@ -158,7 +156,7 @@ export function rule(sheet: Sheet, character: "-" | "="): void {
 }
 
 export function ruleLine(sheet: Sheet, character: "-" | "="): void {
-  const { config, driven, innerChars, paperChars: across, rightMargin } = sheet;
-  const toTheEdge = Math.floor(across / normalSize(config).width) - rightMargin;
-  line(sheet, character.repeat(driven ? innerChars : Math.max(10, toTheEdge)));
+  const size = normalSize(sheet.config);
+  const toTheEdge = Math.floor(sheet.paperChars / size.width) - sheet.rightMargin;
+  line(sheet, character.repeat(sheet.driven ? charsAt(sheet, size) : Math.max(10, toTheEdge)));
 }
