@@ -27,7 +27,7 @@ export default defineConfig({
             ...["app", "app-check", "auth", "firestore", "functions", "storage"].map(
               (part) => `firebase/${part}`,
             ),
-            ...["guard", "live", "repeat"].map((name) => `lit-html/directives/${name}.js`),
+            ...["guard", "keyed", "live", "repeat"].map((name) => `lit-html/directives/${name}.js`),
             "lit-html",
           ],
         },

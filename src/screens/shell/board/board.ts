@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
+import { keyed } from "lit-html/directives/keyed.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { onStoreChange } from "../../../base/store";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -25,8 +26,8 @@ import { isOnTab } from "./tabs";
 import { type BoardView, chooseTab, getView, TABS, viewChanged } from "./view";
 import "./board.css";
 
-/** So many cards are drawn at once, more than anybody sees. The others follow, as many in each frame. */
-const PORTION = 100;
+/** So many cards are drawn at once, about twice as many as are seen. The others follow, as many in each frame. */
+const PORTION = 50;
 
 /** Shows the orders as cards, and follows them, the selection and the header's choice from then on. */
 export function startBoard(place: HTMLElement): void {
@@ -83,7 +84,9 @@ function leaveEmptyTab(now: number): boolean {
 }
 
 function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands): TemplateResult {
-  const { tab, days } = getView();
+  const view = getView();
+  const { tab, days } = view;
+  // for another choice the cards are taken away all at once: one by one, hundreds cost several frames
   return html`<section class="orders-card">
     <div class="orders-head">
       <h2>${TABS[tab].title}${days ? ` · ${daysText(days, Date.now())}` : nothing}</h2>
@@ -92,7 +95,7 @@ function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands
     </div>
     <div class="orders-list">
       <div class="orders-edge"></div>
-      ${placed.length > 0 ? cards(placed.slice(0, limit), hands) : emptyNote()}
+      ${placed.length > 0 ? keyed(view, cards(placed.slice(0, limit), hands)) : emptyNote()}
       <div class="orders-edge"></div>
     </div>
   </section>`;
