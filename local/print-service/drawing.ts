@@ -24,13 +24,24 @@ const widthOf = (run: Run) =>
 function drawText(line: TextLine, bottom: number, room: number): string {
   const free = room - line.runs.reduce((sum, run) => sum + widthOf(run), 0);
   let x = MARGIN + { left: 0, center: free / 2, right: free }[line.align];
-  const runs = line.runs.map((run) => {
+  const runs = line.runs.flatMap(apartByWidth).map((run) => {
     const drawn = drawRun(run, x, bottom);
     x += widthOf(run);
     return drawn;
   });
   if (line.right) runs.push(drawRun(line.right, MARGIN + room - widthOf(line.right), bottom));
   return runs.join("");
+}
+
+/** Squeezed together, wide characters and others would not stand in the columns that a printer gives them. */
+function apartByWidth(run: Run): Run[] {
+  const parts: Run[] = [];
+  for (const character of run.text) {
+    const last = parts.at(-1);
+    if (last && [0, columnsOf(last.text)].includes(columnsOf(character))) last.text += character;
+    else parts.push({ ...run, text: character });
+  }
+  return parts;
 }
 
 function drawRun(run: Run, x: number, bottom: number): string {
