@@ -35,28 +35,29 @@ export function isKitchenDonePanelOrder(order: OrderRow & KitchenStates): boolea
   );
 }
 
-const PROVIDER_FIELDS = [
-  "source",
-  "orderSource",
-  "provider",
-  "externalProvider",
-  "paymentProvider",
-  "paymentType",
-];
+/** Fields that name a provider. */
+interface Providers {
+  provider?: string;
+  externalProvider?: string;
+  paymentProvider?: string;
+}
 
 /**
  * Whether it came through the delivery service OrderOut. That stands in the fields which name a provider, in fields
  * of the service's own, or in the id; what a guest or a dish is called says nothing.
  */
-export function isOrderOutDeliveryOrder(order: OrderRow): boolean {
-  const id = firstText(order.id, order.orderId, order.clientOrderId, order.idempotencyKey);
-  return (
-    /^orderout_/i.test(id) ||
-    Object.entries(order).some(([name, value]) => {
-      if (/^orderout/i.test(name)) return value !== false && String(value ?? "").trim() !== "";
-      return PROVIDER_FIELDS.includes(name) && stateOf(value).replaceAll("_", "").includes("orderout");
-    })
-  );
+export function isOrderOutDeliveryOrder(order: OrderRow & Providers): boolean {
+  const { source, orderSource, provider, externalProvider, paymentProvider, paymentType } = order;
+  const named = [source, orderSource, provider, externalProvider, paymentProvider, paymentType];
+  if (named.some((name) => /order[\s_-]*out/i.test(textOf(name)))) return true;
+  if (/^orderout_/i.test(firstText(order.id, order.orderId, order.clientOrderId, order.idempotencyKey))) {
+    return true;
+  }
+  for (const name in order) {
+    const value: unknown = /^orderout/i.test(name) && order[name as keyof OrderRow];
+    if (value && String(value).trim() !== "") return true;
+  }
+  return false;
 }
 
 /** Changed after it was placed, or a ticket with such a change. */
