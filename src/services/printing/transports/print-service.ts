@@ -73,7 +73,9 @@ export async function sendLines(
       if (!refusal) return { success: true, message: "GDI print job sent via proxy" };
       refused = refusal;
     } catch (error) {
-      silence = isTimeout(error) ? "GDI proxy timeout" : messageOf(error);
+      // one that was merely late may have printed
+      if (isTimeout(error)) silence = "GDI proxy timeout";
+      else silence ||= messageOf(error);
     }
     console.warn("[PRINTER] GDI proxy attempt failed:", next, refused?.error ?? silence);
   }
