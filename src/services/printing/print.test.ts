@@ -110,12 +110,12 @@ test("the drawer opens when it is asked to, on the first printer that is on", as
 });
 
 test.each<[string, Partial<PrinterProfile>, string, string]>([
-  ["paper", {}, "The printer is out of paper.", "Front desk did not print: The printer is out of paper."],
+  ["paper", {}, "The printer is out of paper.", "Front desk is out of paper. Put in a new roll"],
   [
     "refused",
     {},
     "Proxy HTTP 500: The printer refused the job.",
-    "Front desk did not print: The printer refused",
+    "Front desk did not print: The printer refused the job. Check it",
   ],
   ["stopped", {}, "Proxy failed/unreachable. Started fallback event, but", "Start Zel Printer Service"],
   ["stopped", { outputMode: "gdi" }, "fetch failed", "Start Zel Printer Service"],
@@ -146,7 +146,8 @@ test.each<[string, Partial<PrinterProfile>, string, string]>([
 
 test("a kitchen ticket that finds no service goes out from the Android app itself", async () => {
   const send = vi.fn(async () => ({ ok: true }));
-  vi.stubGlobal("Capacitor", { isNativePlatform: () => true, Plugins: { CorvantaPrinterTcp: { send } } });
+  const Capacitor = { getPlatform: () => "android", Plugins: { CorvantaPrinterTcp: { send } } };
+  vi.stubGlobal("window", { top: { Capacitor } });
   setUp("fryer", { ipAddress: "192.168.1.51" });
   setUp("kitchen", { ipAddress: "192.168.1.50", connectionType: "networkandroid" });
   setRoute("kitchen", "fryer");
@@ -158,5 +159,4 @@ test("a kitchen ticket that finds no service goes out from the Android app itsel
     fallbackUsed: true,
   });
   expect(send).toHaveBeenCalledWith(expect.objectContaining({ host: "192.168.1.50", port: 9100 }));
-  vi.stubGlobal("Capacitor", undefined);
 });

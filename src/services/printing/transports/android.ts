@@ -3,12 +3,6 @@ import { firstText, isRecord, messageOf, textOf } from "../../../base/text";
 import type { PrinterConfig } from "../rules/printer-config";
 import type { Sent } from "./send";
 
-/** What the Android app offers to its screens. */
-interface AppBridge {
-  isNativePlatform?(): boolean;
-  Plugins?: { CorvantaPrinterTcp?: PrinterPlugin };
-}
-
 interface PrinterPlugin {
   send(request: {
     host: string;
@@ -19,14 +13,25 @@ interface PrinterPlugin {
   }): Promise<unknown>;
 }
 
-const app = globalThis as { Capacitor?: AppBridge; CorvantaPrinterTcp?: PrinterPlugin };
+declare global {
+  interface Window {
+    CorvantaPrinterTcp?: PrinterPlugin;
+  }
+}
+
+/** The app shows itself to the top window alone, and receipts are also printed by frames. */
+function appWindow(): Window {
+  try {
+    return window.top?.Capacitor ? window.top : window;
+  } catch {
+    // somebody else's page shows ours, and keeps its window to itself
+    return window;
+  }
+}
 
 export function isInAndroidApp(): boolean {
-  try {
-    return app.Capacitor?.isNativePlatform?.() === true;
-  } catch {
-    return false;
-  }
+  const platform = appWindow().Capacitor?.getPlatform?.();
+  return platform !== undefined && platform !== "web";
 }
 
 /** Prints over a connection that the app itself opens to the printer. */
@@ -34,7 +39,8 @@ export async function sendFromApp(bytes: number[], config: PrinterConfig): Promi
   const host = textOf(config.ipAddress);
   const port = readNumber(config.port) || 9100;
   if (host === "") return { success: false, error: "Network Android: missing printer IP" };
-  const plugin = app.Capacitor?.Plugins?.CorvantaPrinterTcp ?? app.CorvantaPrinterTcp;
+  const { Capacitor, CorvantaPrinterTcp } = appWindow();
+  const plugin = (Capacitor?.Plugins?.CorvantaPrinterTcp as PrinterPlugin | undefined) ?? CorvantaPrinterTcp;
   if (!plugin) return { success: false, error: NO_PLUGIN };
   const data = btoa(bytes.map((byte) => String.fromCharCode(byte)).join(""));
   const reason = await plugin
