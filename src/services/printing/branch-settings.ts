@@ -1,8 +1,9 @@
-import { doc, onSnapshot, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { isRecord, messageOf, textOf } from "../../base/text";
 import { readTime, SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
+import { followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../identity/context";
 import { loadProfiles, saveProfiles } from "./profiles";
 import {
@@ -142,14 +143,14 @@ export function subscribeBranchSettingsFromCloud(
   onChange: (document: Settings, applied: number) => void = () => {},
 ): () => void {
   stopFollowing();
-  stopFollowing = onSnapshot(
-    doc(getCloud().database, `branches/${branch}/settings/config`),
+  stopFollowing = followDocument(
+    `branches/${branch}/settings/config`,
     (snapshot) => {
       const document = snapshot.data() ?? {};
       const count = applyBranchSettingsFromCloud(document);
       if (count > 0) onChange(document, count);
     },
-    (error) => console.warn("[PRINTER] The branch's printer settings cannot be followed:", error.message),
+    (error) => console.warn("[PRINTER] The branch's printer settings cannot be followed:", messageOf(error)),
   );
   return stopFollowing;
 }
