@@ -1,4 +1,5 @@
 import { isRecord } from "../../../base/text";
+import { getActiveViewIdSafe } from "../../menu/place";
 import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
 import { readCollection, readDocument, type StoredDocument } from "./documents";
@@ -12,8 +13,8 @@ export const menuCategories = createBranchReader(readCategories);
 async function readCategories(branch: string): Promise<KitchenCategoryMaps | undefined> {
   const path = `branches/${branch}`;
   const listed = await readCollection(`${path}/views`, LIMIT_MS);
-  // where two views disagree the main one is right
-  const views = [...new Set(["main", ...listed.map((view) => view.id)])];
+  // where two views disagree the one of this screen is right
+  const views = [...new Set([getActiveViewIdSafe(), "main", ...listed.map((view) => view.id)])];
   const [legacy, ...menus] = await Promise.all([
     readDocument(`${path}/newmenu/menustate`, LIMIT_MS),
     ...views.map((view) => readView(`${path}/views/${view}/menu`)),
