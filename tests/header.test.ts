@@ -1,0 +1,35 @@
+import { chromium } from "playwright";
+import { expect, test } from "vitest";
+import { findChromium } from "./chromium";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+test("Refresh reads the menu anew, but takes none away that could not be read again", async () => {
+  const cloud = await startTestCloud();
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const page = await browser.newPage();
+  try {
+    const restaurant = await addRestaurant(cloud.database);
+    await page.goto(`${cloud.address}/zuriz-ivere.html`);
+    await page.getByLabel("Email").fill(restaurant.email);
+    await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
+    await page.getByRole("button", { name: "Login" }).click();
+    await page.getByRole("button", { name: "Create Device" }).click();
+    const refresh = async () => {
+      const started = page.waitForEvent("load");
+      await page.getByRole("button", { name: "Refresh" }).click();
+      await started;
+      return page.evaluate(() => localStorage.getItem("zel:menuBundle:v1:branches/OLD/newmenu/menustate"));
+    };
+    await page.getByText("No orders found.").waitFor();
+    await page.evaluate(() => {
+      localStorage["zel:menuBundle:v1:branches/OLD/newmenu/menustate"] = "{}";
+    });
+    cloud.switches.set({ connection: "silent" });
+    expect(await refresh()).toBe("{}");
+    cloud.switches.set({});
+    expect(await refresh()).toBe(null);
+  } finally {
+    await browser.close();
+    await cloud.close();
+  }
+});
