@@ -34,7 +34,8 @@ export function newTicket(
   at: StoredTime,
   own: Partial<Ticket> & Pick<Ticket, "id" | "items">,
 ): Ticket {
-  const unpaid = { amountPaid: 0, cashPaid: 0, cardPaid: 0, payments: [], paymentsV2: [], paidAt: undefined };
+  const nothing = { amountPaid: 0, cashPaid: 0, cardPaid: 0, tipCents: 0, tipAmount: 0 };
+  const unpaid = { ...nothing, payments: [], paymentsV2: [], paidAt: undefined };
   const fresh = {
     ...from,
     ...unpaid,
