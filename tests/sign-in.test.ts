@@ -108,9 +108,11 @@ test("a manager's two restaurants", async () => {
   await board(page).waitFor();
   const { deviceId } = await stored(page);
 
+  cloud.switches.set({ connection: "silent" });
   await page.getByRole("button", { name: "Switch Restaurant" }).click();
   await page.getByRole("button", { name: "South" }).click();
   await board(page).waitFor();
+  cloud.switches.set({});
   expect(await stored(page)).toMatchObject({ deviceId, restaurantBranch: south.branch });
 
   await page.getByRole("button", { name: "Switch Restaurant" }).click();

@@ -1,5 +1,6 @@
 import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
+import { STORAGE_FULL } from "../identity/rules/failures";
 
 /**
  * What this installation remembers of the device it is bound to, so that it starts, pays and prints without
@@ -34,9 +35,7 @@ export function saveDeviceSecret(secret: string): void {
 export function bindDevice(device: Record<string, unknown> & { id: string }, secret: string): void {
   cacheDeviceRuntimeBindings(device);
   saveDeviceSecret(secret);
-  if (writeText(DEVICE_ID, device.id) !== "stored") {
-    throw new Error("This device's storage is full. Clear the browser's data for this page, then try again.");
-  }
+  if (writeText(DEVICE_ID, device.id) !== "stored") throw new Error(STORAGE_FULL);
 }
 
 export function cacheDeviceRuntimeBindings(device: Record<string, unknown>): void {

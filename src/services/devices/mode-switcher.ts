@@ -31,6 +31,13 @@ const MODES: ScreenModeOption[] = [
 export function openModeSwitcher(): void {
   const file = location.pathname.split("/").at(-1)?.toLowerCase();
   const mode = getDisplayMode();
+  let opening: ScreenModeOption | undefined;
+  const open = (option: ScreenModeOption) => {
+    if (opening) return;
+    opening = option;
+    modal.redraw();
+    switchTo(option);
+  };
   const modal = openModal({
     title: "Switch Screen",
     size: "medium",
@@ -38,8 +45,9 @@ export function openModeSwitcher(): void {
     content: () => html`<div class="mode-switcher">
       ${MODES.map((option) => {
         const isCurrent = option.id === mode || option.href === file;
-        return html`<button type="button" aria-current=${isCurrent} @click=${() => switchTo(option)}>
-          <span>${option.label}</span>${isCurrent ? sign("check") : nothing}
+        const mark = isCurrent ? sign("check") : nothing;
+        return html`<button type="button" aria-current=${isCurrent} @click=${() => open(option)}>
+          <span>${option.label}</span>${option === opening ? html`<span class="ui-spinner"></span>` : mark}
         </button>`;
       })}
     </div>`,
@@ -56,11 +64,14 @@ async function switchTo({ id, href, deviceType }: ScreenModeOption): Promise<voi
   location.href = href;
 }
 
-/** Tells the registry what the device shows now. Nothing waits long for that, or fails by it. */
+/**
+ * Tells the registry what the device shows now. Nothing waits long for that, or fails by it: where the database keeps
+ * a copy on the device, the next screen sends what this one could not.
+ */
 export async function persistDeviceTypeBestEffort(type: string): Promise<void> {
   const deviceId = getStoredDeviceId();
   if (deviceId === "" || type.trim() === "") return;
-  await withLimit(updateDevice(deviceId, { type: type.trim() }), 3 * SECOND).catch((error) =>
+  await withLimit(updateDevice(deviceId, { type: type.trim() }), SECOND).catch((error) =>
     console.warn("[DEVICE] Device type not stored:", error),
   );
 }

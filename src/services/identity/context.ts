@@ -1,5 +1,6 @@
 import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { isRecord, textOf } from "../../base/text";
+import { STORAGE_FULL } from "./rules/failures";
 import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
 
 export { getStoredDeviceId } from "../devices/binding";
@@ -79,14 +80,12 @@ export function getAllowedBranches(): string[] {
 
 /** From now on this screen works for the account, and so does every screen that it opens. */
 export function setAccount(account: Account): void {
-  const stored = [
-    writeText(UID, account.uid),
-    writeText(BRANCH, account.branch),
-    writeJson(BRANCH_CODES, account.branchCodes),
-    writeJson(RECORD, account.record),
-  ];
+  const stored = [writeText(UID, account.uid), writeText(BRANCH, account.branch)];
   // screens in its frames would go on for somebody else
-  if (stored.some((answer) => answer !== "stored")) throw new Error("The device could not store the account");
+  if (stored.some((answer) => answer !== "stored")) throw new Error(STORAGE_FULL);
+  // a full device can work without what is new in these
+  writeJson(BRANCH_CODES, account.branchCodes);
+  writeJson(RECORD, account.record);
   remove(SIGNED_OUT);
   own = account;
 }

@@ -6,14 +6,13 @@ import {
   signOut,
   type User,
 } from "firebase/auth";
-import { html, nothing } from "lit-html";
+import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
-import { button } from "../../ui/controls/button";
 import { getCloud } from "../cloud/client";
 import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
-import { onRestaurantChosenElsewhere } from "./account";
+import { getChosenRestaurant, onRestaurantChosenElsewhere } from "./account";
 import {
   type Account,
   findAccount,
@@ -38,7 +37,7 @@ import { customerDisplayView } from "./views/customer-display";
 import { deviceSetupView } from "./views/device-setup";
 import { createGate } from "./views/gate";
 import { type LoginCard, type LoginView, loginView } from "./views/login";
-import { restaurantsView } from "./views/restaurants";
+import { restaurantStrip, restaurantsView } from "./views/restaurants";
 
 export interface SignInScreen {
   /** What the screen draws into. It is hidden while somebody signs in, chooses a restaurant or sets the device up. */
@@ -49,7 +48,7 @@ export interface SignInScreen {
   /** Takes over no sign-in from before, and keeps this one only as long as the page is open. */
   freshLogin?: boolean;
   /**
-   * The screen may start. Called once: for another account or branch the page starts anew. `logOut` is for a
+   * The screen may start. Called once: for another account, branch or device the page starts anew. `logOut` is for a
    * button of the screen; it asks for the PIN of somebody who may.
    */
   onSignedIn(context: RestaurantContext, logOut: () => Promise<void>): void;
@@ -78,24 +77,28 @@ export function startSignIn(screen: SignInScreen): void {
   const need = isGuest ? "none" : screen.device;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
-  let here: RestaurantContext | undefined;
+  let here: (RestaurantContext & { deviceId: string }) | undefined;
   let isStarted = false;
   let login: LoginView | undefined;
   let nextTry: ReturnType<typeof setTimeout> | undefined;
   let asking: { uid: string; answer: Promise<LoginFailure | undefined> } | undefined;
 
-  /** Answers false when the page has to start anew, for another account or branch. */
+  /** Answers false when the page has to start anew, for another account, branch or device. */
   function adopt(account: Account): boolean {
     setAccount(account);
-    const isSame = !here || (here.uid === account.uid && here.branch === account.branch);
+    const { uid, branch } = account;
+    const deviceId = need === "registered" ? getStoredDeviceId() : "";
+    const isSame = here?.uid === uid && here.branch === branch && here.deviceId === deviceId;
     if (isStarted && !isSame) location.reload();
-    here = { uid: account.uid, branch: account.branch };
+    here = { uid, branch, deviceId };
     return !isStarted || isSame;
   }
 
-  function enter({ record }: Account): void {
+  function enter(account: Account): void {
+    const { record } = account;
     const canSwitch = getManagerRestaurantsList(record).length > 1;
-    gate.open(canSwitch ? switchButton(() => showRestaurants(record)) : nothing);
+    const goBack = () => enter(account);
+    gate.open(canSwitch ? restaurantStrip(record, () => showRestaurants(record, goBack)) : undefined);
     if (isStarted) return;
     isStarted = true;
     screen.onSignedIn(here!, logOut);
@@ -109,15 +112,22 @@ export function startSignIn(screen: SignInScreen): void {
     login?.fail(failure);
   }
 
-  function showRestaurants(record: RestaurantRecord): void {
-    gate.show("restaurants", (redraw) => restaurantsView(record, { choose, logOut: leave }, redraw));
+  /** `goBack` leads to the screen that is at work, without asking the cloud. */
+  function showRestaurants(record: RestaurantRecord, goBack?: () => void): void {
+    const choose = async (restaurant: ManagerRestaurantEntry) => {
+      if (goBack && textOf(restaurant.uid) === getChosenRestaurant()) goBack();
+      else if (await chooseManagerRestaurant(restaurant)) await proceedAgain();
+    };
+    gate.show(goBack ? "otherRestaurant" : "restaurant", (redraw) =>
+      restaurantsView(record, { choose, logOut: leave }, redraw),
+    );
   }
 
   async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
     try {
       await ready;
       const signingIn = signInWithEmailAndPassword(auth, credentials.email, credentials.password);
-      const { user } = await withLimit(signingIn, 20 * SECOND);
+      const { user } = await withLimit(signingIn, 10 * SECOND);
       const failure = await proceed(user.uid);
       if (!failure) await persistDesktopCredentials(credentials);
       return failure;
@@ -125,10 +135,6 @@ export function startSignIn(screen: SignInScreen): void {
       console.error("[AUTH] Login failed:", error);
       return loginFailure(error);
     }
-  }
-
-  async function choose(restaurant: ManagerRestaurantEntry): Promise<void> {
-    if (await chooseManagerRestaurant(restaurant)) await proceedAgain();
   }
 
   /** The form and the kit's report both come here with a new sign-in: they share one answer. */
@@ -215,8 +221,4 @@ async function startAfresh(): Promise<void> {
   forgetAccount();
   await setPersistence(auth, inMemoryPersistence);
   await signOut(auth);
-}
-
-function switchButton(onTap: () => void) {
-  return html`<div class="switch-restaurant">${button({ label: "↔ Switch Restaurant", look: "quiet", onTap })}</div>`;
 }

@@ -16,6 +16,8 @@ export function isLikelyTransientNetworkError(error: unknown): boolean {
 /** Messages of the errors by which a sign-in ends although the password was right. */
 export const NO_RECORD = "no-restaurant-doc";
 export const NO_BRANCH = "missing-branch-code";
+/** Emptying the browser's data would take unsent orders along, so nobody is asked to. */
+export const STORAGE_FULL = "This device's storage is full. Please contact support.";
 
 /** What the login card says. */
 export interface LoginFailure {
@@ -46,6 +48,7 @@ const FAILURES: Record<string, LoginFailure> = {
     error: "This account has no branch code configured. Please contact support.",
     notice: "The setup of this account is incomplete: its restaurant has no branch. Please contact support.",
   },
+  [STORAGE_FULL]: { error: STORAGE_FULL },
 };
 
 /** In the order that counts: a lost connection first, whatever else the error says. */

@@ -12,8 +12,8 @@ export interface Gate {
   /** Takes the place of the screen. One that shows already stays as it is, with what was typed into it. */
   show(name: string, open: (redraw: () => void) => GateView): void;
   isShowing(): boolean;
-  /** Gives the window back to the screen; `above` may stay over it. */
-  open(above: unknown): void;
+  /** Gives the window back to the screen, but for a strip at its lower edge if there is one. */
+  open(strip?: TemplateResult): void;
 }
 
 export function createGate(screen: HTMLElement): Gate {
@@ -39,10 +39,11 @@ export function createGate(screen: HTMLElement): Gate {
       shown.close = view.opened?.(host) ?? shown.close;
     },
     isShowing: () => shown !== undefined,
-    open(above) {
+    open(strip) {
       leave();
       screen.style.display = "";
-      render(above, host);
+      screen.classList.toggle("gate-over-strip", strip !== undefined);
+      render(strip ?? nothing, host);
     },
   };
 }

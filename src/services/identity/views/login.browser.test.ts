@@ -30,7 +30,7 @@ test("a password goes where it belongs when something else takes the focus, and 
   await userEvent.keyboard("{Enter}");
   expect(tried).toEqual([{ email: "me@example.com", password: "secret", remember: true }]);
 
-  gate.open(null);
+  gate.open();
   screen.focus();
   await userEvent.keyboard("Front counter");
   expect(screen.value).toBe("Front counter");

@@ -1,13 +1,15 @@
-import { html } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { firstText } from "../../../base/text";
 import { gate } from "../../../ui/content/page";
 import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
+import { getChosenRestaurant } from "../account";
 import {
   branchCodesOf,
   getManagerRestaurantsList,
   type ManagerRestaurantEntry,
   type RestaurantRecord,
+  restaurantOf,
 } from "../rules/restaurant-record";
 import type { GateView } from "./gate";
 
@@ -32,7 +34,7 @@ export function restaurantsView(
     pickCards(
       restaurants.map((restaurant, index) => ({
         value: String(index),
-        label: firstText(restaurant.name, restaurant.email, restaurant.uid) || "Restaurant",
+        label: nameOf(restaurant),
         hint: opening === String(index) ? "Opening…" : branchCodesOf(restaurant).join(" · ") || "no branch",
         sign: "plate",
       })),
@@ -55,4 +57,16 @@ export function restaurantsView(
         footer: button({ label: "Logout", look: "quiet", onTap: on.logOut }),
       }),
   };
+}
+
+/** Below the screen, as a corner of it would cover what stands there. Says where the orders go. */
+export function restaurantStrip(record: RestaurantRecord, onSwitch: () => void): TemplateResult {
+  return html`<footer class="restaurant-strip">
+    ${button({ label: "↔ Switch Restaurant", onTap: onSwitch })}
+    <span>${nameOf(restaurantOf(record, getChosenRestaurant()) ?? {})}</span>
+  </footer>`;
+}
+
+function nameOf({ name, email, uid }: ManagerRestaurantEntry): string {
+  return firstText(name, email, uid) || "Restaurant";
 }
