@@ -145,7 +145,8 @@ test("a card stays the same card while its draft becomes an order", async () => 
   store.upsertLocalOrder(row({ id: "loc_2", total: 10, createdAt: noon + 1 }));
   const cards = () => store.listForRender().map(({ screenKey, id }) => [screenKey, id]);
   const [above, card] = cards();
-  writeResolvedOrder("ord_1", { orderId: "K1" });
+  writeResolvedOrder("ord_1", { orderId: "K1", displayNumber: "A1" });
+  expect(store.find({ orderId: "K1" })?.displayNumber).toBe("A1");
   expect(store.removeOrder("ord_1")).toBe(false);
   expect(cards()).toEqual([above, [card![0], "K1"]]);
   store.upsertFromCloudList([row({ id: "K1", total: 10, createdAt: noon + 2 })]);

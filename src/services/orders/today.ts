@@ -160,7 +160,9 @@ export class TodayOrdersStore {
   markResolved({ draftId, orderId }: { draftId: string; orderId: string }): void {
     const order = this.book.records.named(draftId.trim());
     if (!order || isLikelyLocalId(orderId)) return;
-    if (this.book.change(order, (current) => withCloudId(current, orderId))) this.changed("markResolved");
+    const number = readResolvedOrder(draftId)?.displayNumber;
+    if (this.book.change(order, (current) => withCloudId(current, orderId, number)))
+      this.changed("markResolved");
   }
 
   /** Removes a draft or local order. One that the cloud has meanwhile stays. */

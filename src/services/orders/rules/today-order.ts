@@ -148,10 +148,16 @@ export function withUnsentWork(order: TodayOrder, tasks: readonly OutboxTask[], 
   return haveSameContent({ payments: [], ...order }, next) ? order : next;
 }
 
-/** The device has learned which cloud order it is; the copy follows. */
-export function withCloudId(order: TodayOrder, cloudId: string): TodayOrder {
+/** The device has learned which cloud order it is, and perhaps the number it is called by now; the copy follows. */
+export function withCloudId(order: TodayOrder, cloudId: string, displayNumber = ""): TodayOrder {
   if (order.cloudId) return order;
-  return { ...order, cloudId, names: [...new Set([...order.names, cloudId])] };
+  const number = displayNumber && { displayNumber, orderDisplayNumber: displayNumber };
+  return {
+    ...order,
+    cloudId,
+    doc: { ...order.doc, ...number },
+    names: [...new Set([...order.names, cloudId])],
+  };
 }
 
 /** Two records that turn out to be one order, under the key of the first. */
