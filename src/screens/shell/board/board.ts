@@ -133,9 +133,13 @@ function emptyNote(): TemplateResult {
   }
   const failure = getOrdersFailure();
   if (!failure) return html`<p class="orders-note">No orders found.</p>`;
+  const loadAgain = () => {
+    showToast("Loading orders…", "info", { ttlMs: 1_400 });
+    loadOrdersAgain();
+  };
   return html`<div class="orders-note" role="alert">
     <p>${failure.message}</p>
     ${failure.indexUrl ? html`<a href=${failure.indexUrl} target="_blank" rel="noreferrer">Create required Firestore index</a>` : nothing}
-    ${button({ label: "Try again", sign: "refresh", onTap: () => loadOrdersAgain() })}
+    ${button({ label: "Try again", sign: "refresh", onTap: loadAgain })}
   </div>`;
 }

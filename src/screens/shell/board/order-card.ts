@@ -8,6 +8,7 @@ import type { TodayOrderRow } from "../../../services/orders/today";
 import { type SignName, sign } from "../../../ui/signs";
 import { factsOf, type OrderFacts } from "./order-facts";
 import type { PlacedOrder } from "./order-times";
+import { hasUnsentWork } from "./tabs";
 import type { BoardTab } from "./view";
 import "./order-card.css";
 
@@ -31,7 +32,7 @@ export function orderCard(
       <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}">#${getDisplayNumber(order)}</b>
       <span class="order-card-marks">
         ${special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing}
-        ${order.__v2LocalMeta.source === "cloud" ? nothing : UNSENT}
+        ${hasUnsentWork(order) ? UNSENT : nothing}
         ${isCash ? html`<span class="order-card-cash"></span>` : nothing}
       </span>
     </div>
@@ -43,7 +44,7 @@ export function orderCard(
   </div>`;
 }
 
-/** Most orders reach the cloud within a second, so that it shows only on those that take long. */
+/** Most orders and payments reach the cloud within a second: it shows only on those that take long. */
 const UNSENT = html`<span class="order-card-unsent" title="Waits for the connection">${sign("offline")}</span>`;
 
 const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]]?: [SignName, string] } = {

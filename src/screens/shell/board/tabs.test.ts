@@ -56,3 +56,12 @@ test.each<[what: string, order: object, tabs: string]>([
   const shown = (Object.keys(TABS) as BoardTab[]).filter((tab) => isOnTab(order, { tab }, now));
   expect(shown.join(" ")).toBe(tabs);
 });
+
+test("picked days are shown whole, and nothing of today with them", () => {
+  const at = (day: number, hour: number) => new Date(2026, 0, day, hour, 59).getTime();
+  const days = { from: at(15, 12), to: at(16, 12) };
+  const shown = [at(14, 23), at(15, 0), at(16, 23), at(17, 0), now].map((createdAt) =>
+    isOnTab({ id: "K1", items: [{}], createdAt }, { tab: "all", days }, now),
+  );
+  expect(shown).toEqual([false, true, true, false, false]);
+});

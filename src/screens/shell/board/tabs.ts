@@ -38,7 +38,8 @@ export function getBoardDateMs(order: OrderRow): number {
   return getOrderScheduledMs(order) || getOrderDateMs(order);
 }
 
-function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
+/** Whether something of it has still to reach the cloud. */
+export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
   if (!marks) return false;
   return marks.source !== "cloud" || marks.pendingCreate || marks.pendingEdit || marks.pendingPayment;
 }

@@ -4,6 +4,7 @@ import { button } from "../../../ui/controls/button";
 import { showToast } from "../../../ui/overlays/toast";
 import { daysText } from "../board/days";
 import { type BoardTab, chooseTab, getView, TABS, viewChanged } from "../board/view";
+import { ordersChanged } from "../orders";
 import { openDrawer } from "./drawer";
 import { openDatePicker, openNewOrder, openTodaysNet } from "./hooks";
 import { clearMenuCacheAndReload } from "./refresh";
@@ -20,6 +21,8 @@ export function startHeader(place: HTMLElement, logOut: () => Promise<void>): vo
   };
   const draw = () => render(header({ isRefreshing, refresh, logOut }), place);
   viewChanged.listen(draw);
+  // "Yesterday" is another day after midnight, and a module may bring its hook along late
+  ordersChanged.listen(draw);
   draw();
 }
 
