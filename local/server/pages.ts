@@ -20,6 +20,16 @@ const TYPES: Record<string, string> = {
 
 const SETTINGS = '<script type="application/json" id="settings"></script>';
 
+/** A device that was sent to a screen which is not installed here may have no address bar to leave by. */
+const NOT_FOUND = `<!doctype html>
+<html lang="en">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>No such page</title>
+<body style="font: 21px/1.5 system-ui, sans-serif; margin: 20vh 1rem; text-align: center">
+<p>There is no such page.</p>
+<p><a href="/" style="display: inline-block; padding: 1rem 2rem; border-radius: 10px; background: #1f5ae0; color: #fff; text-decoration: none">Back to the start</a></p>
+</html>`;
+
 /** The names of the screens: "payment", "m2", … */
 export function pageNames(folder: string): string[] {
   if (!existsSync(folder)) throw new Error("The pages are not built yet. Run: npx vite build");
@@ -36,8 +46,8 @@ export function pagesService(folder: string, settings: () => object): Service {
     const file = fileOf(root, url.pathname);
     const content = file && (await readFile(file).catch(() => undefined));
     if (!content) {
-      response.writeHead(404, { "content-type": "text/plain; charset=utf-8" });
-      response.end("There is no such page.");
+      response.writeHead(404, { "content-type": "text/html; charset=utf-8" });
+      response.end(NOT_FOUND);
       return;
     }
     const type = extname(file);

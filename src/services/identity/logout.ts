@@ -5,6 +5,7 @@ import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { askSecret, showMessage } from "../../ui/overlays/dialog";
+import { showToast } from "../../ui/overlays/toast";
 import { getCloud } from "../cloud/client";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
@@ -34,6 +35,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
   if (isLeaving) return;
   isLeaving = true;
   const { auth, database } = getCloud();
+  const slow = setTimeout(() => showToast("Logging out…", "info", { ttlMs: 10 * SECOND }), SECOND / 2);
   try {
     await closeRestaurant();
     // the database's own copy goes only when nothing waits in it
@@ -47,6 +49,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     location.reload();
   } catch (error) {
     isLeaving = false;
+    clearTimeout(slow);
     console.error("[AUTH] Logout error:", error);
     await showMessage(`You are still signed in: ${messageOf(error)}`);
   }
