@@ -15,7 +15,7 @@ export default defineConfig({
       {
         test: {
           name: "plain",
-          include: ["{src,local,bench}/**/*.test.ts"],
+          include: ["{src,local,bench}/**/*.test.ts", "tests/shop/**/*.test.ts"],
           exclude: [...excluded, "**/*.browser.test.ts"],
           testTimeout: 20_000,
         },
@@ -51,7 +51,7 @@ export default defineConfig({
       {
         test: {
           name: "journeys",
-          include: ["tests/**/*.test.ts"],
+          include: ["tests/*.test.ts"],
           exclude: excluded,
           testTimeout: 90_000,
           hookTimeout: 90_000,

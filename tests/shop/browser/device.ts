@@ -1,0 +1,144 @@
+import { createRandom, type Random } from "../../../local/demo/random";
+import { messageOf } from "../../../src/base/text";
+import type { Clock } from "../clock";
+import { ACCOUNT, BRANCH, type ShopCloud } from "../cloud/cloud";
+import { Line } from "../cloud/connection";
+import type * as Counter from "../screens/counter";
+import type * as Shell from "../screens/shell";
+import type { Story } from "../story";
+import { DeviceDatabases } from "./databases";
+import { DeviceLocks } from "./locks";
+import { DeviceStorage } from "./storage";
+import { type BrowserWindow, openWindow } from "./window";
+
+export interface Programs {
+  shell(globals: object): typeof Shell;
+  counter(globals: object): typeof Counter;
+}
+
+/** The shell in a window of its own, with the frame of its order and payment screens. */
+export interface Till {
+  device: Device;
+  openedAt: number;
+  windows: BrowserWindow[];
+  shell: typeof Shell;
+  counter: typeof Counter;
+}
+
+export interface DeviceOptions {
+  name: string;
+  /** By how many milliseconds its own clock is fast. */
+  clockError: number;
+  clock: Clock;
+  random: Random;
+  cloud: ShopCloud;
+  programs: Programs;
+  story: Story;
+}
+
+/** A device of the restaurant: what its browser keeps, its way to the cloud, and the tills that are open on it. */
+export class Device {
+  readonly name: string;
+  readonly tills: Till[] = [];
+  readonly line: Line;
+  readonly storage = new DeviceStorage();
+  readonly databases: DeviceDatabases;
+  readonly locks = new DeviceLocks();
+  private windows: BrowserWindow[] = [];
+  /** Infinity while it is offline, as far as its browser knows, or without room. */
+  onlineSince = 0;
+  roomSince = 0;
+
+  constructor(private readonly options: DeviceOptions) {
+    const { name, clock, cloud, random, story } = options;
+    this.name = name;
+    this.line = new Line(cloud, clock, random, (what) => story.tell(name, what));
+    this.databases = new DeviceDatabases(() => random.whole(0, 3));
+    const stored = this.storage.for(() => {});
+    stored.setItem("restaurantUid", ACCOUNT);
+    stored.setItem("restaurantBranch", BRANCH);
+    stored.setItem("deviceId", name);
+  }
+
+  /** By its own clock. */
+  readonly now = () => this.options.clock.now() + this.options.clockError;
+
+  openTill(): void {
+    const { clock, programs } = this.options;
+    const frame = {};
+    const shell = this.openWindow({
+      window: {},
+      document: {
+        addEventListener() {},
+        getElementById: () => null,
+        querySelector: (wanted: string) => (wanted === "iframe#m2Frame" ? { contentWindow: frame } : null),
+      },
+    });
+    const parent = {
+      postMessage(data: unknown, origin: string) {
+        const message = { type: "message", data: structuredClone(data), origin, source: frame };
+        shell.later(0, () => shell.raise(message));
+      },
+    };
+    const counter = this.openWindow({ window: { parent }, document: { getElementById: () => null } });
+    this.tills.push({
+      device: this,
+      openedAt: clock.now(),
+      windows: [shell, counter],
+      shell: programs.shell(shell.globals),
+      counter: programs.counter(counter.globals),
+    });
+  }
+
+  /** As by a crash or a tap on the wrong cross: nothing gets ready for it. */
+  closeTill(till: Till): void {
+    this.tills.splice(this.tills.indexOf(till), 1);
+    this.windows = this.windows.filter((window) => !till.windows.includes(window));
+    for (const window of till.windows) {
+      window.close();
+      for (const held of [this.databases, this.locks, this.line]) held.closeWindow(window.later);
+    }
+  }
+
+  setOnline(isOnline: boolean): void {
+    this.onlineSince = isOnline ? this.options.clock.now() : Number.POSITIVE_INFINITY;
+    this.line.setUp(isOnline);
+    for (const window of this.windows) {
+      window.later(0, () => window.raise({ type: isOnline ? "online" : "offline" }));
+    }
+  }
+
+  /** Something else on the device takes all the room there is, or gives it back. */
+  setFull(isFull: boolean): void {
+    this.roomSince = isFull ? Number.POSITIVE_INFINITY : this.options.clock.now();
+    this.storage.setFull(isFull);
+    this.databases.isFull = isFull;
+  }
+
+  private openWindow(own: object): BrowserWindow {
+    const { name, clock, random, story } = this.options;
+    const note = (...parts: unknown[]) => story.tell(name, `  console: ${parts.map(messageOf).join(" ")}`);
+    const window = openWindow(clock, {
+      now: this.now,
+      random: createRandom(random.whole(0, 1e9)),
+      others: () => this.windows.filter((other) => other !== window),
+      storage: this.storage,
+      report: (error) => story.fault(name, `failed: ${error instanceof Error ? error.stack : error}`),
+    });
+    const device = this;
+    Object.assign(window.globals, own, {
+      indexedDB: this.databases.for(window.later),
+      connection: this.line.for(window.later),
+      navigator: {
+        get onLine() {
+          return device.onlineSince !== Number.POSITIVE_INFINITY;
+        },
+        locks: this.locks.for(window.later),
+      },
+      console: { warn: note, error: note },
+      tellStaff: (message: string) => story.tell(name, `says "${message}"`),
+    });
+    this.windows.push(window);
+    return window;
+  }
+}

@@ -1,0 +1,49 @@
+/** A device's localStorage: one for all its windows, with an end to its room. */
+export class DeviceStorage {
+  /** In characters, as browsers count. */
+  private room = FULL_ROOM;
+  private used = 0;
+  private readonly entries = new Map<string, string>();
+  private keys: string[] | undefined;
+
+  /** `tell` is for the device's other windows. */
+  for(tell: (change: { key: string; newValue: string | null }) => void) {
+    const device = this;
+    return {
+      get length() {
+        return device.entries.size;
+      },
+      key: (index: number) => device.listKeys()[index] ?? null,
+      getItem: (key: string) => device.entries.get(key) ?? null,
+      setItem: (key: string, value: string) => device.write(key, value) && tell({ key, newValue: value }),
+      removeItem: (key: string) => device.write(key, null) && tell({ key, newValue: null }),
+    };
+  }
+
+  /** Something else on the device takes up all the free room, or gives it back. */
+  setFull(isFull: boolean): void {
+    this.room = isFull ? this.used : FULL_ROOM;
+  }
+
+  private listKeys(): string[] {
+    this.keys ??= [...this.entries.keys()];
+    return this.keys;
+  }
+
+  private write(key: string, value: string | null): boolean {
+    const before = this.entries.get(key) ?? null;
+    if (value === before) return false;
+    const size = (text: string | null) => (text === null ? 0 : key.length + text.length);
+    const more = size(value) - size(before);
+    if (more > 0 && this.used + more > this.room) {
+      throw new DOMException("The storage is full.", "QuotaExceededError");
+    }
+    this.used += more;
+    if (value === null) this.entries.delete(key);
+    else this.entries.set(key, value);
+    if (before === null || value === null) this.keys = undefined;
+    return true;
+  }
+}
+
+const FULL_ROOM = 5_200_000;

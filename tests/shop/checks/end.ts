@@ -1,0 +1,61 @@
+import { moneyText } from "../../../src/base/money";
+import { dayKey } from "../../../src/base/time";
+import { type BookedOrder, sumOf } from "../book";
+import type { Till } from "../browser/device";
+import type { Run } from "../day";
+import type { Shop } from "../shop";
+import { boardOf, bookedInFull, bookedInShort, docInFull, docInShort, ordersInCloud, tillsOf } from "./words";
+
+/** Once all is calm: the cloud and every till have what staff did, each thing once. */
+export function checkEnd({ shop, book }: Run): void {
+  const inCloud = ordersInCloud(shop);
+  // whether an order was still to be voided, only the cloud can say
+  const isVoid = ({ id, isVoidAsked }: BookedOrder) =>
+    isVoidAsked && inCloud.some((doc) => doc.clientOrderId === id && doc.noshow === true);
+  const orders = book.filter(({ isGone }) => !isGone);
+  const texts = orders.map((order) => bookedInFull(order, isVoid(order)));
+  compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
+
+  const isToday = ({ taken }: BookedOrder) => dayKey(taken.at) === dayKey(shop.clock.now());
+  const earlier = orders.filter((order) => !isToday(order)).map(({ id }) => id);
+  for (const till of tillsOf(shop)) {
+    const { name } = till.device;
+    if (!till.shell.findOrders()) shop.fault(name, "has not started");
+    compare(shop, name, {
+      // what was taken before midnight may still be there
+      found: boardOf(till)
+        .filter(({ clientOrderId = "" }) => !earlier.includes(clientOrderId))
+        .map(docInShort),
+      expected: orders.filter(isToday).map((order) => bookedInShort(order, isVoid(order))),
+    });
+    for (const order of orders) checkLedger(shop, till, order);
+    for (const task of till.counter.listUnsent()) shop.fault(name, `has not sent ${task}`);
+  }
+}
+
+/** The ledger hears late of what others took, or never. It must not count anything twice. */
+function checkLedger(shop: Shop, { device, shell }: Till, order: BookedOrder): void {
+  const ledger = shell.findLedger()?.listOrders() ?? [];
+  const found = ledger.filter(({ orderMeta }) => orderMeta.clientOrderId === order.id);
+  const paid = (tender: string) => sumOf(order.payments.filter((payment) => payment.tender === tender));
+  const isTooMuch = found.some((entry) => entry.cashCents > paid("cash") || entry.cardCents > paid("card"));
+  if (found.length <= 1 && !isTooMuch) return;
+  const texts = found.map(
+    (entry) => `${moneyText(entry.cashCents)} cash, ${moneyText(entry.cardCents)} card`,
+  );
+  shop.fault(device.name, `has in its ledger ${texts.join(" and ")} for ${bookedInFull(order)}`);
+}
+
+function compare(
+  shop: Shop,
+  who: string,
+  { found, expected }: { found: string[]; expected: string[] },
+): void {
+  const left = [...found];
+  for (const text of expected) {
+    const at = left.indexOf(text);
+    if (at >= 0) left.splice(at, 1);
+    else shop.fault(who, `lacks ${text}`);
+  }
+  for (const text of left) shop.fault(who, `has   ${text}`);
+}

@@ -1,0 +1,60 @@
+import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
+import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
+import { orderFunctions } from "../../../local/functions/orders";
+import { type CallableFunction, Refusal } from "../../../local/functions/types";
+import type { KitQuery } from "./connection";
+import { openMemoryDatabase } from "./database";
+
+/** The cloud as devices reach it: its own functions and rules, over a database in memory. */
+export interface ShopCloud {
+  /** Takes and gives JSON. */
+  call(
+    name: string,
+    request: string,
+  ): Promise<{ answer: string } | { refusal: { code: string; message: string } }>;
+  find(query: KitQuery): StoredDocument[];
+  onChange(listener: () => void): void;
+}
+
+export const BRANCH = "MAIN";
+export const ACCOUNT = "shop";
+
+const functions: Record<string, CallableFunction> = { ...orderFunctions, syncOrderOps };
+
+/** `menu` has the prices of what can be ordered. */
+export async function openCloud(menu: ReadonlyMap<string, number>, now: () => number): Promise<ShopCloud> {
+  const database = withOrderOps(openMemoryDatabase(now), now);
+  await database.transaction((transaction) => {
+    transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8 });
+    for (const [id, price] of menu) {
+      transaction.set(`branches/${BRANCH}/views/main/menu/menustate/m2QuickItems/${id}`, { id, price });
+    }
+  });
+  const caller = { uid: ACCOUNT, email: "", claims: {}, branches: [BRANCH] };
+  const context = { database, caller, settings: { bootstrapPin: "" }, now };
+  return {
+    async call(name, request) {
+      try {
+        const work = functions[name];
+        if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
+        return { answer: JSON.stringify((await work(JSON.parse(request) as Fields, context)) ?? null) };
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        return { refusal: { code: error.code, message: error.message } };
+      }
+    },
+    find({ id, where = [], ...query }) {
+      if (id !== undefined) return [database.get(`${query.collection}/${id}`) ?? []].flat();
+      return database.query({
+        ...query,
+        where: where.map(([field, is, value]) => [field, is, toValue(value)]),
+      });
+    },
+    onChange: (listener) => database.onCommit(listener),
+  };
+}
+
+function toValue(value: unknown): Value {
+  const isMoment = typeof value === "object" && value !== null && "toMillis" in value;
+  return isMoment ? Timestamp.fromMillis((value as Timestamp).toMillis()) : (value as Value);
+}

@@ -1,0 +1,170 @@
+import type { Comparison, Query, StoredDocument } from "../../../local/database/types";
+import type { Random } from "../../../local/demo/random";
+import { SECOND } from "../../../src/base/time";
+import type { Later } from "../browser/window";
+import type { Clock } from "../clock";
+import type { ShopCloud } from "./cloud";
+
+/** What the client kit on a screen asks of the device's way to the cloud. */
+export interface Connection {
+  call(name: string, request: string): Promise<CallOutcome>;
+  /** From the cloud itself; nothing when it cannot be reached. */
+  read(find: KitQuery): Promise<Found[] | undefined>;
+  /** From the kit's own copy first, then whenever something has changed. The function given back ends it. */
+  listen(find: KitQuery, hear: (news: LiveNews) => void): () => void;
+}
+
+export type CallOutcome = Awaited<ReturnType<ShopCloud["call"]>>;
+/** What the kit asks for. Moments in it are the kit's; with an id it is that one document. */
+export type KitQuery = Omit<Query, "where"> & {
+  where?: [field: string, is: Comparison, value: unknown][];
+  id?: string;
+};
+
+export interface Found {
+  id: string;
+  fields: object;
+  /** Another one with each change. */
+  version: string;
+}
+
+export interface LiveNews {
+  found: Found[];
+  changes: { type: "added" | "modified" | "removed"; document: Found }[];
+  fromCache: boolean;
+}
+
+interface LiveQuery {
+  find: KitQuery;
+  later: Later;
+  hear(news: LiveNews): void;
+  shown?: LiveNews;
+  /** When the last news that is under way arrives. */
+  dueAt: number;
+}
+
+/** What can happen to a call. The cloud has carried out those whose answers are lost or late. */
+const FATES = ["never arrives", "answer lost", "no answer at all", "late answer", "arrives twice"] as const;
+
+/** All that a request gets that never arrived or whose connection broke. */
+const BROKEN: CallOutcome = { refusal: { code: "internal", message: "internal" } };
+const GIVEN_UP: CallOutcome = { refusal: { code: "deadline-exceeded", message: "deadline-exceeded" } };
+
+/** A device's way to the cloud, for all its windows. */
+export class Line {
+  /** How often something happens to a call, from 0 to 1. */
+  trouble = 0;
+  private isUp = true;
+  private readonly live = new Set<LiveQuery>();
+  /** What the kit keeps on the device of each query's last result. */
+  private readonly copies = new Map<string, Found[]>();
+
+  constructor(
+    private readonly cloud: ShopCloud,
+    private readonly clock: Clock,
+    private readonly random: Random,
+    private readonly tell: (what: string) => void,
+  ) {
+    cloud.onChange(() => this.refreshAll());
+  }
+
+  setUp(isUp: boolean): void {
+    if (isUp === this.isUp) return;
+    this.isUp = isUp;
+    if (isUp) this.clock.after(this.random.whole(100, 5_000), () => this.refreshAll());
+    for (const query of isUp ? [] : this.live) {
+      query.later(this.random.whole(0, 10_000), () => {
+        if (!this.isUp && query.shown) this.show(query, query.shown.found, true);
+      });
+    }
+  }
+
+  for(later: Later): Connection {
+    return {
+      call: (name, request) =>
+        new Promise((resolve) => {
+          const answer = (ms: number, outcome: CallOutcome) => later(ms, () => resolve(outcome));
+          answer(70 * SECOND, GIVEN_UP);
+          this.call(name, request, answer);
+        }),
+      read: (find) =>
+        new Promise((resolve) => {
+          this.clock.after(this.latency(), () => {
+            const found = this.isUp ? this.find(find) : undefined;
+            later(found ? this.latency() : 10 * SECOND, () => resolve(found));
+          });
+        }),
+      listen: (find, hear) => {
+        const query = { find, later, hear, dueAt: 0 };
+        this.live.add(query);
+        const kept = this.copies.get(JSON.stringify(find));
+        if (kept || !this.isUp) later(1, () => this.show(query, kept ?? [], true));
+        this.refresh(query);
+        return () => this.live.delete(query);
+      },
+    };
+  }
+
+  closeWindow(later: Later): void {
+    for (const query of this.live) if (query.later === later) this.live.delete(query);
+  }
+
+  private latency(): number {
+    return this.random.whole(5, 150);
+  }
+
+  private call(name: string, request: string, answer: (ms: number, outcome: CallOutcome) => void): void {
+    const fate = this.random.chance(this.trouble) ? this.random.pick(FATES) : undefined;
+    if (fate) this.tell(`${name}: ${fate}`);
+    if (!this.isUp || fate === "never arrives") {
+      answer(this.latency(), BROKEN);
+      return;
+    }
+    const carryOut = async () => {
+      const outcome = await this.cloud.call(name, request);
+      if (fate === "no answer at all") return;
+      if (!this.isUp || fate === "answer lost") answer(this.latency(), BROKEN);
+      else answer(fate === "late answer" ? this.random.whole(5_000, 60_000) : this.latency(), outcome);
+    };
+    this.clock.after(this.latency(), carryOut);
+    if (fate === "arrives twice") this.clock.after(this.random.whole(100, 20_000), carryOut);
+  }
+
+  private refreshAll(): void {
+    for (const query of this.live) this.refresh(query);
+  }
+
+  /** What the cloud has now arrives some time later, but never after what it has next. */
+  private refresh(query: LiveQuery): void {
+    if (!this.isUp) return;
+    const found = this.find(query.find);
+    const now = this.clock.now();
+    query.dueAt = Math.max(query.dueAt, now + this.random.whole(20, this.random.pick([200, 3_000])));
+    query.later(query.dueAt - now, () => {
+      if (this.isUp) this.show(query, found, false);
+    });
+  }
+
+  private show(query: LiveQuery, found: Found[], fromCache: boolean): void {
+    if (!this.live.has(query)) return;
+    const before = new Map(query.shown?.found.map((document) => [document.id, document]));
+    const changes: LiveNews["changes"] = found
+      .filter(({ id, version }) => before.get(id)?.version !== version)
+      .map((document) => ({ type: before.has(document.id) ? "modified" : "added", document }));
+    for (const { id } of found) before.delete(id);
+    for (const document of before.values()) changes.push({ type: "removed", document });
+    if (query.shown?.fromCache === fromCache && changes.length === 0) return;
+    query.shown = { found, changes, fromCache };
+    this.copies.set(JSON.stringify(query.find), found);
+    query.hear(query.shown);
+  }
+
+  private find(query: KitQuery): Found[] {
+    return this.cloud.find(query).map(toFound);
+  }
+}
+
+function toFound({ path, fields, updateTime }: StoredDocument): Found {
+  const version = `${updateTime.seconds}.${updateTime.nanos}`;
+  return { id: path.slice(path.lastIndexOf("/") + 1), fields, version };
+}

@@ -1,0 +1,68 @@
+import { createRandom, type Random } from "../../local/demo/random";
+import { HOUR, MINUTE, SECOND } from "../../src/base/time";
+import type { BookedOrder } from "./book";
+import type { Device, Till } from "./browser/device";
+import { checkBoards } from "./checks/boards";
+import { checkEnd } from "./checks/end";
+import { openShop, type Shop } from "./shop";
+import * as failures from "./steps/failures";
+import * as staff from "./steps/staff";
+import type { Story } from "./story";
+
+/** One run of the shop, as its seed decides it. */
+export interface Run {
+  random: Random;
+  shop: Shop;
+  book: BookedOrder[];
+  /** Of orders and payments. */
+  lastNumber: number;
+  lastTaps: Map<Device, { at: number; till: Till }>;
+}
+
+type Step = (run: Run, device: Device) => void;
+
+const STEPS: [weight: number, step: Step][] = [
+  [6, staff.takeOrder],
+  [3, staff.editOrder],
+  [6, staff.pay],
+  [1, staff.voidOrder],
+  [1, failures.loseNetwork],
+  [1, failures.haveTrouble],
+  [1, failures.closeInTheMiddle],
+  [1, failures.openAnother],
+  [1, failures.fillStorage],
+];
+
+/** Answers the story of the run, with all that went wrong in it. */
+export async function playDay(seed: number): Promise<Story> {
+  const random = createRandom(seed);
+  const isLate = random.chance(0.3);
+  // at midnight devices whose clocks are wrong are not of one mind about which orders are today's
+  const clockErrors = [0, 0].map(() => (isLate ? 0 : random.whole(-3 * MINUTE, 3 * MINUTE)));
+  const run = await begin(random, {
+    start: isLate ? MIDNIGHT - random.whole(1, 20) * MINUTE : NOON,
+    clockErrors,
+  });
+
+  const steps = STEPS.flatMap(([weight, step]) => Array<Step>(weight).fill(step));
+  for (let count = random.whole(5, 60); count > 0; count--) {
+    random.pick(steps)(run, random.pick(run.shop.devices));
+    await run.shop.clock.turn(random.whole(0, random.pick([10, SECOND, 20 * SECOND, 2 * MINUTE])));
+    checkBoards(run);
+  }
+  // every failure has ended by then, and what waited has been sent
+  await run.shop.clock.turn(18 * MINUTE);
+  checkEnd(run);
+  return run.shop;
+}
+
+export const NOON = new Date(2026, 0, 18, 12).getTime();
+const MIDNIGHT = NOON + 12 * HOUR;
+
+/** Opens the shop with a till on each device. */
+export async function begin(random: Random, options: { start: number; clockErrors: number[] }): Promise<Run> {
+  const shop = await openShop({ seed: random.whole(1, 1e9), ...options });
+  const run = { random, shop, book: [], lastNumber: 0, lastTaps: new Map() };
+  for (const device of shop.devices) failures.openTill(run, device);
+  return run;
+}

@@ -1,0 +1,9 @@
+/**
+ * Stands for the parts of the shell that only talk to people: whoever is asked for a PIN has one, and what a toast
+ * says goes into the story of the run.
+ */
+declare const tellStaff: (message: string) => void;
+
+export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234" });
+
+export const showToast = (message: string) => tellStaff(message);

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { playDay } from "./day";
+import { seeds } from "./seeds";
+
+const failed = [70, 147, 160, 204];
+
+test.each(seeds(40, failed))("each order is everywhere once, with its money, seed %i", async (seed) => {
+  const { faults, lines } = await playDay(seed);
+  expect(faults, `${lines.join("\n")}\n`).toEqual([]);
+});
+
+test("the same seed gives the same run", async () => {
+  const [one, other] = [await playDay(3), await playDay(3)];
+  expect(other.lines).toEqual(one.lines);
+});

@@ -1,0 +1,124 @@
+import type { Random } from "../../../local/demo/random";
+import { moneyText } from "../../../src/base/money";
+import { messageOf } from "../../../src/base/text";
+import { SECOND } from "../../../src/base/time";
+import { type BookedLine, type BookedOrder, totalCentsOf } from "../book";
+import type { Device, Till } from "../browser/device";
+import type { Run } from "../day";
+import type { CartLine, TakenPayment } from "../screens/counter";
+import { MENU } from "../shop";
+
+/** What staff do at a till. A new screen adds its own here, with what it puts into the book. */
+
+export function takeOrder(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  if (!till) return;
+  const [taken, lines] = [{ at: run.shop.clock.now(), till }, someLines(run.random)];
+  const order: BookedOrder = { id: `loc_${++run.lastNumber}`, taken, lines, changed: taken, payments: [] };
+  attempt(run, till, `takes ${order.id}: ${textOf(order.lines)}`, () => {
+    till.counter.takeOrder(order.id, order.lines.map(toCartLine));
+    run.book.push(order);
+  });
+}
+
+export function editOrder(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  // once money was taken, the lines stay
+  const order = run.random.pick(run.book.filter(({ payments }) => payments.length === 0));
+  if (!till || !order) return;
+  const lines = someLines(run.random);
+  attempt(run, till, `changes ${order.id}: ${textOf(lines)}`, () => {
+    if (!till.counter.editOrder(order.id, order.taken.at, lines.map(toCartLine))) {
+      throw new Error("it has set out for the cloud");
+    }
+    Object.assign(order, { lines, changed: { at: run.shop.clock.now(), till } });
+  });
+}
+
+/** Asks for what the till shows as due, or for a part of it. */
+export function pay(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  const [row, order] = pickOrder(run, till);
+  const due = row?.balanceDueCents ?? row?.totalCents ?? 0;
+  if (!till || !row || !order || due === 0) return;
+  const tender = run.random.pick(["cash", "cash", "card"] as const);
+  const cents = run.random.chance(0.6) ? due : run.random.whole(1, due);
+  const payment = { id: `${tender === "card" ? "pi" : "cash"}_${++run.lastNumber}`, tender, cents };
+  attempt(run, till, `takes ${moneyText(cents)} of ${moneyText(due)} in ${tender} for ${order.id}`, () => {
+    till.counter.payOrder(row, payment);
+    order.payments.push({ ...payment, taken: { at: run.shop.clock.now(), till } });
+  });
+}
+
+export function voidOrder(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  const [row, order] = pickOrder(run, till);
+  // nobody changes their mind within a second
+  if (!till || !row || !order || run.shop.clock.now() < order.taken.at + SECOND) return;
+  order.isVoidAsked = true;
+  attempt(run, till, `voids ${order.id}`, async () => {
+    await till.shell.voidOrder(row);
+    // one that has never left the device is taken back without a trace
+    if (!till.shell.findOrders()?.find({ clientOrderId: order.id })) order.isGone = true;
+  });
+}
+
+/** The same once more, at another till. */
+export function takeAgain({ counter }: Till, { id, lines }: BookedOrder): boolean {
+  counter.takeOrder(id, lines.map(toCartLine));
+  return true;
+}
+
+/** Answers false while the till does not show the order. */
+export function payAgain({ shell, counter }: Till, { id }: BookedOrder, payment: TakenPayment): boolean {
+  const row = shell.findOrders()?.find({ clientOrderId: id });
+  if (row) counter.payOrder(row, payment);
+  return row !== undefined;
+}
+
+/** One that staff can work with. Nobody taps in two windows at once. */
+function pickTill({ random, lastTaps, shop }: Run, device: Device): Till | undefined {
+  const last = lastTaps.get(device);
+  const isSoon = last !== undefined && shop.clock.now() < last.at + 200;
+  const till = random.pick(
+    device.tills.filter((each) => each.shell.findOrders() && (!isSoon || each === last.till)),
+  );
+  if (till) lastTaps.set(device, { at: shop.clock.now(), till });
+  return till;
+}
+
+/** One from the till's board, as it stands there and in the book. */
+function pickOrder({ random, book }: Run, till: Till | undefined) {
+  const row = random.pick(till?.shell.findOrders()?.listForRender() ?? []);
+  return [row, book.find(({ id }) => id === row?.clientOrderId)] as const;
+}
+
+/** What fails with a message has not happened, and staff know it. */
+function attempt({ shop }: Run, { device }: Till, what: string, work: () => unknown): void {
+  try {
+    work();
+    shop.tell(device.name, what);
+  } catch (error) {
+    shop.tell(device.name, `${what}: NOT DONE, ${messageOf(error)}`);
+  }
+}
+
+function someLines(random: Random): BookedLine[] {
+  return Array.from({ length: random.whole(1, 3) }, () => {
+    const [itemId, price] = random.pick([...MENU]);
+    return { itemId, quantity: random.whole(1, 3), priceCents: Math.round(price * 100) };
+  });
+}
+
+function toCartLine({ itemId, quantity, priceCents }: BookedLine, at: number): CartLine {
+  const price = priceCents / 100;
+  return {
+    ...{ lineId: `line_${at}`, itemId, name: itemId, quantity },
+    ...{ basePrice: price, localBasePrice: price, totalPrice: (priceCents * quantity) / 100 },
+  };
+}
+
+function textOf(lines: BookedLine[]): string {
+  const text = lines.map(({ quantity, itemId }) => `${quantity} ${itemId}`).join(", ");
+  return `${text} = ${moneyText(totalCentsOf(lines))}`;
+}
