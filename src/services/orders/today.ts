@@ -5,6 +5,7 @@ import { firstText } from "../../base/text";
 import { dayKey, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { unsentWorkByOrder } from "../outbox/tasks";
+import { keepPaymentSnapshots } from "./payment-snapshot";
 import {
   dropEarlierResolves,
   isOrderRemoved,
@@ -324,4 +325,5 @@ export async function forgetTodayOrders(): Promise<void> {
     [...stored].filter(([, { names }]) => !names.some((name) => unsent.has(name))).map(([key]) => key),
   );
   records.close();
+  keepPaymentSnapshots([]);
 }

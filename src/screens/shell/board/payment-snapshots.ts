@@ -1,3 +1,4 @@
+import { isLoggingOut } from "../../../services/identity/logout";
 import { keepPaymentSnapshots, storePaymentSnapshot } from "../../../services/orders/payment-snapshot";
 import { listOrders, ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
@@ -10,9 +11,11 @@ export function followPaymentSnapshots(): void {
   let isWaiting = false;
   const store = () => {
     isWaiting = false;
-    const newest = listOrders().filter((order) => !order.__isLocalDraft);
+    if (isLoggingOut()) return;
     const selected = getSelectedOrder();
-    const orders = [...(selected ? [selected] : []), ...newest.slice(0, KEPT)];
+    const orders = [...(selected ? [selected] : []), ...listOrders().slice(0, KEPT)]
+      // one that has not left the device can still be taken back, and then leaves nothing behind
+      .filter((order) => order.__v2LocalMeta.source === "cloud");
     keepPaymentSnapshots(orders);
     for (const order of orders) storePaymentSnapshot(order);
   };
