@@ -75,6 +75,16 @@ test("a new restaurant's first day, and its second start without the Internet", 
   });
   expect(JSON.stringify(keys)).not.toContain(restaurant.password);
 
+  // a page that goes on would book its orders on the retired device
+  await cloud.database.transaction((transaction) => transaction.merge(made!.path, { active: false }));
+  await page.reload();
+  await page.getByText("No Panel devices found").waitFor();
+  const pageStart = () => page.evaluate(() => performance.timeOrigin);
+  const setupStart = await pageStart();
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await board(page).waitFor();
+  expect(await pageStart()).toBeGreaterThan(setupStart);
+
   cloud.switches.set({ connection: "silent" });
   await page.reload();
   await board(page).waitFor({ timeout: 5_000 });
