@@ -2,7 +2,7 @@ import { Timestamp } from "../database/types";
 import { cardMenu } from "./menu/card-menu";
 import { quickMenu } from "./menu/quick-menu";
 import { printerSettings } from "./printers";
-import { DEVICES, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
+import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
 
 /** What a branch has before its first order, but for its employees: documents by their paths. */
 export function branchDocuments(branch: string, openedAt: number): Map<string, object> {
@@ -19,7 +19,8 @@ export function branchDocuments(branch: string, openedAt: number): Map<string, o
     add(`/roles/${id}`, { ...role, permissions: Object.fromEntries(rights.map((right) => [right, true])) });
   }
   for (const { id, ...device } of DEVICES) {
-    add(`/devices/${id}`, { ...device, deviceId: id, branchCode: branch, active: true });
+    const deviceId = deviceIdIn(branch, id);
+    add(`/devices/${deviceId}`, { ...device, deviceId, branchCode: branch, active: true });
   }
 
   const tzOffsetMinutes = -new Date(openedAt).getTimezoneOffset();

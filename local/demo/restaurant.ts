@@ -68,10 +68,13 @@ export const PAYOUTS = [
   { amount: 12.75, note: "Light bulbs", createdBy: "Ben Fisher" },
 ];
 
-export const COUNTER_DEVICE = "counter-1";
+/** A device's id is its own among all branches: its secret is asked for without one. */
+export const deviceIdIn = (branch: string, device: string) => `${branch.toLowerCase()}-${device}`;
+
+export const COUNTER = "counter-1";
 
 export const DEVICES = [
-  { id: COUNTER_DEVICE, type: "register", name: "Front counter", viewId: "main" },
+  { id: COUNTER, type: "register", name: "Front counter", viewId: "main" },
   { id: "counter-2", type: "register", name: "Pickup counter", viewId: "main", pin: "2468" },
   { id: "kitchen-1", type: "kitchen", name: "Kitchen screen" },
   { id: "kiosk-1", type: "public", name: "Kiosk by the door", viewId: "kiosk", kioskExitPassword: "4321" },

@@ -6,7 +6,7 @@ import type {
   Tender,
 } from "../../../src/services/orders/rules/order-document";
 import type { Random } from "../random";
-import { COUNTER_DEVICE } from "../restaurant";
+import { COUNTER } from "../restaurant";
 import { GUESTS } from "./guests";
 import { randomLines } from "./lines";
 import * as turns from "./turns";
@@ -158,7 +158,7 @@ function plan(times: number[], kinds: MakeKind[], random: Random): Plan[] {
         clientOrderId: `loc_${at}_${index}` as ClientOrderId,
         metadata: {
           source: "new_panel",
-          deviceId: COUNTER_DEVICE,
+          deviceId: COUNTER,
           viewId,
           sentToKitchen: true,
           paymentStatus: "pending",

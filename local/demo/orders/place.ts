@@ -9,6 +9,7 @@ import { placeOrder } from "../../functions/orders/place-order";
 import { orderPath, toChanges } from "../../functions/orders/store";
 import { updateOrderPayment } from "../../functions/orders/update-order-payment";
 import { callAt } from "../clock";
+import { deviceIdIn } from "../restaurant";
 import type { Payment, Plan } from "./day";
 import type { Ticket } from "./ticket";
 
@@ -20,7 +21,7 @@ export async function placeOrders(database: Database, branch: string, plans: Pla
       const order = await callAt<PlaceOrderResponse>(
         { database, branch, at: at + 5 * SECOND },
         placeOrder,
-        request,
+        inBranch(request, branch),
       );
       for (const [index, payment] of payments.entries()) {
         const moment = { database, branch, at: at + (index + 1) * MINUTE };
@@ -42,6 +43,12 @@ export async function placeOrders(database: Database, branch: string, plans: Pla
       }
     });
   });
+}
+
+/** The plan names a device as every branch has one. */
+function inBranch({ metadata, ...request }: Plan["request"], branch: string): Plan["request"] {
+  const deviceId = metadata?.deviceId && deviceIdIn(branch, metadata.deviceId);
+  return { ...request, metadata: { ...metadata, deviceId } };
 }
 
 function paymentRequest(order: PlaceOrderResponse, payment: Payment): UpdatePaymentRequest {
