@@ -210,8 +210,11 @@ test("at midnight the day's orders go, but for what is still to be sent", async 
   expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   removeEventListener("ps:v2:today-store", listen);
   expect(days).toEqual(["20260118", "20260119"]);
+  // from now on the cloud's news of it are asked for too
+  store.upsertFromCloudList([row({ id: "K2", clientOrderId: "loc_2", total: 5, createdAt: noon })]);
+  expect(store.begin).toBe(noon);
   await store.close();
-  expect((await open()).listForRender()).toMatchObject([{ id: "loc_2" }]);
+  expect((await open()).listForRender()).toMatchObject([{ id: "K2" }]);
 });
 
 /** The same numbers for the same seed. */

@@ -7,7 +7,7 @@ export class DeviceLocks {
 
   for(later: Later) {
     return {
-      request: <T>(name: string, work: () => Promise<T>): Promise<T> => {
+      request: <T>(name: string, _: object, work: () => Promise<T>): Promise<T> => {
         const turns = this.locks.get(name) ?? new Turns();
         this.locks.set(name, turns);
         return new Promise((resolve, reject) => {

@@ -68,8 +68,8 @@ function isKnown({ clock }: Shop, till: Till, deed: Deed): boolean {
 function hasArrived({ clock }: Shop, { device, openedAt }: Till, since: number): boolean {
   const now = clock.now();
   // a till looks once a minute whether a new day has begun
-  const midnight = startOfDay(now) + 80 * SECOND;
-  return now > Math.max(Math.max(since, device.onlineSince, openedAt) + 20 * SECOND, midnight);
+  const midnight = startOfDay(now) + 120 * SECOND;
+  return now > Math.max(Math.max(since, device.onlineSince, openedAt) + 60 * SECOND, midnight);
 }
 
 function timeOf(doc: OrderDoc | undefined, payment: string): number {

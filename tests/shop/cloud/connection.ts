@@ -139,7 +139,7 @@ export class Line {
     if (!this.isUp) return;
     const found = this.find(query.find);
     const now = this.clock.now();
-    query.dueAt = Math.max(query.dueAt, now + this.random.whole(20, this.random.pick([200, 3_000])));
+    query.dueAt = Math.max(query.dueAt, now + this.random.whole(20, this.random.pick([200, 3_000, 40_000])));
     query.later(query.dueAt - now, () => {
       if (this.isUp) this.show(query, found, false);
     });

@@ -77,15 +77,24 @@ export async function getDocFromServer({ path }: Required<Place>) {
   return { data: () => found?.data() };
 }
 
-export function onSnapshot(find: KitQuery, _: object, next: (result: object) => void): () => void {
-  return connection.listen(find, ({ found, changes, fromCache }) =>
-    next({
-      docs: found.map(toDocument),
-      empty: found.length === 0,
-      metadata: { fromCache },
-      docChanges: () => changes.map(({ type, document }) => ({ type, doc: toDocument(document) })),
-    }),
-  );
+type Hear = (result: object) => void;
+
+/** With options it also hears when nothing has changed but whether the cloud itself says so. */
+export function onSnapshot(find: KitQuery, ...given: [Hear, ...unknown[]] | [object, Hear]): () => void {
+  const hearsAll = typeof given[0] === "object";
+  const hear = (hearsAll ? given[1] : given[0]) as Hear;
+  let isFirst = true;
+  return connection.listen(find, ({ found, changes, fromCache }) => {
+    if (changes.length > 0 || isFirst || hearsAll) {
+      hear({
+        docs: found.map(toDocument),
+        empty: found.length === 0,
+        metadata: { fromCache },
+        docChanges: () => changes.map(({ type, document }) => ({ type, doc: toDocument(document) })),
+      });
+    }
+    isFirst = false;
+  });
 }
 
 function toDocument({ id, fields }: Found) {
