@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { openRecords } from "./records";
-import { keysWith, onStoreChange, readJson, updateJson, writeText } from "./store";
+import { keysWith, onStoreChange, readJson, updateJson, withLock, writeText } from "./store";
 
 const numbers = (value: unknown) => (Array.isArray(value) ? (value as number[]) : undefined);
 
@@ -29,6 +29,17 @@ test("two windows of a device lose none of each other's changes", async () => {
   expect(readJson("list", numbers)?.sort()).toEqual([1, 2, 3, 4, 5, 6, 7]);
   await expect.poll(() => heard.length).toBeGreaterThan(0);
   frame.remove();
+});
+
+test("a window that hangs in its work holds up the others for a minute", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const hanging = navigator.locks.request("list", () => new Promise(() => {})).catch(({ name }) => name);
+  const others = [withLock("list", () => 1), withLock("list", () => 2)];
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect((await navigator.locks.query()).pending).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(1_000);
+  vi.useRealTimers();
+  expect([await Promise.all(others), await hanging]).toEqual([[1, 2], "AbortError"]);
 });
 
 test("a record is changed whole or not at all, and other windows hear of it", async () => {

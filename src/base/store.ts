@@ -1,4 +1,5 @@
 import { createSignal } from "./signal";
+import { MINUTE } from "./time";
 
 /**
  * The small store of the device (localStorage), shared by all its screens: settings, drafts, queues. The only
@@ -92,15 +93,16 @@ export function onStoreChange(prefix: string, listener: (change: StoreChange) =>
   });
 }
 
+/** Work under a lock takes seconds. A window that was frozen with one, or shows a dialog, would hold up all others. */
+const LOCK_LIMIT = MINUTE;
+
 /**
  * Runs the work while no other window of the device runs work under the same name. What reads, decides and
  * writes back goes in here. The browser offers such locks to secure pages and to those of the machine itself;
  * on other pages only the work of this page is kept apart.
  */
 export async function withLock<T>(name: string, work: () => T | Promise<T>): Promise<T> {
-  if (typeof navigator === "object" && navigator.locks) {
-    return (await navigator.locks.request(name, async () => ({ result: await work() }))).result;
-  }
+  if (typeof navigator === "object" && navigator.locks) return withBrowserLock(navigator.locks, name, work);
   const before = queues.get(name) ?? Promise.resolve();
   const run = before.then(work);
   const settled = run.then(
@@ -113,6 +115,30 @@ export async function withLock<T>(name: string, work: () => T | Promise<T>): Pro
 }
 
 const queues = new Map<string, Promise<void>>();
+
+function withBrowserLock<T>(locks: LockManager, name: string, work: () => T | Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const patience = new AbortController();
+    const timer = setTimeout(() => patience.abort(), LOCK_LIMIT);
+    let isBegun = false;
+    const begin = async () => {
+      isBegun = true;
+      clearTimeout(timer);
+      try {
+        resolve(await work());
+      } catch (error) {
+        reject(error);
+      }
+    };
+    locks
+      .request(name, { signal: patience.signal }, begin)
+      .catch(async () => {
+        // work that has begun goes on to its end, also when another window has lost its patience
+        if (!isBegun) await locks.request(name, { steal: true }, begin);
+      })
+      .catch(reject);
+  });
+}
 
 /** Reads a record, changes it and writes it back as one step among all windows. Answering nothing removes it. */
 export function updateJson<T>(
