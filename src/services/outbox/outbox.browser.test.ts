@@ -64,6 +64,26 @@ test("what changes while it is being sent stays changed", async () => {
   expect(localStorage.length).toBe(2);
 });
 
+test("the lines of an order end as they were changed last, also when the first change was late", async () => {
+  const cloud = new Map<unknown, unknown>();
+  let isLate = true;
+  const outbox = outboxWith(async ({ payload: { orderId, items } }) => {
+    if (isLate && orderId === "K1") throw new NotYetError("late");
+    cloud.set(orderId, items);
+  });
+  const change = (orderId: string, ...items: string[]) =>
+    enqueue(queue, { type: "edit", payload: { orderId, items } }, ++now);
+  change("K1", "soup");
+  change("K1", "soup", "tea");
+  change("K2", "cake");
+  await outbox.flush();
+  expect([...cloud]).toEqual([["K2", ["cake"]]]);
+  isLate = false;
+  now += 60_000;
+  await outbox.flush();
+  expect([cloud.get("K1"), listTasks(queue)]).toEqual([["soup", "tea"], []]);
+});
+
 test("two pages that own one queue send each task once, and hear of new ones", async () => {
   const sent: string[] = [];
   const handler = async ({ id }: OutboxTask) => {

@@ -4,7 +4,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
 import { failureOf } from "./failure";
-import { afterFailure, dueTasks } from "./rules/task";
+import { afterFailure, dueTasks, isDue } from "./rules/task";
 import { listTasks, type OutboxTask, type Queue, readTask, taskKey, writeTask } from "./tasks";
 
 const ATTEMPT_LIMIT = 12 * SECOND;
@@ -24,7 +24,7 @@ export interface OutboxOptions {
 
 /**
  * Sends what a queue holds, one task at a time, until the cloud has taken it. Several pages may do so for one
- * queue: a lock lets one of them at it at a time.
+ * queue: a lock lets one of them at it at a time, for one attempt.
  */
 export class LocalOutbox {
   private passing = false;
@@ -68,7 +68,7 @@ export class LocalOutbox {
     try {
       while (this.askedAgain) {
         this.askedAgain = false;
-        await withLock(this.options.storageKey, () => this.pass(reason));
+        await this.pass(reason);
       }
     } finally {
       this.passing = false;
@@ -79,16 +79,16 @@ export class LocalOutbox {
     const { storageKey, now = Date.now } = this.options;
     for (const { id } of dueTasks(listTasks(storageKey), now())) {
       if (navigator.onLine === false) return;
-      await this.attempt(id, reason);
+      await withLock(storageKey, () => this.attempt(id, reason));
     }
   }
 
   private async attempt(id: string, reason: string): Promise<void> {
     const { storageKey: outboxKey, handler, now = Date.now, chance = Math.random } = this.options;
-    // read anew: since the pass began it may have been removed or replaced, or another account signed in
+    // read anew: since the pass began another page may have tried it, or another account signed in
     const task = readTask(outboxKey, id);
     const here = findRestaurantContext();
-    if (!task || task.uid !== here?.uid || task.branch !== here.branch) return;
+    if (!task || !isDue(task, now()) || task.uid !== here?.uid || task.branch !== here.branch) return;
     const sending = { ...task, attempts: task.attempts + 1, updatedAt: new Date(now()).toISOString() };
     writeTask(outboxKey, sending);
     const key = taskKey(outboxKey, id);
@@ -105,6 +105,8 @@ export class LocalOutbox {
       announce("zel:outbox", { outboxKey, event: "task_success", task: sending, result });
       // a newer task under the same id is still to be sent
       if (readText(key) === sent) remove(key);
+      // others may have waited for it
+      this.askedAgain = true;
     } catch (error) {
       if (readText(key) !== sent) return;
       const failure = failureOf(error);

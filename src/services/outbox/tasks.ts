@@ -1,9 +1,9 @@
 import { announce } from "../../base/announce";
 import { timedId } from "../../base/ids";
 import { keysWith, readJson, remove, type Stored, writeJson } from "../../base/store";
-import { isRecord, textOf } from "../../base/text";
+import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
-import { type OutboxTask, revived } from "./rules/task";
+import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
 
 export type { OutboxTask } from "./rules/task";
 
@@ -111,9 +111,7 @@ export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
 
 /** The unsent work for an order, by whichever of its ids it names the order. */
 export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask[] {
-  return ownTasks(queue).filter(({ payload }) =>
-    ORDER_FIELDS.some((field) => names.includes(textOf(payload[field]))),
-  );
+  return ownTasks(queue).filter((task) => orderNamesOf(task).some((name) => names.includes(name)));
 }
 
 /**
@@ -123,13 +121,10 @@ export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask
 export function unsentWorkByOrder(): Map<string, OutboxTask[]> {
   const work = new Map<string, OutboxTask[]>();
   for (const task of allTasks("zel:outbox:")) {
-    const names = new Set(ORDER_FIELDS.map((field) => textOf(task.payload[field])));
-    for (const name of names) if (name !== "") work.set(name, [...(work.get(name) ?? []), task]);
+    for (const name of orderNamesOf(task)) work.set(name, [...(work.get(name) ?? []), task]);
   }
   return work;
 }
-
-const ORDER_FIELDS = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"];
 
 export function taskKey(queue: Queue, id: string): string {
   return `${queue}:${id}`;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { afterFailure, type OutboxTask } from "./task";
+import { afterFailure, dueTasks, type OutboxTask } from "./task";
 
 const NOW = Date.parse("2026-01-18T12:00:00Z");
 const task: OutboxTask = {
@@ -30,6 +30,11 @@ test("each failure doubles the wait, spread by chance, up to a minute", () => {
     [60_000, 60_000],
     [60_000, 60_000],
   ]);
+});
+
+test("a clock that was set back holds up nothing", () => {
+  const waiting = [59_000, 3_600_000].map((wait) => ({ ...task, nextAttemptAt: NOW + wait }));
+  expect(dueTasks(waiting, NOW)).toEqual([waiting[1]]);
 });
 
 test("only what was refused 200 times is given up; a day without Internet gives up nothing", () => {

@@ -1,3 +1,4 @@
+import { textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 
 /** Work for the cloud that a screen has handed over. The device keeps it until it is done. */
@@ -35,11 +36,31 @@ const BASE_DELAY = 2 * SECOND;
 const MAX_DELAY = 60 * SECOND;
 const MAX_REFUSALS = 200;
 
-/** Those whose time has come, the longest due first. */
+/** The ids by which a task names its order. */
+export function orderNamesOf({ payload }: OutboxTask): string[] {
+  const names = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"].map((field) =>
+    textOf(payload[field]),
+  );
+  return [...new Set(names)].filter((name) => name !== "");
+}
+
+/** Those to try now, the longest due first. `tasks` come in the order in which they were made. */
 export function dueTasks(tasks: OutboxTask[], now: number): OutboxTask[] {
   return tasks
-    .filter((task) => !task.deadAt && task.nextAttemptAt <= now)
+    .filter((task, at) => isDue(task, now) && !tasks.slice(0, at).some((older) => isReplacedBy(older, task)))
     .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || a.createdAt.localeCompare(b.createdAt));
+}
+
+/** No task waits longer than the longest pause: one that seems to was put off before the clock was set back. */
+export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boolean {
+  return !deadAt && (nextAttemptAt <= now || nextAttemptAt > now + MAX_DELAY);
+}
+
+/** New lines of an order take the place of all that it had. Older ones that arrive after them would undo them. */
+function isReplacedBy(older: OutboxTask, newer: OutboxTask): boolean {
+  if (!Array.isArray(older.payload.items) || !Array.isArray(newer.payload.items)) return false;
+  const names = orderNamesOf(newer);
+  return orderNamesOf(older).some((name) => names.includes(name));
 }
 
 /** How long to wait after the n-th attempt; spread, so that a branch's devices do not all come back at once. */
