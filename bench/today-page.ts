@@ -2,6 +2,7 @@
 import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { TodayOrdersStore } from "../src/services/orders/today";
 import { SLICE } from "../src/services/orders/today-sync";
+import { enqueue, QUEUES } from "../src/services/outbox/tasks";
 
 const DAY = 1_000;
 const now = Date.now();
@@ -37,6 +38,10 @@ export async function measure(): Promise<Record<string, number>> {
     store.upsertLocalOrder({ ...copy(index), id: `loc_${index}` });
     store.listForRender();
   };
+  const pay = (amountPaid: number) => {
+    store.applyLocalPayment({ orderId: "cloud9", paymentPatch: { amountPaid } });
+    store.listForRender();
+  };
   const day = Array.from({ length: DAY }, (_, index) => copy(index));
   const morning = median((run) => take(2 * DAY + run));
   const figures: Record<string, number> = {
@@ -48,11 +53,14 @@ export async function measure(): Promise<Record<string, number>> {
     "taking an order, in the evening": median((run) => take(3 * DAY + run)),
     "a full live result of 1,000 that is known": median(() => store.upsertFromCloudList(day)),
     "one of them has changed": median((run) => store.upsertFromCloudList([copy(7, 60 + run)])),
-    "a payment, and the list for the board": median((run) => {
-      store.applyLocalPayment({ orderId: "cloud9", paymentPatch: { amountPaid: run } });
-      store.listForRender();
-    }),
+    "a payment, and the list for the board": median(pay),
   };
+  Object.assign(localStorage, { restaurantUid: "bench", restaurantBranch: "BENCH" });
+  for (const { clientOrderId, items } of day.slice(0, 500)) {
+    enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId, cartItems: items } });
+  }
+  figures["the same while 500 orders wait for the network"] = median(pay);
+  localStorage.clear();
   await store.close();
   const start = performance.now();
   const again = await open();

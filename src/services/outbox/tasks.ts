@@ -1,6 +1,6 @@
 import { announce } from "../../base/announce";
 import { timedId } from "../../base/ids";
-import { keysWith, readJson, remove, type Stored, writeJson } from "../../base/store";
+import { keysWith, readJson, readText, remove, type Stored, writeJson } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
@@ -120,11 +120,21 @@ export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask
  */
 export function unsentWorkByOrder(): Map<string, OutboxTask[]> {
   const work = new Map<string, OutboxTask[]>();
-  for (const task of allTasks("zel:outbox:")) {
+  const before = lastRead;
+  lastRead = new Map();
+  for (const key of keysWith("zel:outbox:")) {
+    const text = readText(key) ?? "";
+    const known = before.get(key);
+    const task = known?.text === text ? known.task : readJson(key, decodeTask);
+    if (!task) continue;
+    lastRead.set(key, { text, task });
     for (const name of orderNamesOf(task)) work.set(name, [...(work.get(name) ?? []), task]);
   }
   return work;
 }
+
+/** After hours without a network hundreds of tasks wait, and each tap asks for all of them. */
+let lastRead = new Map<string, { text: string; task: OutboxTask }>();
 
 export function taskKey(queue: Queue, id: string): string {
   return `${queue}:${id}`;
