@@ -39,7 +39,7 @@ test("two windows share one copy: each sees the other's orders, and one without 
     kit.updateDoc(order, { total: 6 });
   `);
   await expect.poll(() => [totals.at(-1), other.at(-1)], { timeout: 10_000 }).toEqual([6, 6]);
-  expect((await getDoc(order)).metadata.hasPendingWrites).toBe(false);
+  await expect.poll(async () => (await getDoc(order)).metadata.hasPendingWrites).toBe(false);
 
   const cutOff = await openWindow(`
     await kit.disableNetwork(database);
