@@ -94,7 +94,7 @@ export async function openEmployees(knownRoles: readonly RoleName[]): Promise<vo
     ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => set({ id }) })}
     ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => set({ name }) })}
     ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), onInput: (roleId) => set({ roleId }) })}
-    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", autocomplete: "off", value: fields.pin, onInput: (pin) => set({ pin }) })}
+    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", autocomplete: "new-password", value: fields.pin, onInput: (pin) => set({ pin }) })}
     ${checkBox({ label: "Active", checked: fields.isActive, onChange: (isActive) => set({ isActive }) })}
     <p class="security-status" role="status">${message}</p>
     <div class="employees-actions">
