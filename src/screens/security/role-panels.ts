@@ -81,7 +81,8 @@ async function save(edited: Editor): Promise<void> {
   redraw();
   write.catch(() => {
     edited.isDirty = true;
-    redraw();
+    // another window may have deleted it
+    reload();
   });
   const outcome = await written(write).then((waiting) => waiting ?? "Saved.", messageOf);
   edited.isSaving = false;
