@@ -25,13 +25,21 @@ export interface Records {
 }
 
 export async function openRecords(name: string): Promise<Records> {
-  const database = await open(name);
+  let opened: Promise<IDBDatabase> | undefined;
+  const connect = () => {
+    opened ??= open(name, () => {
+      opened = undefined;
+    });
+    return opened;
+  };
+  await connect();
   const changes = createSignal<string[]>();
   const channel = new BroadcastChannel(`records:${name}`);
   channel.onmessage = ({ data }: MessageEvent<string[]>) => changes.emit(data);
 
-  const write = (work: (store: IDBObjectStore) => void): Promise<void> =>
-    new Promise((resolve, reject) => {
+  const write = async (work: (store: IDBObjectStore) => void): Promise<void> => {
+    const database = await connect();
+    return new Promise((resolve, reject) => {
       const transaction = database.transaction(STORE, "readwrite");
       transaction.oncomplete = () => resolve();
       // a full disk aborts without an error event on any request
@@ -39,6 +47,7 @@ export async function openRecords(name: string): Promise<Records> {
         reject(transaction.error ?? new Error("The device could not store the record"));
       work(transaction.objectStore(STORE));
     });
+  };
 
   const updateAll: Records["updateAll"] = async (keys, change) => {
     const wanted = [...new Set(keys)];
@@ -74,8 +83,9 @@ export async function openRecords(name: string): Promise<Records> {
 
   return {
     changes,
-    read: (prefix) =>
-      new Promise((resolve, reject) => {
+    async read(prefix) {
+      const database = await connect();
+      return new Promise((resolve, reject) => {
         const found = new Map<string, unknown>();
         const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
         const store = database.transaction(STORE).objectStore(STORE);
@@ -89,7 +99,8 @@ export async function openRecords(name: string): Promise<Records> {
         };
         keys.onerror = () => reject(keys.error);
         values.onerror = () => reject(values.error);
-      }),
+      });
+    },
     update: (key, change) => updateAll([key], (current) => [[key, change(current.get(key))]]),
     updateAll,
     async remove(keys) {
@@ -102,22 +113,32 @@ export async function openRecords(name: string): Promise<Records> {
     },
     close() {
       channel.close();
-      database.close();
+      opened?.then((database) => database.close());
     },
   };
 }
 
 const STORE = "records";
 
-function open(name: string): Promise<IDBDatabase> {
+/** `lost` is called when the connection has ended by itself, or could not be made. */
+function open(name: string, lost: () => void): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(name, 1);
     request.onupgradeneeded = () => request.result.createObjectStore(STORE);
     request.onsuccess = () => {
+      const database = request.result;
+      // the browser gives a connection up when its storage has trouble; a screen stays open for days
+      database.onclose = lost;
       // another window wants to delete or renew the store: holding on would block it for ever
-      request.result.onversionchange = () => request.result.close();
-      resolve(request.result);
+      database.onversionchange = () => {
+        database.close();
+        lost();
+      };
+      resolve(database);
     };
-    request.onerror = () => reject(request.error);
+    request.onerror = () => {
+      lost();
+      reject(request.error);
+    };
   });
 }

@@ -54,6 +54,12 @@ test("a record is changed whole or not at all, and other windows hear of it", as
   await expect(refused).rejects.toThrow("not a payment");
   expect([...(await one.read("day:"))]).toEqual([["day:1", 3]]);
   await expect.poll(() => heard).toContainEqual(["dax"]);
+  // as when the browser gives the connection up
+  await new Promise((resolve) => {
+    indexedDB.deleteDatabase("test").onsuccess = resolve;
+  });
+  await one.update("day:1", add(4));
+  expect([...(await other.read("day:"))]).toEqual([["day:1", 4]]);
   one.close();
   other.close();
 });
