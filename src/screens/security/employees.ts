@@ -35,11 +35,14 @@ export async function openEmployees(knownRoles: readonly RoleName[]): Promise<vo
   /** Of the employee that is being added: made here, so that saving again after a lost answer adds nobody twice. */
   let newId = makeId();
 
+  /** A role that was deleted is no choice: one has to be made. */
+  const choiceOf = (roleId: string) => (roles.some(({ id }) => id === roleId) ? roleId : "");
+
   async function load(): Promise<void> {
     try {
       [roles, employees] = await Promise.all([loadRoles(), readEmployees()]);
       rows = { state: "loaded", rows: employees };
-      if (edited === "") fields.roleId ||= emptyForm().roleId;
+      fields.roleId = choiceOf(fields.roleId) || (edited === "" ? emptyForm().roleId : "");
     } catch (error) {
       rows = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -61,9 +64,7 @@ export async function openEmployees(knownRoles: readonly RoleName[]): Promise<vo
   function edit(employee: EmployeeRecord): void {
     edited = employee.id;
     message = `Editing employee: ${employee.id}`;
-    // a role that was deleted is no choice: one has to be made
-    const roleId = roles.some(({ id }) => id === employee.roleId) ? employee.roleId : "";
-    set({ ...employee, roleId, pin: "" });
+    set({ ...employee, roleId: choiceOf(employee.roleId), pin: "" });
   }
 
   function finish(id: string): void {
