@@ -127,6 +127,16 @@ test.each<[string, Step[], string]>([
     [take, edit(12.5), wait(181 * SECOND), cloud(copy(1))],
     "K1 10 pending",
   ],
+  [
+    "edited, the clock set back, edited again",
+    [take, edit(12), wait(-9 * MINUTE), edit(15)],
+    "loc_1 15 pending",
+  ],
+  [
+    "an edit that the cloud never took, and the clock set back since",
+    [take, edit(12.5), wait(-9 * MINUTE), cloud(copy(1))],
+    "K1 10 pending",
+  ],
   ["more was ordered after it was paid", [take, pay, cloud(copy(1, paid)), edit(15)], "K1 15 pending, 5 due"],
   ["paid twice as told, once as counted", [take, pay, pay, cloud(copy(1, paid))], "K1 10 paid"],
 ])("%s", async (_, steps, shown) => {

@@ -80,7 +80,7 @@ export class TodayOrdersStore {
     store.forgetEarlierDays();
     store.endings = [
       records.foreignChanges.listen((keys) => {
-        for (const key of keys) store.book.joinTwins(key);
+        for (const key of keys) store.learnOf(key);
         store.changed("other_window");
       }),
       onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
@@ -233,8 +233,10 @@ export class TodayOrdersStore {
     const now = this.now();
     const order = this.book.find(reference, now);
     if (!order) return false;
-    const change = plainCopy(patch);
-    this.book.change(order, (current) => withChange(current, kind, change, now));
+    // after all that is shown of the order, wherever the clock stands
+    const at = Math.max(now, ...Object.values(order.changes).map((earlier) => earlier.at + 1));
+    const change = { patch: plainCopy(patch), at, sentAt: now };
+    this.book.change(order, (current) => withChange(current, kind, change));
     this.noteUnsentWork();
     this.changed(kind);
     return true;
@@ -257,15 +259,19 @@ export class TodayOrdersStore {
   }
 
   private learnWhatHappenedMeanwhile(): void {
-    for (const { key, cloudId, names } of [...this.book.records.values()]) {
-      const resolved = cloudId ? undefined : names.map(readResolvedOrder).find(Boolean);
-      if (resolved) this.markResolved({ draftId: names[0]!, orderId: resolved.orderId });
-      // the device went off before that was stored with the others
-      else if (!cloudId && names.some(isOrderRemoved)) this.book.records.change([key], drop(key));
-      else this.book.joinTwins(key);
-    }
+    for (const { key } of [...this.book.records.values()]) this.learnOf(key);
     this.learnFromQueues();
     this.noteUnsentWork();
+  }
+
+  /** What other windows, or this one before it was closed, have noted of an order. */
+  private learnOf(key: string): void {
+    const { cloudId, names = [] } = this.book.records.get(key) ?? {};
+    const resolved = cloudId ? undefined : names.map(readResolvedOrder).find(Boolean);
+    if (resolved) this.markResolved({ draftId: names[0]!, orderId: resolved.orderId });
+    // it may have been noted as removed and not been removed, when a device went off in between
+    else if (!cloudId && names.some(isOrderRemoved)) this.book.records.change([key], drop(key));
+    else this.book.joinTwins(key);
   }
 
   /**

@@ -85,7 +85,7 @@ export function withCloudCopy(
   const open = Object.entries(order?.changes ?? {});
   const changes = open.filter(([kind, change]) => !isSettled(kind as ChangeKind, change, copy, now));
   const taken = order?.payments ?? [];
-  const payments = withoutRecorded(taken, copy).filter(({ sentAt = now }) => now <= sentAt + CHANGE_HOLDS);
+  const payments = withoutRecorded(taken, copy).filter(({ sentAt = now }) => !isOver(sentAt, now));
   const isUnchanged = changes.length === open.length && payments.length === taken.length;
   if (known && isUnchanged && haveSameContent(known.doc, copy)) return known;
   return {
@@ -103,26 +103,25 @@ export function withCloudCopy(
 /** Whether the cloud's copy can speak for itself again. */
 function isSettled(kind: ChangeKind, { patch, sentAt }: LocalChange, copy: OrderRow, now: number): boolean {
   if (sentAt === undefined) return false;
-  if (now > sentAt + CHANGE_HOLDS) return true;
+  if (isOver(sentAt, now)) return true;
   if (kind === "payment") return paidCentsOf(copy) >= paidCentsOf(patch);
   if (kind === "void") return copy.noshow === true;
   return patch.total === undefined || Math.abs(totalCentsOf(copy) - totalCentsOf(patch)) <= 2;
 }
 
+/** Also when the clock was set back since. */
+function isOver(sentAt: number, now: number): boolean {
+  return now > 0 && Math.abs(now - sentAt) > CHANGE_HOLDS;
+}
+
 /** A change made on this device. Those of one kind go on in each other, the latest on top. */
-export function withChange(
-  order: TodayOrder,
-  kind: ChangeKind,
-  patch: Partial<OrderRow>,
-  at: number,
-): TodayOrder {
+export function withChange(order: TodayOrder, kind: ChangeKind, change: LocalChange): TodayOrder {
   const open = order.changes[kind];
   // two windows can write in the other order than they were used in
-  const change =
-    open && open.at > at
-      ? { ...open, patch: { ...patch, ...open.patch } }
-      : { patch: { ...open?.patch, ...patch }, at, sentAt: at };
-  return { ...order, changes: { ...order.changes, [kind]: change } };
+  const isLate = open !== undefined && open.at > change.at;
+  const [earlier, later] = isLate ? [change, open] : [open, change];
+  const patch = { ...earlier?.patch, ...later.patch };
+  return { ...order, changes: { ...order.changes, [kind]: { ...later, patch } } };
 }
 
 /** Takes back a change that the cloud has refused. */
