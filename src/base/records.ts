@@ -1,4 +1,6 @@
 import { createSignal, type Signal } from "./signal";
+import { SECOND } from "./time";
+import { withLimit } from "./wait";
 
 /**
  * The large store of the device (IndexedDB): one record an order or an operation. Screens read it once, answer
@@ -24,6 +26,9 @@ export interface Records {
   close(): void;
 }
 
+/** A screen can do without: what hangs for so long would keep people from their orders. */
+const OPEN_LIMIT = 5 * SECOND;
+
 export async function openRecords(name: string): Promise<Records> {
   let opened: Promise<IDBDatabase> | undefined;
   const connect = () => {
@@ -32,7 +37,7 @@ export async function openRecords(name: string): Promise<Records> {
     });
     return opened;
   };
-  await connect();
+  await withLimit(connect(), OPEN_LIMIT, "The device's storage does not answer");
   const changes = createSignal<string[]>();
   const channel = new BroadcastChannel(`records:${name}`);
   channel.onmessage = ({ data }: MessageEvent<string[]>) => changes.emit(data);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { MINUTE, SECOND } from "../../base/time";
 import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
@@ -179,6 +179,17 @@ test("what waits in the queues is on the board, also when the device went off be
   expect(await shown()).toEqual([["loc_1", 2, 5, 5]]);
   patchTask(QUEUES.orders, "order", order(3, 15));
   expect(await shown()).toEqual([["loc_1", 3, 5, 10]]);
+});
+
+test("a storage that hangs keeps nobody from the orders", async () => {
+  enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId: "loc_1", cartItems: [{}] } });
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const hanging = vi.spyOn(indexedDB, "open").mockReturnValue({} as IDBOpenDBRequest);
+  const opening = open();
+  await vi.advanceTimersByTimeAsync(5_000);
+  hanging.mockRestore();
+  vi.useRealTimers();
+  expect((await opening).listForRender()).toMatchObject([{ id: "loc_1" }]);
 });
 
 test("a payment in one window survives that another learns which order it is", async () => {
