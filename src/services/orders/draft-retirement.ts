@@ -1,9 +1,9 @@
 import { readCents } from "../../base/money";
-import { keysWith, readJson, remove } from "../../base/store";
+import { readJson, remove } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { enqueue, QUEUES } from "../outbox/tasks";
-import { DRAFTS, removeLocalDraft } from "./drafts";
+import { listDraftIds, removeLocalDraft } from "./drafts";
 import { readDraftResolve, readResolvedOrder } from "./resolves";
 import type { CloudOrderId, Tender } from "./rules/order-document";
 import type { TodayOrdersStore } from "./today";
@@ -28,8 +28,7 @@ const PAY_INTENTS = "zel:m2:paymentDraftPayIntent:v1:";
  * is in the queue before it goes; on a full device both stay.
  */
 export function retireDrafts(store: TodayOrdersStore, now = Date.now()): void {
-  for (const key of keysWith(DRAFTS)) {
-    const draftId = key.slice(DRAFTS.length);
+  for (const draftId of listDraftIds()) {
     const created = readResolvedOrder(draftId);
     if (!created) continue;
     const order = store.find({ orderId: created.orderId });

@@ -1,5 +1,5 @@
 import { readNumber, toCents } from "../../base/money";
-import { readJson, remove, writeJson } from "../../base/store";
+import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { takeLocalDisplayNumber } from "./display-counter";
@@ -18,7 +18,7 @@ export interface PaymentDraft extends OrderDoc {
   name?: string;
 }
 
-export const DRAFTS = "zel:m2:paymentDraft:v1:";
+const DRAFTS = "zel:m2:paymentDraft:v1:";
 
 /** The draft as an order of the board. */
 export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
@@ -49,6 +49,10 @@ export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
     viewId: textOf(draft.viewId) || "main",
     paymentStatus: textOf(draft.paymentStatus) || "pending",
   };
+}
+
+export function listDraftIds(): string[] {
+  return keysWith(DRAFTS).map((key) => key.slice(DRAFTS.length));
 }
 
 /** For a draft that has become an order, or that nobody wants any more. */

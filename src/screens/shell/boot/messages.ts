@@ -1,12 +1,12 @@
-import { readNumber } from "../../../base/money";
+import { readCents, readNumber } from "../../../base/money";
 import { isRecord, readFlag, textOf } from "../../../base/text";
 import { onMessage } from "../../../services/frames/frames";
 import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
-import { readLocalDraftOrder } from "../../../services/orders/drafts";
+import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
 import { type EditedItem, opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders/rules/ledger/ops";
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
-import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { type OrderRow, orderIdOf, paidCentsOf } from "../../../services/orders/rules/order-row";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
 import { selectWhenKnown } from "../selection";
 import type { ShellLedger } from "./ledger";
@@ -66,6 +66,12 @@ export function hearScreens(
     "zuriz-ivere-v2:payment-optimistic": (message) => pay(message, "message_payment_optimistic"),
   });
 
+  // what was paid on a draft is stored with it, also when the shell went off before it could hear of it
+  for (const draftId of listDraftIds()) {
+    const draft = store.find({ orderId: draftId }) && readLocalDraftOrder(draftId);
+    if (draft && paidCentsOf(draft) > 0) pay({ ...draft, draftId, orderNumber: "" }, "draft_found_at_start");
+  }
+
   function pay(message: PaymentMessage, note: string): void {
     const reference = referenceOf(message);
     const before = store.find(reference);
@@ -112,7 +118,9 @@ function paymentPatch(message: PaymentMessage): Partial<OrderDoc> {
   return {
     paymentStatus: textOf(paymentStatus) || "pending",
     ...(textOf(paymentType) && { paymentType }),
-    ...amountsOf(message, ["amountPaid", "cashPaid", "cardPaid", "total"]),
+    ...amountsOf(message, ["amountPaid", "cashPaid", "cardPaid"]),
+    // a screen that has not read the order yet says 0
+    ...(readCents(message.total) && { total: message.total }),
     updatedAt: Date.now(),
   };
 }
