@@ -166,10 +166,10 @@ export class TodayOrdersStore {
       this.changed("markResolved");
   }
 
-  /** Removes a draft or local order. One that the cloud has meanwhile stays. */
+  /** Removes a draft or local order. One that the cloud has meanwhile stays, also when the news of it is still to come. */
   removeOrder(id: string): boolean {
     const order = this.book.records.named(id.trim());
-    if (!order || order.cloudId) return false;
+    if (!order || order.cloudId || readResolvedOrder(id)) return false;
     noteOrderRemoved(orderIdOf(order.doc), true);
     this.book.records.change([order.key], drop(order.key));
     this.changed("removeOrder");
