@@ -118,9 +118,11 @@ test("a menu that cannot be read is not replaced by an old one, and comes when i
   await fail({});
   await waitFor(priceNow).toBe(9);
 
+  // the device has the old one already, and hears when it may show it
+  heard = [];
   goTo("without a menu");
   expect(await Brain.refreshOnce()).toMatchObject({ ok: true, menu: "legacy" });
-  expect(priceNow()).toBe(5);
+  expect([menusHeard(), priceNow()]).toEqual([["legacy"], 5]);
   await deleteDoc(doc(elsewhere, legacyMenuPathFor(own.branch)));
 });
 

@@ -59,7 +59,11 @@ export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapsh
   const bundle = makeMenuBundle(menustate, { branch: place.branch, viewId, sourcePath }, Date.now());
   if (!document.exists()) {
     // a menu that was deleted stays on the device until there is another
-    if (!readMenuBundleByPath(sourcePath)) writeCopy(MENU_CACHE_PREFIX + sourcePath, bundle);
+    if (readMenuBundleByPath(sourcePath)) return;
+    writeCopy(MENU_CACHE_PREFIX + sourcePath, bundle);
+    // from now on the view shows the older one, which may have come before
+    const legacy = readMenuBundleByPath(legacyMenuPathFor(place.branch));
+    if (legacy && !isMissing(legacy)) tellOf(legacy, via);
     return;
   }
   maybeCacheLayoutFromMenustate(place, menustate.layout, via ?? "refresh");
@@ -67,8 +71,14 @@ export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapsh
 }
 
 function keepMenu(bundle: MenuBundle, via?: "snapshot" | "saveMenuState"): void {
-  const { branch, viewId, sourcePath: menuPath } = bundle;
-  if (!takeOver(MENU_CACHE_PREFIX + menuPath, bundle, menuSignature, isOtherMenu)) return;
+  const key = MENU_CACHE_PREFIX + bundle.sourcePath;
+  if (takeOver(key, bundle, menuSignature, isOtherMenu)) tellOf(bundle, via);
+}
+
+function tellOf(
+  { branch, viewId, sourcePath: menuPath }: MenuBundle,
+  via?: "snapshot" | "saveMenuState",
+): void {
   brainEvents.emit({ event: "menu_updated", branch, viewId, menuPath, via });
 }
 
