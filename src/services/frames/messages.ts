@@ -27,7 +27,7 @@ export interface FrameMessages {
     taxRate?: number;
     taxExempt?: boolean;
   };
-  "m2:done": OrderReference & { draftId?: string; nonce?: string; action?: string; cancelled?: boolean };
+  "m2:done": OrderReference & { draftId?: string; __nonce?: string; action?: string; cancelled?: boolean };
 
   // The payment screen tells the shell what was paid.
   "zuriz-ivere:draft-payment-updated": PaidAmounts;

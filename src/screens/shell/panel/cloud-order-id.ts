@@ -14,9 +14,8 @@ import { delay, withLimit } from "../../../base/wait";
 import { getCloud } from "../../../services/cloud/client";
 import { getRestaurantContext } from "../../../services/identity/context";
 import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "../../../services/orders/resolves";
-import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
-import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 
 /**
  * The order's id in the cloud. While the cloud still creates an order of this device, it waits; nothing when there
@@ -27,7 +26,7 @@ export async function resolveCloudOrderId(
   { waitMs = 12 * SECOND, pollMs = 350 } = {},
 ): Promise<CloudOrderId | undefined> {
   const id = orderIdOf(order);
-  if (id !== "" && !isLikelyLocalId(id)) return id as CloudOrderId;
+  if (id !== "" && !isLikelyLocalRow(order)) return id as CloudOrderId;
   const names = [...new Set([textOf(order.clientOrderId), id])].filter((name) => name !== "");
   const end = Date.now() + waitMs;
   for (let round = 0; ; round++) {
