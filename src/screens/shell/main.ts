@@ -10,6 +10,7 @@ import { installPanelAlertToToast } from "./notices/alerts";
 import { initPanelWarningBanner } from "./notices/warning-banner";
 import { startPanel } from "./panel/panel";
 import { signInToShell } from "./sign-in";
+import { runSteps } from "./start/steps";
 
 followMobileLayout();
 installPanelAlertToToast();
@@ -18,11 +19,13 @@ root.id = "app-root";
 document.body.append(root);
 signInToShell(root, (context, logOut) => {
   const { header, orders, panel, footer } = buildLayout(root);
-  startHeader(header, logOut);
-  startBoard(orders);
-  followPaymentSnapshots();
-  startPanel({ panel, footer });
-  initPanelWarningBanner();
-  startBoot(context);
+  runSteps([
+    () => startHeader(header, logOut),
+    () => startBoard(orders),
+    followPaymentSnapshots,
+    () => startPanel({ panel, footer }),
+    initPanelWarningBanner,
+    () => startBoot(context),
+  ]);
 });
 cleanDashboardAddress();

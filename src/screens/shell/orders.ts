@@ -76,11 +76,11 @@ export function showOrders(opened: TodayOrdersStore): void {
   tellOfChange();
 }
 
-/** Whether the cloud has told all of today's orders, and what it said when it did not. */
-export function noteCloudState(next: "upToDate" | OrdersFailure): void {
+/** Whether the cloud has told all of today's orders, and what it said when it did not. Each day it is asked anew. */
+export function noteCloudState(next: "asked" | "upToDate" | OrdersFailure): void {
   const before = getOrdersState();
-  isUpToDate ||= next === "upToDate";
-  failure = next === "upToDate" ? undefined : next;
+  if (typeof next === "string") isUpToDate = next === "upToDate";
+  failure = typeof next === "string" ? undefined : next;
   if (getOrdersState() !== before) tellOfChange();
 }
 

@@ -12,6 +12,7 @@ import { TodayOrdersSync } from "../../../services/orders/today-sync";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
 import { startPrinting } from "../../../services/printing/thermal-printer";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
+import { runSteps } from "../start/steps";
 import { followDays } from "./days";
 import { keepSelection } from "./first-selection";
 import { prewarmFrames, refreshM2IfBranchChanged } from "./frames";
@@ -24,12 +25,14 @@ import { hearScreens } from "./messages";
  * page starts anew. The board shows what the device knows; nothing here waits for the cloud.
  */
 export async function startBoot(context: RestaurantContext): Promise<void> {
-  startPrinting();
-  subscribeBranchSettingsFromCloud(context.branch);
-  followTaxRate(context.branch);
-  startAutoSync();
-  prewarmFrames();
-  brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged());
+  runSteps([
+    startPrinting,
+    () => subscribeBranchSettingsFromCloud(context.branch),
+    () => followTaxRate(context.branch),
+    startAutoSync,
+    prewarmFrames,
+    () => brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged()),
+  ]);
   try {
     await startOrders(context);
   } catch (error) {
@@ -59,15 +62,24 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
 const ANSWER_LIMIT = 10 * SECOND;
 
 function followCloudState(store: TodayOrdersStore): void {
+  const wait = () => {
+    noteCloudState("asked");
+    setTimeout(() => {
+      if (getOrdersState() === "loading") noteCloudState({ message: NO_ANSWER });
+    }, ANSWER_LIMIT);
+  };
+  const waitForNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {
+    if (detail.event === "day_rollover") wait();
+  };
+  addEventListener("ps:v2:today-store", waitForNewDay);
   addEventListener("ps:v2:today-sync", ({ detail }) => {
     if (detail.event === "up_to_date" || detail.event === "local_only") noteCloudState("upToDate");
+    if (detail.event === "local_only") removeEventListener("ps:v2:today-store", waitForNewDay);
     if (detail.event === "cloud_applied") updateLocalDisplayCounterFromCloud(store.listForRender());
     if (detail.event === "snapshot_failed") {
       const [indexUrl] = /https:\/\/[^\s"]+/.exec(detail.message) ?? [];
       noteCloudState({ message: `Error loading orders: ${detail.message}`, indexUrl });
     }
   });
-  setTimeout(() => {
-    if (getOrdersState() === "loading") noteCloudState({ message: NO_ANSWER });
-  }, ANSWER_LIMIT);
+  wait();
 }

@@ -8,13 +8,14 @@ import { startHeartbeat } from "../../../services/platform/heartbeat";
 import { tellAppOfStart } from "../../../services/platform/updates";
 import { lockAddress, lockDevice } from "./lock-in";
 import { quietConsole } from "./quiet-console";
+import { runSteps } from "./steps";
 
 /**
  * The shell's main module imports this one before all others, so that they begin with the shell set up: nothing may
  * ask for the cloud earlier. Services do nothing by being imported, as the build is free to load shared ones first.
  * No step may keep the next one from running.
  */
-const steps: (() => unknown)[] = [
+runSteps([
   quietConsole,
   lockAddress,
   lockDevice,
@@ -26,15 +27,7 @@ const steps: (() => unknown)[] = [
   startHeartbeat,
   watchLocation,
   tellAppOfStart,
-];
-
-for (const step of steps) {
-  try {
-    step();
-  } catch (error) {
-    console.error("[START]", error);
-  }
-}
+]);
 
 /** Only Android asks the person for the location before it lets the card reader work. */
 async function watchLocation(): Promise<void> {
