@@ -36,7 +36,12 @@ beforeAll(async () => {
   // an hour of waiting passes at once
   await till.addInitScript(`let skipped = 0; const now = Date.now; Date.now = () => now() + skipped;
     window.skip = (ms) => { skipped += ms; };`);
+  // the device stands in the second branch of its account
   restaurant = await addRestaurant(cloud.database);
+  const { uid, branch } = restaurant;
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`restaurants/${uid}`, { branchCode: "FIRST", branchCodes: ["FIRST", branch] }),
+  );
   const page = await openPage();
   await signIn(page);
   await page.close();

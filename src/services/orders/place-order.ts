@@ -1,5 +1,6 @@
 import { isRecord, textOf } from "../../base/text";
 import { callCloud } from "../cloud/functions";
+import { getRestaurantContext } from "../identity/context";
 import { LocalOutbox } from "../outbox/outbox";
 import { type OutboxTask, QUEUES } from "../outbox/tasks";
 import type {
@@ -26,7 +27,7 @@ export async function createOrderWithCloudFunctions(order: NewOrder): Promise<Pl
   const request: PlaceOrderRequest = {
     ...rest,
     items: convertCartToCloudFormat(cartItems),
-    metadata: withTimeZone(metadata ?? {}),
+    metadata: withPlace(metadata ?? {}),
   };
   const placed = await callCloud("placeOrder", request);
   // a display number without a letter may come as a number
@@ -55,6 +56,7 @@ export async function calculateCartTotalCloud(
     items: convertCartToCloudFormat(lines),
     viewId: viewId || "main",
     taxExemptOverride,
+    branchCode: getRestaurantContext().branch,
     ...(orderDiscount && { orderDiscount }),
   });
 }
@@ -82,8 +84,15 @@ async function placeQueuedOrder({ id, type, payload }: OutboxTask): Promise<Plac
   });
 }
 
-/** The order's numbers restart with the branch's day; the device's zone serves branches that name none. */
-function withTimeZone(metadata: OrderMetadata): OrderMetadata {
-  if (textOf(metadata.timeZone) !== "" || textOf(metadata.timezone) !== "") return metadata;
-  return { ...metadata, timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone };
+/**
+ * An order that names no branch would go to the account's first one. Its numbers restart with the branch's day; the
+ * device's zone serves branches that name none.
+ */
+function withPlace(metadata: OrderMetadata): OrderMetadata {
+  const hasZone = textOf(metadata.timeZone) !== "" || textOf(metadata.timezone) !== "";
+  return {
+    ...metadata,
+    branch: textOf(metadata.branch) || getRestaurantContext().branch,
+    ...(!hasZone && { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone }),
+  };
 }

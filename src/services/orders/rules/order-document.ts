@@ -361,7 +361,6 @@ export interface OrderTotals {
 export interface OrderMetadata {
   source?: string;
   deviceId?: string;
-  /** Absent from the register: then the account's branch. */
   branch?: string;
   viewId?: string;
   sentToKitchen?: boolean;
@@ -418,6 +417,7 @@ export interface PlaceOrderResponse extends OrderTotals {
 }
 
 export interface CalculateTotalRequest {
+  branchCode: string;
   items: CloudOrderItem[];
   viewId: string;
   taxExemptOverride: boolean;
