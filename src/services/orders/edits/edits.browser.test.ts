@@ -56,7 +56,7 @@ test("what the kitchen takes back is never more than it had", async () => {
   await createCancelAfterKitchenTicket(row, soup, 2, "other");
   await createCancelAfterKitchenTicket(row, soup, 2, "other");
   await expect(createCancelAfterKitchenTicket(row, soup, 1, "other")).rejects.toThrow("already");
-  expect(await cancelItemAfterKitchen("cancel", "main", tea)).toBe(false);
+  for (const item of [soup, tea]) expect(await cancelItemAfterKitchen("cancel", "main", item)).toBe(false);
   const tickets = (await ticketsOf("cancel")).map(({ subId, total }) => [subId, total]);
   expect(tickets.sort()).toEqual([
     ["C1", -6],

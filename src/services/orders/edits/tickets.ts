@@ -1,12 +1,10 @@
 import {
   type DocumentSnapshot,
   getDocFromServer,
-  getDocs,
   getDocsFromServer,
   query,
   serverTimestamp,
   setDoc,
-  updateDoc,
   where,
   writeBatch,
 } from "firebase/firestore";
@@ -19,7 +17,7 @@ import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document"
 import { type OrderRow, orderIdOf } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
 import { PaidOrderError } from "./paid-order";
-import { accountName, deviceName, getOrderRef, ordersCollection, settled } from "./writer";
+import { accountName, answered, deviceName, getOrderRef, ordersCollection, settled } from "./writer";
 
 /**
  * What is taken back of an order that the kitchen has: each change is a ticket of its own, with amounts below 0.
@@ -54,14 +52,18 @@ export async function createCancelAfterKitchenTicket(
   await settled(setDoc(getOrderRef(), ticket));
 }
 
-/** Takes a whole line back, and notes on the order that it was edited. Answers false when the kitchen has no such line. */
+/**
+ * Takes back what is left of a line, and notes on the order that it was edited. Answers false when the kitchen has
+ * nothing of it.
+ */
 export async function cancelItemAfterKitchen(
   orderId: string,
   ticketId: string,
   item: OrderItem,
 ): Promise<boolean> {
   if (orderId === "" || !item.sentToKitchen) return false;
-  const quantity = item.quantity ?? 1;
+  const quantity = unitsLeft(item, await cancelTicketsOf(orderId));
+  if (quantity === 0) return false;
   const { lineTotal } = cancelledTicketLine(item, quantity);
   const line = { ...plainCopy(item), quantity, lineTotal, cancelledAfterKitchen: true };
   const now = serverTimestamp();
@@ -120,18 +122,19 @@ async function cancelTicketsOf(orderId: string): Promise<CancelTicket[]> {
     where("orderId", "==", orderId),
     where("type", "==", "cancel_after_kitchen"),
   );
-  return (await settled(getDocs(find))).docs.map((document) => document.data() as CancelTicket);
+  const { docs } = await answered(getDocsFromServer(find));
+  return docs.map((document) => document.data() as CancelTicket);
 }
 
-/** The guest never came: the order, and what was added to it after the kitchen had it, are cancelled. */
+/** The guest never came: the order is cancelled with what was added to it after the kitchen had it, all or nothing. */
 export async function deleteOrderGroup(orderId: string): Promise<void> {
-  const order = (await settled(getDocFromServer(getOrderRef(orderId)))).data() as OrderDoc | undefined;
+  const found = await answered(getDocFromServer(getOrderRef(orderId)));
+  const order = found.data() as OrderDoc | undefined;
   if (!order) throw new Error("The cloud has no such order.");
   if (isOrderPaymentLockedForEdit(order)) throw new PaidOrderError("cancel");
   const fields = { ...noShowFields(serverTimestamp()), cancelledBy: accountName() };
-  await settled(updateDoc(getOrderRef(orderId), fields));
   const batch = writeBatch(getCloud().database);
-  for (const ticket of await addedTicketsOf(orderId, order)) batch.update(ticket.ref, fields);
+  for (const { ref } of [found, ...(await addedTicketsOf(orderId, order))]) batch.update(ref, fields);
   await settled(batch.commit());
 }
 
@@ -143,7 +146,7 @@ async function addedTicketsOf(orderId: string, { orderNumber }: OrderDoc): Promi
   if (orderNumber) links.push(["parentOrderNumber", orderNumber]);
   const found = await Promise.all(
     links.map(([field, value]) =>
-      settled(
+      answered(
         getDocsFromServer(
           query(ordersCollection(), where("type", "==", "add_after_kitchen"), where(field, "==", value)),
         ),

@@ -2,7 +2,7 @@ import { collection, type DocumentReference, doc } from "firebase/firestore";
 import { textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
-import { getCloud } from "../../cloud/client";
+import { getCloud, NO_ANSWER } from "../../cloud/client";
 import { getRestaurantContext, getStoredDeviceId } from "../../identity/context";
 
 /** Changes that a screen writes into the branch's orders itself, without a function of the cloud. */
@@ -24,11 +24,18 @@ export function accountName(): string {
 
 export const deviceName = () => getStoredDeviceId() || "REGISTER";
 
+const LIMIT = 10 * SECOND;
+
+/** For what has to be known before anything is changed. */
+export function answered<Result>(reading: Promise<Result>): Promise<Result> {
+  return withLimit(reading, LIMIT, NO_ANSWER);
+}
+
 /** The kit keeps a write that finds no connection, and never ends it. */
-export function settled<Result>(work: Promise<Result>): Promise<Result> {
+export function settled(writing: Promise<void>): Promise<void> {
   return withLimit(
-    work,
-    10 * SECOND,
+    writing,
+    LIMIT,
     "The cloud does not answer. The change will be saved once the connection is back.",
   );
 }
