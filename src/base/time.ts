@@ -31,6 +31,14 @@ export function nextDay(time: number | Date): number {
 }
 
 /**
+ * Whether a pause until that time is still on. One that would last longer than any pause was begun before the clock
+ * was set back, and is over.
+ */
+export function isPausing(until: number, now: number, longestPause: number): boolean {
+  return until > now && until <= now + longestPause;
+}
+
+/**
  * Milliseconds since the epoch from whatever a document, a message or a stored record holds: a number, a
  * Date, a cloud timestamp (or what JSON leaves of one) or a date text. Nothing when it names no time.
  */

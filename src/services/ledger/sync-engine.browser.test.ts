@@ -108,6 +108,9 @@ test("a failing cloud is left alone for longer each time, a refused operation le
     now += result.retryInMs;
   }
   expect(waits).toEqual([15_000, 30_000, 60_000, 60_000, 60_000]);
+  await engine.flushNow();
+  // somebody sets the clock right, and nothing waits for the hour that comes again
+  now -= 3_600_000;
 
   answer = ({ ops }) => ({
     acks: ops.map(({ opId }, index) => ({

@@ -1,6 +1,6 @@
 import { announce } from "../../base/announce";
 import { messageOf } from "../../base/text";
-import { MINUTE, SECOND } from "../../base/time";
+import { isPausing, MINUTE, SECOND } from "../../base/time";
 import { callFunction } from "../cloud/client";
 import { findRestaurantContext } from "../identity/context";
 import type { OrderStore } from "./order-store";
@@ -136,8 +136,10 @@ export class EventOrderSyncEngine {
   /** Sends one batch. Without anything to send the cloud is not asked at all. Never fails. */
   async flushNow({ reason = "manual", force = false } = {}): Promise<FlushResult> {
     if (this.isBusy) return { ok: false, skipped: "busy" };
-    const waitMs = this.nextAllowedAt - this.now();
-    if (!force && waitMs > 0) return { ok: false, skipped: "backoff", waitMs };
+    const now = this.now();
+    if (!force && isPausing(this.nextAllowedAt, now, this.maxBackoffMs)) {
+      return { ok: false, skipped: "backoff", waitMs: this.nextAllowedAt - now };
+    }
     const batch = this.nextBatch();
     if (batch.length === 0) {
       this.clearBackoff();
@@ -159,7 +161,8 @@ export class EventOrderSyncEngine {
     const fresh = this.store.listPendingOps(this.batchSize, (opId) => this.refused.has(opId));
     if (fresh.length > 0) return fresh;
     const now = this.now();
-    return this.store.listPendingOps(this.batchSize, (opId) => (this.refused.get(opId) ?? 0) > now);
+    const isPutOff = (opId: string) => isPausing(this.refused.get(opId) ?? 0, now, REFUSED_RETRY);
+    return this.store.listPendingOps(this.batchSize, isPutOff);
   }
 
   private async exchange(batch: OrderOp[], reason: string): Promise<FlushResult> {

@@ -1,5 +1,5 @@
 import { textOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
+import { isPausing, SECOND } from "../../../base/time";
 
 /** Work for the cloud that a screen has handed over. The device keeps it until it is done. */
 export interface OutboxTask {
@@ -51,9 +51,8 @@ export function dueTasks(tasks: OutboxTask[], now: number): OutboxTask[] {
     .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || a.createdAt.localeCompare(b.createdAt));
 }
 
-/** No task waits longer than the longest pause: one that seems to was put off before the clock was set back. */
 export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boolean {
-  return !deadAt && (nextAttemptAt <= now || nextAttemptAt > now + MAX_DELAY);
+  return !deadAt && !isPausing(nextAttemptAt, now, MAX_DELAY);
 }
 
 /** New lines of an order take the place of all that it had. Older ones that arrive after them would undo them. */
