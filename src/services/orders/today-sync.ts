@@ -187,6 +187,8 @@ export class TodayOrdersSync {
   }
 
   private ordersOfToday(documents: QueryDocumentSnapshot[]): OrderRow[] {
+    // yesterday's orders leave the board first, else they would come back as today's
+    this.store.ensureCurrentDay();
     const now = Date.now();
     return documents
       .map((document) => ({ ...document.data(), id: document.id }) as OrderRow)
