@@ -4,6 +4,7 @@ import type { BookedOrder } from "./book";
 import type { Device, Till } from "./browser/device";
 import { checkBoards } from "./checks/boards";
 import { checkEnd } from "./checks/end";
+import { boardOf, docInFull, docInShort, ordersInCloud, tillsOf } from "./checks/words";
 import { openShop, type Shop } from "./shop";
 import * as failures from "./steps/failures";
 import * as staff from "./steps/staff";
@@ -30,6 +31,7 @@ const STEPS: [weight: number, step: Step][] = [
   [1, failures.haveTrouble],
   [1, failures.closeInTheMiddle],
   [1, failures.openAnother],
+  [1, failures.freezeOne],
   [1, failures.fillStorage],
 ];
 
@@ -53,7 +55,14 @@ export async function playDay(seed: number): Promise<Story> {
   // every failure has ended by then, and what waited has been sent
   await run.shop.clock.turn(18 * MINUTE);
   checkEnd(run);
+  tellWhatIsShown(run.shop);
   return run.shop;
+}
+
+function tellWhatIsShown(shop: Shop): void {
+  shop.tell("cloud", `has ${ordersInCloud(shop).map(docInFull).join("; ")}`);
+  for (const till of tillsOf(shop))
+    shop.tell(till.device.name, `shows ${boardOf(till).map(docInShort).join("; ")}`);
 }
 
 export const NOON = new Date(2026, 0, 18, 12).getTime();

@@ -1,5 +1,6 @@
 import { createRandom, type Random } from "../../../local/demo/random";
 import { messageOf } from "../../../src/base/text";
+import { SECOND } from "../../../src/base/time";
 import type { Clock } from "../clock";
 import { ACCOUNT, BRANCH, type ShopCloud } from "../cloud/cloud";
 import { Line } from "../cloud/connection";
@@ -20,6 +21,7 @@ export interface Programs {
 export interface Till {
   device: Device;
   openedAt: number;
+  frozenUntil: number;
   windows: BrowserWindow[];
   shell: typeof Shell;
   counter: typeof Counter;
@@ -48,6 +50,9 @@ export class Device {
   /** Infinity while it is offline, as far as its browser knows, or without room. */
   onlineSince = 0;
   roomSince = 0;
+  private fullSince = 0;
+  /** From when to when a till that has closed may have done what it could neither store nor tell. */
+  readonly forgotten: { from: number; to: number }[] = [];
 
   constructor(private readonly options: DeviceOptions) {
     const { name, clock, cloud, random, story } = options;
@@ -84,6 +89,7 @@ export class Device {
     this.tills.push({
       device: this,
       openedAt: clock.now(),
+      frozenUntil: 0,
       windows: [shell, counter],
       shell: programs.shell(shell.globals),
       counter: programs.counter(counter.globals),
@@ -93,10 +99,17 @@ export class Device {
   /** As by a crash or a tap on the wrong cross: nothing gets ready for it. */
   closeTill(till: Till): void {
     this.tills.splice(this.tills.indexOf(till), 1);
+    const now = this.options.clock.now();
+    // tills try to store again every 5 seconds
+    const isBehind = now < this.roomSince + 6 * SECOND;
+    if (isBehind || this.tills.length > 0) {
+      this.forgotten.push({ from: (isBehind ? this.fullSince : now) - SECOND, to: now });
+    }
     this.windows = this.windows.filter((window) => !till.windows.includes(window));
     for (const window of till.windows) {
       window.close();
-      for (const held of [this.databases, this.locks, this.line]) held.closeWindow(window.later);
+      this.databases.closeWindow(window.always);
+      for (const held of [this.locks, this.line]) held.closeWindow(window.later);
     }
   }
 
@@ -110,6 +123,7 @@ export class Device {
 
   /** Something else on the device takes all the room there is, or gives it back. */
   setFull(isFull: boolean): void {
+    if (isFull) this.fullSince = this.options.clock.now();
     this.roomSince = isFull ? Number.POSITIVE_INFINITY : this.options.clock.now();
     this.storage.setFull(isFull);
     this.databases.isFull = isFull;
@@ -127,7 +141,7 @@ export class Device {
     });
     const device = this;
     Object.assign(window.globals, own, {
-      indexedDB: this.databases.for(window.later),
+      indexedDB: this.databases.for(window.always),
       connection: this.line.for(window.later),
       navigator: {
         get onLine() {

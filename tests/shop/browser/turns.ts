@@ -8,15 +8,23 @@ export interface Turn {
 }
 
 /** One after the other. */
-export class Turns {
-  private waiting: Turn[] = [];
+export class Turns<Kind extends Turn = Turn> {
+  private waiting: Kind[] = [];
 
-  take(turn: Turn): void {
+  take(turn: Kind): void {
     this.waiting.push(turn);
     if (this.waiting.length === 1) turn.begin();
   }
 
-  end(turn: Turn): void {
+  /** Takes the turn of whoever has it, and answers who that was. */
+  takeAway(turn: Kind): Kind | undefined {
+    const [loser, ...others] = this.waiting;
+    this.waiting = [turn, ...others];
+    turn.begin();
+    return loser;
+  }
+
+  end(turn: Kind): void {
     this.leave((other) => other === turn);
   }
 
@@ -25,7 +33,7 @@ export class Turns {
     this.leave((turn) => turn.later === later);
   }
 
-  private leave(isOver: (turn: Turn) => boolean): void {
+  private leave(isOver: (turn: Kind) => boolean): void {
     const [first] = this.waiting;
     this.waiting = this.waiting.filter((turn) => !isOver(turn));
     if (this.waiting[0] !== first) this.waiting[0]?.begin();

@@ -16,9 +16,13 @@ export interface BrowserWindow {
   /** By their names. */
   globals: Record<string, unknown>;
   later: Later;
+  /** Also while it is frozen: a browser lets it end what others would have to wait for. */
+  always: Later;
   raise(event: WindowEvent): void;
   /** What another window has posted. */
   hear(channel: string, data: unknown): void;
+  /** As browsers do to windows that nobody sees: everything in it waits. */
+  freeze(ms: number): void;
   close(): void;
 }
 
@@ -37,6 +41,7 @@ export function openWindow(
   { now, random, storage, others, report }: WindowOptions,
 ): BrowserWindow {
   let isOpen = true;
+  let frozenUntil = 0;
   const listeners = new Map<string, Set<(event: WindowEvent) => void>>();
   const channels = new Set<Channel>();
 
@@ -47,7 +52,13 @@ export function openWindow(
       report(error);
     }
   };
-  const later: Later = (ms, work) => clock.after(ms, () => isOpen && attempt(work));
+  const always: Later = (ms, work) => clock.after(ms, () => isOpen && attempt(work));
+  const later: Later = (ms, work) =>
+    always(ms, () => {
+      const rest = frozenUntil - clock.now();
+      if (rest > 0) later(rest, work);
+      else attempt(work);
+    });
   const raise = (event: WindowEvent) => {
     for (const listener of [...(listeners.get(event.type) ?? [])]) attempt(() => listener(event));
   };
@@ -87,9 +98,13 @@ export function openWindow(
       location: new URL("https://shop.test/zuriz-ivere.html"),
     },
     later,
+    always,
     raise,
     hear(name, data) {
       for (const channel of [...channels]) if (channel.name === name) channel.onmessage?.({ data });
+    },
+    freeze(ms) {
+      frozenUntil = clock.now() + ms;
     },
     close() {
       isOpen = false;

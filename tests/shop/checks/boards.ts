@@ -12,8 +12,9 @@ export function checkBoards({ shop, book }: Run): void {
   const inCloud = ordersInCloud(shop);
   for (const till of tillsOf(shop)) {
     // right after its start, and until it could store again what it had no room for, a till may lack something
-    const { openedAt, device } = till;
-    if (shop.clock.now() < Math.max(openedAt + SECOND, device.roomSince + 6 * SECOND)) continue;
+    const { openedAt, frozenUntil, device } = till;
+    if (shop.clock.now() < Math.max(openedAt + SECOND, frozenUntil + SECOND, device.roomSince + 6 * SECOND))
+      continue;
     const board = boardOf(till);
     const unsent = till.counter.listUnsent();
     for (const order of book) {
@@ -35,13 +36,15 @@ interface Seen {
 }
 
 function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen): void {
+  const isUnsent = ({ id }: { id: string }) => unsent.includes(id);
   const payments = order.payments.filter(
-    ({ id, taken }) => isKnown(shop, till, taken) || hasArrived(shop, till, timeOf(doc, id)),
+    (payment) =>
+      isKnown(shop, till, payment.taken, isUnsent(payment)) ||
+      hasArrived(shop, till, timeOf(doc, payment.id)),
   );
   const isOpen =
-    dayKey(order.taken.at) === dayKey(shop.clock.now()) ||
-    [order, ...order.payments].some(({ id }) => unsent.includes(id));
-  const isExpected = isOpen && (isKnown(shop, till, order.taken) || payments.length > 0);
+    dayKey(order.taken.at) === dayKey(shop.clock.now()) || [order, ...order.payments].some(isUnsent);
+  const isExpected = isOpen && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
   if (!isExpected && shown.length === 0) return;
 
   const total = totalCentsOf(order.lines);
@@ -49,7 +52,7 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   const isRight =
     shown.length === 1 &&
     toCents(shown[0]!.amountPaid ?? 0) >= paid &&
-    (toCents(shown[0]!.total ?? 0) === total || !isKnown(shop, till, order.changed));
+    (toCents(shown[0]!.total ?? 0) === total || !isKnown(shop, till, order.changed, isUnsent(order)));
   if (isRight) return;
   const texts = shown.map(docInShort).join(" and ") || "nothing";
   shop.fault(
@@ -58,18 +61,20 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   );
 }
 
-/** Whether the till has it from its own device. Another window may close before it could tell. */
-function isKnown({ clock }: Shop, till: Till, deed: Deed): boolean {
-  if (deed.till.device !== till.device || clock.now() < deed.at + SECOND) return false;
-  return deed.till === till || deed.at < till.openedAt;
+/** Whether the till has it from its own device. What was neither stored nor told, it finds in the queues when it opens. */
+function isKnown({ clock }: Shop, till: Till, { at, till: other }: Deed, isUnsent: boolean): boolean {
+  const { device, openedAt } = till;
+  if (other.device !== device || clock.now() < at + SECOND) return false;
+  const isForgotten = device.forgotten.some(({ from, to }) => at >= from && at <= to);
+  return other === till || !isForgotten || (isUnsent && at < openedAt);
 }
 
 /** Whether the cloud, which has it since then, had the time to tell the till. */
-function hasArrived({ clock }: Shop, { device, openedAt }: Till, since: number): boolean {
+function hasArrived({ clock }: Shop, { device, openedAt, frozenUntil }: Till, since: number): boolean {
   const now = clock.now();
   // a till looks once a minute whether a new day has begun
   const midnight = startOfDay(now) + 120 * SECOND;
-  return now > Math.max(Math.max(since, device.onlineSince, openedAt) + 60 * SECOND, midnight);
+  return now > Math.max(Math.max(since, device.onlineSince, openedAt, frozenUntil) + 60 * SECOND, midnight);
 }
 
 function timeOf(doc: OrderDoc | undefined, payment: string): number {

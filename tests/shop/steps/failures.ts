@@ -45,6 +45,17 @@ export function openTill({ shop }: Run, device: Device): void {
   device.openTill();
 }
 
+/** Staff work on in another window of the device. */
+export function freezeOne(run: Run, device: Device): void {
+  openAnother(run, device);
+  const [till] = device.tills;
+  const ms = run.random.whole(0, 4 * MINUTE);
+  if (!till || till.frozenUntil > run.shop.clock.now()) return;
+  run.shop.tell(device.name, `has a window that is frozen for ${Math.round(ms / SECOND)} s`);
+  till.frozenUntil = run.shop.clock.now() + ms;
+  for (const window of till.windows) window.freeze(ms);
+}
+
 export function fillStorage(run: Run, device: Device): void {
   run.shop.tell(device.name, "has no room left to store anything");
   device.setFull(true);

@@ -81,7 +81,9 @@ function pickTill({ random, lastTaps, shop }: Run, device: Device): Till | undef
   const last = lastTaps.get(device);
   const isSoon = last !== undefined && shop.clock.now() < last.at + 200;
   const till = random.pick(
-    device.tills.filter((each) => each.shell.findOrders() && (!isSoon || each === last.till)),
+    device.tills
+      .filter(({ shell, frozenUntil }) => shell.findOrders() && frozenUntil <= shop.clock.now())
+      .filter((each) => !isSoon || each === last.till),
   );
   if (till) lastTaps.set(device, { at: shop.clock.now(), till });
   return till;
