@@ -32,6 +32,5 @@ test("a frame is loaded ahead, and follows the view unless somebody works in it"
   refreshM2IfBranchChanged();
   expect(order.src).toContain("viewId=lunch");
   order.parentElement!.className = "";
-  refreshM2IfBranchChanged();
   await expect.poll(placeOf).toContain("viewId=bar");
 });

@@ -56,11 +56,17 @@ function warm(id: string, address: string): void {
   if (frame && addressOf(frame) === undefined) frame.src = address;
 }
 
-/** A loaded order screen goes along when the shell's view changes, but never under the hands of somebody. */
+/** A loaded order screen goes along when the shell's view changes. Under somebody's hands it waits until they are done. */
 export function refreshM2IfBranchChanged(): void {
   const frame = findFrame("m2Frame");
+  const overlay = frame?.closest(".open");
+  if (overlay) {
+    closing.disconnect();
+    closing.observe(overlay, { attributeFilter: ["class"] });
+    return;
+  }
   const loaded = frame && addressOf(frame);
-  if (!loaded || frame.closest(".open")) return;
+  if (!loaded) return;
   const wanted = new URL(orderScreenAddress(), location.href);
   const isSame = ["viewId", "branchId"].every(
     (name) => wanted.searchParams.get(name) === loaded.searchParams.get(name),
@@ -68,12 +74,17 @@ export function refreshM2IfBranchChanged(): void {
   if (!isSame) frame.src = wanted.href;
 }
 
+const closing = new MutationObserver(() => {
+  closing.disconnect();
+  refreshM2IfBranchChanged();
+});
+
 function findFrame(id: string): HTMLIFrameElement | null {
   return document.querySelector<HTMLIFrameElement>(`iframe#${id}`);
 }
 
-/** Where the frame really is, wherever its screen has gone by itself; nothing while it is blank. */
+/** Where the frame really is, wherever its screen has gone by itself; nothing while it is blank or could not be loaded. */
 function addressOf(frame: HTMLIFrameElement): URL | undefined {
-  const address = frame.contentWindow?.location.href ?? "about:blank";
+  const address = frame.contentDocument?.URL ?? "about:blank";
   return address === "about:blank" ? undefined : new URL(address);
 }
