@@ -1,5 +1,5 @@
 import { SECOND } from "../../../src/base/time";
-import { startOrders } from "../../../src/screens/shell/boot/start";
+import { startOrders } from "../../../src/screens/shell/boot/orders";
 import { callCloud } from "../../../src/services/cloud/functions";
 import { getRestaurantContext } from "../../../src/services/identity/context";
 import { readResolvedOrder, writeResolvedOrder } from "../../../src/services/orders/resolves";

@@ -1,0 +1,57 @@
+import { SECOND } from "../../../base/time";
+import { NO_ANSWER } from "../../../services/cloud/client";
+import type { RestaurantContext } from "../../../services/identity/context";
+import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/display-counter";
+import { retireDrafts } from "../../../services/orders/draft-retirement";
+import { TodayOrdersStore } from "../../../services/orders/today";
+import { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
+import { followDays } from "./days";
+import { keepSelection } from "./first-selection";
+import { publishHandles } from "./handles";
+import { ShellLedger } from "./ledger";
+import { hearScreens } from "./messages";
+
+/** Joins what the device, its screens and the cloud know of today's orders. It needs no page around it. */
+export async function startOrders(context: RestaurantContext): Promise<void> {
+  const store = await TodayOrdersStore.open(context);
+  keepSelection();
+  showOrders(store);
+  const ledger = ShellLedger.open(store).catch((error) => {
+    console.error("[BOOT] The ledger cannot be kept on this device:", error);
+    return undefined;
+  });
+  hearScreens(store, ledger);
+  const sync = new TodayOrdersSync(store);
+  followCloudState(store);
+  loadOrdersAgain.fill(() => sync.follow());
+  sync.start();
+  followDays({ store, sync });
+  setInterval(() => retireDrafts(store), 10 * SECOND);
+  publishHandles({ store, sync }, await ledger);
+}
+
+const ANSWER_LIMIT = 10 * SECOND;
+
+function followCloudState(store: TodayOrdersStore): void {
+  const wait = () => {
+    noteCloudState("asked");
+    setTimeout(() => {
+      if (getOrdersState() === "loading") noteCloudState({ message: NO_ANSWER });
+    }, ANSWER_LIMIT);
+  };
+  const waitForNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {
+    if (detail.event === "day_rollover") wait();
+  };
+  addEventListener("ps:v2:today-store", waitForNewDay);
+  addEventListener("ps:v2:today-sync", ({ detail }) => {
+    if (detail.event === "up_to_date" || detail.event === "local_only") noteCloudState("upToDate");
+    if (detail.event === "local_only") removeEventListener("ps:v2:today-store", waitForNewDay);
+    if (detail.event === "cloud_applied") updateLocalDisplayCounterFromCloud(store.listForRender());
+    if (detail.event === "snapshot_failed") {
+      const [indexUrl] = /https:\/\/[^\s"]+/.exec(detail.message) ?? [];
+      noteCloudState({ message: `Error loading orders: ${detail.message}`, indexUrl });
+    }
+  });
+  wait();
+}
