@@ -2,7 +2,11 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findChromium } from "./tests/chromium.ts";
 
-const excluded = ["**/node_modules/**", "**/dist/**"];
+const shared = {
+  exclude: ["**/node_modules/**", "**/dist/**"],
+  // a busy machine takes longer than the runner's own second; what is there is found at once all the same
+  expect: { poll: { timeout: 15_000 } },
+};
 
 /**
  * Three kinds of tests: plain files in Node.js, `*.browser.test.ts` in Chromium, and the journeys of tests/,
@@ -10,13 +14,16 @@ const excluded = ["**/node_modules/**", "**/dist/**"];
  */
 export default defineConfig({
   test: {
-    reporters: ["default", "./tests/count-reporter.ts"],
+    reporters: ["dot", "./tests/count-reporter.ts"],
+    // what a module says to the console is worth reading when its test fails
+    silent: "passed-only",
     projects: [
       {
         test: {
+          ...shared,
           name: "plain",
           include: ["{src,local,bench}/**/*.test.ts", "tests/shop/**/*.test.ts"],
-          exclude: [...excluded, "**/*.browser.test.ts"],
+          exclude: [...shared.exclude, "**/*.browser.test.ts"],
           testTimeout: 20_000,
         },
       },
@@ -32,9 +39,9 @@ export default defineConfig({
           ],
         },
         test: {
+          ...shared,
           name: "browser",
           include: ["{src,local}/**/*.browser.test.ts"],
-          exclude: excluded,
           globalSetup: "./tests/local-cloud.ts",
           testTimeout: 30_000,
           browser: {
@@ -50,9 +57,9 @@ export default defineConfig({
       },
       {
         test: {
+          ...shared,
           name: "journeys",
           include: ["tests/*.test.ts"],
-          exclude: excluded,
           testTimeout: 90_000,
           hookTimeout: 90_000,
         },

@@ -1,9 +1,8 @@
 // Measures speed and memory: `npm run bench` runs every file of bench/, `npm run bench database` just that one.
 import { readdirSync } from "node:fs";
 import { join, parse } from "node:path";
-import { checkNode, installPackages, root, run, stop } from "./install.mjs";
+import { installPackages, root, run, stop } from "./install.mjs";
 
-checkNode();
 installPackages();
 const { build } = await import("vite");
 

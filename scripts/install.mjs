@@ -1,9 +1,9 @@
-// Installs what the project needs and is missing. Runs on any Node.js, so that an old one gets a clear sentence.
+// Installs what the project needs and is missing.
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, resolve } from "node:path";
 
-export const root = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "..");
+export const root = resolve(import.meta.dirname, "..");
 
 /** Ends the program with a sentence that says what to do. */
 export function stop(sentence) {
@@ -18,14 +18,6 @@ export function run(command, args, options = {}) {
   return status === 0;
 }
 
-export function checkNode() {
-  const [major, minor] = process.versions.node.split(".").map(Number);
-  if (major > 20 || (major === 20 && minor >= 19)) return;
-  stop(
-    `Corvanta needs Node.js 20.19 or newer; this is ${process.versions.node}. Install a newer one and try again.`,
-  );
-}
-
 /** Packages are there when npm's own record of them is newer than the lock file and names the same ones. */
 export function installPackages() {
   const record = join(root, "node_modules/.package-lock.json");
@@ -33,7 +25,7 @@ export function installPackages() {
   if (existsSync(record) && statSync(record).mtimeMs >= statSync(lock).mtimeMs) return;
   if (existsSync(record) && sameVersions(record, lock)) return;
   console.log("Installing packages …");
-  if (!run("npm", ["ci", "--no-audit", "--no-fund"])) {
+  if (!run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"])) {
     stop("The packages could not be installed. Check the connection to the package registry and try again.");
   }
 }

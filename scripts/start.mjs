@@ -1,9 +1,8 @@
 // Starts the whole system on this machine, after installing and building what is missing or has changed.
 import { existsSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { checkNode, installPackages, root, run, stop } from "./install.mjs";
+import { installPackages, root, run, stop } from "./install.mjs";
 
-checkNode();
 installPackages();
 build("The pages", "dist/pages/index.html", ["src", "pages", "vite.config.ts"], []);
 build(

@@ -1,25 +1,29 @@
 // Runs every test, after installing what is missing. Arguments go to the test runner.
-import { checkNode, installPackages, onPath, root, run, stop } from "./install.mjs";
+import { existsSync } from "node:fs";
+import { installPackages, onPath, root, run, stop } from "./install.mjs";
 
-checkNode();
 installPackages();
 installChromium();
 if (!run("npx", ["vite", "build", "--logLevel", "warn"])) stop("The pages could not be built.");
 process.exit(run("npx", ["vitest", "run", ...process.argv.slice(2)], { cwd: root }) ? 0 : 1);
 
+/** Needs root and Debian's packages; elsewhere the person does it. */
 function installChromium() {
-  if (
-    process.env.CHROMIUM_PATH ||
-    onPath("chromium", "chromium-browser", "google-chrome", "google-chrome-stable")
-  )
-    return;
-  const canInstall = process.getuid?.() === 0 && onPath("apt-get");
-  if (canInstall) {
-    console.log("Installing Chromium for the tests …");
+  const named = process.env.CHROMIUM_PATH;
+  if (named && !existsSync(named)) stop(`CHROMIUM_PATH names ${named}, which is not there.`);
+  const hasChromium =
+    Boolean(named) || onPath("chromium", "chromium-browser", "google-chrome", "google-chrome-stable");
+  const missing = [
+    ...(hasChromium ? [] : ["chromium"]),
+    // screenshots show the emoji of some buttons, which a bare machine has no font for
+    ...(existsSync("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf") ? [] : ["fonts-noto-color-emoji"]),
+  ];
+  if (missing.length > 0 && process.getuid?.() === 0 && onPath("apt-get")) {
+    console.log(`Installing for the tests: ${missing.join(", ")} …`);
     run("apt-get", ["update", "-q"]);
-    // the fixed texts of some buttons hold emoji, which a bare machine has no font for
-    if (run("apt-get", ["install", "-yq", "--no-install-recommends", "chromium", "fonts-noto-color-emoji"]))
-      return;
+    if (run("apt-get", ["install", "-yq", "--no-install-recommends", ...missing])) return;
   }
-  stop("The tests need Chromium. Install it, or name the program in CHROMIUM_PATH, and try again.");
+  if (!hasChromium) {
+    stop("The tests need Chromium. Install it, or name the program in CHROMIUM_PATH, and try again.");
+  }
 }
