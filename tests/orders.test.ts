@@ -82,8 +82,8 @@ const inCloud = (id: string) =>
 test.each<[string, Faults]>([
   ["refused", { calls: [{ name: "placeOrder", refuse: "The kitchen is closed", times: 1 }] }],
   ["answered too late", { calls: [{ name: "placeOrder", lateMs: 700, times: 1 }] }],
-  // the browser itself sends a request once more when an old connection breaks
-  ["answered, and the answer lost", { calls: [{ name: "placeOrder", loseAnswer: true, times: 2 }] }],
+  // for as often as it takes: the browser itself sends a request again when an old connection breaks
+  ["answered, and the answer lost", { calls: [{ name: "placeOrder", loseAnswer: true }] }],
   ["sent without a connection", { connection: "closed" }],
 ])("an order that is %s becomes one order", async (fault, faults) => {
   const page = await openPage();
