@@ -51,7 +51,7 @@ export class Device {
   onlineSince = 0;
   roomSince = 0;
   private fullSince = 0;
-  /** From when to when a till that has closed may have done what it could neither store nor tell. */
+  /** From when to when a till that is gone did what it may have neither stored nor told. */
   readonly forgotten: { from: number; to: number }[] = [];
 
   constructor(private readonly options: DeviceOptions) {
@@ -99,17 +99,28 @@ export class Device {
   /** As by a crash or a tap on the wrong cross: nothing gets ready for it. */
   closeTill(till: Till): void {
     this.tills.splice(this.tills.indexOf(till), 1);
-    const now = this.options.clock.now();
-    // tills try to store again every 5 seconds
-    const isBehind = now < this.roomSince + 6 * SECOND;
-    if (isBehind || this.tills.length > 0) {
-      this.forgotten.push({ from: (isBehind ? this.fullSince : now) - SECOND, to: now });
-    }
     this.windows = this.windows.filter((window) => !till.windows.includes(window));
     for (const window of till.windows) {
       window.close();
       this.databases.closeWindow(window.always);
       for (const held of [this.locks, this.line]) held.closeWindow(window.later);
+    }
+    this.noteForgotten();
+  }
+
+  freezeTill(till: Till, ms: number): void {
+    till.frozenUntil = this.options.clock.now() + ms;
+    for (const window of till.windows) window.freeze(ms);
+    this.noteForgotten();
+  }
+
+  /** What a till did right before its end it had no time to tell others, and without room it could store nothing. */
+  private noteForgotten(): void {
+    const now = this.options.clock.now();
+    // tills try to store again every 5 seconds
+    const isBehind = now < this.roomSince + 6 * SECOND;
+    if (isBehind || this.tills.length > 0) {
+      this.forgotten.push({ from: (isBehind ? this.fullSince : now) - SECOND, to: now });
     }
   }
 

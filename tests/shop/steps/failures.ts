@@ -52,8 +52,7 @@ export function freezeOne(run: Run, device: Device): void {
   const ms = run.random.whole(0, 4 * MINUTE);
   if (!till || till.frozenUntil > run.shop.clock.now()) return;
   run.shop.tell(device.name, `has a window that is frozen for ${Math.round(ms / SECOND)} s`);
-  till.frozenUntil = run.shop.clock.now() + ms;
-  for (const window of till.windows) window.freeze(ms);
+  device.freezeTill(till, ms);
 }
 
 export function fillStorage(run: Run, device: Device): void {
