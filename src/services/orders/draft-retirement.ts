@@ -46,8 +46,11 @@ export function retireDrafts(store: TodayOrdersStore, now = Date.now()): void {
 
 function queuePayments(draftId: string, orderId: CloudOrderId): void {
   const key = PAY_INTENTS + draftId;
+  // an older record is itself the one payment
   const intents = readJson(key, (value) =>
-    isRecord(value) && Array.isArray(value.intents) ? (value.intents as DraftPayIntent[]) : undefined,
+    isRecord(value)
+      ? ((Array.isArray(value.intents) ? value.intents : [value]) as DraftPayIntent[])
+      : undefined,
   );
   for (const { method, isFull, paymentId, amountReceived, dueLocal } of intents ?? []) {
     const tender = readCents(amountReceived) ?? 0;
