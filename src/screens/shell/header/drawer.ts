@@ -1,5 +1,6 @@
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
+import type { PrintFailure } from "../../../services/printing/rules/result";
 import { showToast } from "../../../ui/overlays/toast";
 import { psDeny } from "../notices/messages";
 
@@ -20,11 +21,16 @@ export async function openDrawer(): Promise<void> {
     }
     const result = await openCashDrawerByContext();
     if (result.success) showToast("Drawer opened.", "success", { ttlMs: 1_600 });
-    else showToast(result.error || "Cash drawer failed.", "error", { ttlMs: 3_500 });
+    else showToast(explain(result), "error", { ttlMs: 7_500 });
   } catch (error) {
     console.error("[DRAWER]", error);
     showToast("Cash drawer failed.", "error", { ttlMs: 3_500 });
   } finally {
     isOpening = false;
   }
+}
+
+/** What went wrong, for whoever is called for help, then at which printer and what to do. */
+function explain({ error, help }: PrintFailure): string {
+  return help.includes(error) ? help : `${error}. ${help}`;
 }
