@@ -2,7 +2,11 @@ import { type Cents, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { isKitchenDonePanelOrder, isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { computeTicketPaidAmount, ticketBaseTotals } from "../../../services/payments/rules/ticket-money";
+import {
+  computeTicketPaidAmount,
+  isPaidInCloud,
+  ticketBaseTotals,
+} from "../../../services/payments/rules/ticket-money";
 import { isCancelled } from "./tabs";
 import type { BoardTab } from "./view";
 
@@ -20,7 +24,7 @@ export interface OrderFacts {
 
 export function factsOf(order: OrderRow, tab: BoardTab): OrderFacts {
   const { total } = ticketBaseTotals(order);
-  const isSettled = isPaidInCloud(order);
+  const isSettled = isPaidInCloud(order) || Boolean(order.paidAt);
   const due = isSettled ? 0 : Math.max(0, total - computeTicketPaidAmount(order));
   const type = typeText(order);
   return {
@@ -38,19 +42,6 @@ function specialOf(order: OrderRow, type: string, tab: BoardTab): OrderFacts["sp
   // their guests have paid; what matters there is which bags stand ready
   if (tab === "delivery" && isKitchenDonePanelOrder(order)) return "kitchen-done";
   return type === "doordash" ? type : undefined;
-}
-
-/** The cloud may know of a payment while this device still has the total from before an edit. */
-function isPaidInCloud(order: OrderRow): boolean {
-  const hasPaid = [order.amountPaid, order.cashPaid, order.cardPaid, order.paidCents].some(
-    (amount) => (readCents(amount) ?? 0) > 0,
-  );
-  return (
-    /^(paid|fully_?paid)$/i.test(textOf(order.paymentStatus)) ||
-    order.paid === true ||
-    Boolean(order.paidAt) ||
-    (order.balanceDueCents === 0 && hasPaid)
-  );
 }
 
 function isCashOrder({ paymentType, cashPaid, cardPaid }: OrderRow): boolean {

@@ -31,6 +31,11 @@ test.each<[what: string, order: object, tabs: string]>([
     { type: "cancel_after_kitchen", status: "NEW", total: -4 },
     "all voided",
   ],
+  [
+    "a ticket that takes a line back, marked as cancelled itself",
+    { type: "cancel_after_kitchen", ...cancelled },
+    "voided",
+  ],
   ["from the delivery service", orderOut, "delivery"],
   ["cancelled by it", { ...orderOut, ...cancelled }, "delivery voided"],
   ["whose guest only mentions it", { notes: "Not OrderOut!" }, "all unpay"],

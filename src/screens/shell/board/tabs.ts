@@ -52,7 +52,7 @@ function isHidden(order: OrderRow, tab: BoardTab): boolean {
   if (order.unsent || order.isUnsent || status === "unsent" || source === "m2_unsent") return true;
   if (!order.items?.length && !["cancelled", "voided", "noshow"].includes(status)) return true;
   // a ticket that takes items back belongs to an order that goes on
-  const isOver = isCancelled(order) && order.type !== "cancel_after_kitchen";
+  const isOver = isCancelled(order.type === "cancel_after_kitchen" ? { ...order, type: "order" } : order);
   if (isOver && !["voided", "delivery"].includes(tab)) return true;
   // its rest stands on the order itself; this one is for the kitchen
   if (order.isRemainingOrder && !order.isRefundDisplayOnly) return true;
