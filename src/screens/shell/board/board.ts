@@ -6,6 +6,7 @@ import { onStoreChange } from "../../../base/store";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { showToast } from "../../../ui/overlays/toast";
+import { GRID_SETTINGS, readGridSize } from "../display-settings";
 import {
   findOrder,
   getOrdersFailure,
@@ -16,7 +17,6 @@ import {
 } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { daysText } from "./days";
-import { GRID_SETTINGS, readGridSize } from "./grid-size";
 import { createHands, type Hands } from "./hands";
 import { createNewsGate } from "./news";
 import { orderCard } from "./order-card";

@@ -1,6 +1,5 @@
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { getSelectedOrder, selectOrder } from "../selection";
-import { readGridSize } from "./grid-size";
 import { showOrderDetails } from "./hooks";
 
 /** How long a hand is on its way to a card. */
@@ -39,14 +38,15 @@ export function createHands(place: HTMLElement, listPlaces: () => readonly Today
       else selectOrder(order);
     },
     press(event) {
-      const { columns } = readGridSize();
+      const columns = getComputedStyle(event.currentTarget as Element).gridTemplateColumns.split(" ").length;
       const steps = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns };
       const step = steps[event.key as keyof typeof steps];
       if (!step) return;
       event.preventDefault();
       const chosen = getSelectedOrder()?.screenKey;
       const orders = listPlaces();
-      const next = orders[orders.findIndex(({ screenKey }) => screenKey === chosen) + step];
+      const index = orders.findIndex(({ screenKey }) => screenKey === chosen);
+      const next = orders[index < 0 ? 0 : index + step];
       if (!next) return;
       selectOrder(next);
       document.getElementById(next.screenKey)?.scrollIntoView({ block: "nearest" });

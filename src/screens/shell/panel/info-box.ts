@@ -10,12 +10,15 @@ let shown: { key: string; orders?: CustomerOrders | "unknown" } = { key: "" };
 export function infoBox(order: TodayOrderRow, redraw: () => void): TemplateResult {
   const { name, phone, phoneKey } = customerOf(order);
   const line = (label: string, text: unknown) => html`<div><dt>${label}</dt><dd>${text}</dd></div>`;
-  return html`<h2 class="info-number">#${getDisplayNumber(order)}</h2>
+  const number = `#${getDisplayNumber(order)}`;
+  return html`<div class="info-box">
+    <h2 class="info-number" style="--letters: ${number.length}">${number}</h2>
     <dl class="info-customer">
       ${name ? line("Customer:", html`<span title=${name}>${name}</span>`) : nothing}
       ${phone ? line("Phone:", phone) : nothing}
       ${phone ? line("Orders:", ordersText(order, phone, phoneKey, redraw)) : nothing}
-    </dl>`;
+    </dl>
+  </div>`;
 }
 
 function ordersText(order: TodayOrderRow, phone: string, phoneKey: string, redraw: () => void) {

@@ -1,6 +1,8 @@
 import { html, render } from "lit-html";
+import { onStoreChange } from "../../../base/store";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
+import { DETAILS_SCALE, readDetailsScale } from "../display-settings";
 import { ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { footer } from "./footer";
@@ -16,8 +18,11 @@ export function startPanel(places: { panel: HTMLElement; footer: HTMLElement }):
     render(panel(order, draw), places.panel);
     render(footer(order, draw), places.footer);
   };
+  const scale = () => places.panel.style.setProperty("--scale", String(readDetailsScale()));
   ordersChanged.listen(draw);
   selectionChanged.listen(draw);
+  onStoreChange(DETAILS_SCALE, scale);
+  scale();
   draw();
 }
 

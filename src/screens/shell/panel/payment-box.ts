@@ -9,32 +9,37 @@ import { paymentFigures } from "./payment-figures";
 export function paymentBox(order: TodayOrderRow): TemplateResult {
   const figures = paymentFigures([order]);
   const { subtotal, discount, tax, total, cash, card, change, tips, due } = figures;
-  const costs = [
+  const isBoth = cash > 0 && card > 0;
+  const costs = column([
     line("Subtotal:", subtotal),
     discount > 0 && line("Discount:", -discount, "", figures.isPaidInFull ? nothing : discountButton(order)),
     line("Tax:", tax),
     line("Total:", total, "payment-total"),
-  ];
-  const paid = [
+  ]);
+  const paid = column([
     cash > 0 && line("Paid Cash:", cash),
     cash > 0 && change > 0 && line("Back:", change, "payment-change"),
     card > 0 && line("Paid Card:", card),
     tips > 0 && line("Tip:", tips),
-    cash > 0 &&
-      card > 0 &&
+    isBoth &&
       html`<div class="payment-both"><dt>Paid:</dt>
       <dd class="ui-number">${moneyText(card)} card ${moneyText(cash)} cash</dd></div>`,
     due > 0 && line("Due:", due, "payment-due"),
-  ];
-  // the line of both tenders is a long one, and what is due stands larger than the rest
-  const more = cash > 0 && card > 0 ? 1.4 : 0.4;
-  return html`${column(costs, 0)}${column(paid, more)}`;
+  ]);
+  // the type is as large as the number of lines and the longest amount allow
+  const digits = Math.max(moneyText(total).length, discount > 0 ? moneyText(-discount).length + 2 : 0);
+  const lines = costs.lines + paid.lines;
+  return html`<div
+    class="payment-box ${isBoth ? "payment-box-both" : ""}"
+    style="--digits: ${digits}; --all-lines: ${lines}"
+  >${costs.list}${paid.list}</div>`;
 }
 
-/** Its type gets smaller with the number of lines. */
-function column(lines: (TemplateResult | false)[], more: number) {
-  const shown = lines.filter((line) => line !== false);
-  return html`<dl style="--lines: ${shown.length + more}">${shown}</dl>`;
+function column(all: (TemplateResult | false)[]) {
+  const shown = all.filter((each) => each !== false);
+  // the last line can stand larger than the others
+  const lines = shown.length + 0.4;
+  return { lines, list: html`<dl style="--lines: ${lines}">${shown}</dl>` };
 }
 
 function line(label: string, amount: Cents, look = "", action: unknown = nothing) {

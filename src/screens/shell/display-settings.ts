@@ -1,7 +1,9 @@
-import { readNumber } from "../../../base/money";
-import { readText } from "../../../base/store";
+import { readNumber } from "../../base/money";
+import { readText } from "../../base/store";
 
-/** How many cards this device shows at once, and how large their type is. */
+/** How this device shows orders, as its settings say. */
+
+/** How many cards the board shows at once, and how large their type is. */
 export interface GridSize {
   columns: number;
   rows: number;
@@ -16,6 +18,13 @@ export function readGridSize(): GridSize {
     rows: Math.round(readWithin(`${GRID_SETTINGS}Rows`, 3, 2, 12)),
     scale: readWithin(`${GRID_SETTINGS}FontScale`, 1, 0.5, 1.6),
   };
+}
+
+export const DETAILS_SCALE = "ps:detailsFontScale";
+
+/** How large the type is in the panel, where the selected order's guest and money stand. */
+export function readDetailsScale(): number {
+  return readWithin(DETAILS_SCALE, 1, 0.5, 1.6);
 }
 
 function readWithin(key: string, usual: number, least: number, most: number): number {
