@@ -12,9 +12,10 @@
  * Tests in the browser (`*.browser.test.ts`) share one. `signInForTest()` of src/services/cloud/test-cloud.ts
  * signs them in to it, each test file with a restaurant and a branch of its own.
  */
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { build } from "vite";
 import type { TestProject } from "vitest/node";
 import { addAccount } from "../local/auth/accounts";
 import type { Database, Fields } from "../local/database/types";
@@ -40,6 +41,17 @@ export async function startTestCloud(options: Partial<LocalOptions> = {}): Promi
       if (!options.dataDir) await rm(dataDir, { recursive: true, force: true });
     },
   };
+}
+
+/** A folder of pages, for `pagesDir`, that each have what a module of this folder exports as `window.device`. */
+export async function buildTestPages(module: string, names = ["index"]): Promise<string> {
+  const pagesDir = await mkdtemp(join(tmpdir(), "pages-"));
+  const lib = { entry: resolve(import.meta.dirname, module), formats: ["es" as const], fileName: "device" };
+  await build({ configFile: false, publicDir: false, logLevel: "error", build: { outDir: pagesDir, lib } });
+  const page = `<script type="application/json" id="settings"></script>
+    <script type="module">window.device = await import("/device.js");</script>`;
+  for (const name of names) await writeFile(join(pagesDir, `${name}.html`), page);
+  return pagesDir;
 }
 
 /** Fields of the restaurant's record can be replaced, as for a manager. */

@@ -1,14 +1,11 @@
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { rm } from "node:fs/promises";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
-import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { findChromium } from "./chromium";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
 
 declare const device: typeof import("./orders-page");
 declare const skip: (ms: number) => void;
@@ -21,15 +18,7 @@ let till: BrowserContext;
 let restaurant: TestRestaurant;
 
 beforeAll(async () => {
-  pagesDir = await mkdtemp(join(tmpdir(), "orders-"));
-  const entry = resolve(import.meta.dirname, "orders-page.ts");
-  const lib = { entry, formats: ["es" as const], fileName: "device" };
-  await build({ configFile: false, publicDir: false, logLevel: "error", build: { outDir: pagesDir, lib } });
-  await writeFile(
-    join(pagesDir, "index.html"),
-    `<script type="application/json" id="settings"></script>
-     <script type="module">window.device = await import("/device.js");</script>`,
-  );
+  pagesDir = await buildTestPages("orders-page.ts");
   cloud = await startTestCloud({ pagesDir });
   browser = await chromium.launch({ executablePath: findChromium() });
   till = await browser.newContext();

@@ -65,7 +65,7 @@ export function createSwitches(): Switches {
     if (!cut) return;
     // also what was under way; a line that was silent is dead once the connection is back
     for (const response of open) {
-      if (next.connection === "silent") response.socket?.cork();
+      if (next.connection === "silent") Object.assign(response, { write: () => true, end: () => response });
       else response.destroy();
     }
   }
