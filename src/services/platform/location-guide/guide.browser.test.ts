@@ -36,8 +36,10 @@ test("the guide lies over an open dialog, leads from one setting to the next and
 
   await allow.click();
   await expect.element(page.getByRole("heading", { name: "Turn ON Location on this tablet" })).toBeVisible();
+  const again = page.getByRole("button", { name: "Check again" }).element() as HTMLElement;
+  // at once: the guide looks by itself every few seconds, and goes
   tablet.enabled = true;
-  await page.getByRole("button", { name: "Check again" }).click();
+  again.click();
   await expect.element(page.getByRole("button", { name: "OK" })).toBeVisible();
   await page.getByRole("button", { name: "OK" }).click();
 });
