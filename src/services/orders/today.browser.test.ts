@@ -204,6 +204,20 @@ test("a payment in one window survives that another learns which order it is", a
   }
 });
 
+test("what a closed window has left behind joins the cloud's copy", async () => {
+  const [closing, store] = [await open(), await open()];
+  closing.upsertLocalOrder(taken);
+  store.upsertFromCloudList([copy(1)]);
+  // it was told which order it is, and had no time to store it with the order
+  localStorage.setItem("ps:v2:cloudResolve:v1:loc_1", JSON.stringify({ orderId: "K1" }));
+  const hears = new Promise((resolve) => {
+    addEventListener("ps:v2:today-store", ({ detail }) => "reason" in detail && resolve(detail.reason));
+  });
+  await closing.close();
+  expect(await hears).toBe("other_window");
+  expect(store.listForRender().map(({ id }) => id)).toEqual(["K1"]);
+});
+
 test("a void that the cloud refuses leaves no trace", async () => {
   const store = await open();
   cloud(copy(1))(store);

@@ -266,9 +266,14 @@ export class TodayOrdersStore {
 
   /** What other windows, or this one before it was closed, have noted of an order. */
   private learnOf(key: string): void {
-    const { cloudId, names = [] } = this.book.records.get(key) ?? {};
+    const order = this.book.records.get(key);
+    if (!order) return;
+    const { cloudId, names } = order;
     const resolved = cloudId ? undefined : names.map(readResolvedOrder).find(Boolean);
-    if (resolved) this.markResolved({ draftId: names[0]!, orderId: resolved.orderId });
+    if (resolved) {
+      const { orderId, displayNumber } = resolved;
+      this.book.change(order, (current) => withCloudId(current, orderId, displayNumber));
+    }
     // it may have been noted as removed and not been removed, when a device went off in between
     else if (!cloudId && names.some(isOrderRemoved)) this.book.records.change([key], drop(key));
     else this.book.joinTwins(key);
