@@ -7,6 +7,7 @@ import { OrderStore } from "../../../services/ledger/order-store";
 import type { NewOp } from "../../../services/ledger/rules/operations";
 import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
 import { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
+import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { openingOf } from "../../../services/orders/rules/ledger/ops";
 import type { ClientOrderId } from "../../../services/orders/rules/order-document";
 import { type OrderRow, totalCentsOf } from "../../../services/orders/rules/order-row";
@@ -83,8 +84,10 @@ export class ShellLedger {
         for (const order of this.today.listForRender()) {
           // a ticket that takes something back has no payments of its own
           if (totalCentsOf(order) < 0) continue;
-          if (this.orders.getOrder(order.id) || this.isBeingChanged(order)) continue;
-          await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
+          if (this.orders.getOrder(order.id)) await this.catchUp(order);
+          else if (!this.isBeingChanged(order)) {
+            await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
+          }
         }
       }
     } catch (error) {
@@ -92,6 +95,14 @@ export class ShellLedger {
     } finally {
       this.isSeeding = false;
     }
+  }
+
+  /** An edit that could not be recorded, on a full device or in its last moments, is still on the board. */
+  private async catchUp({ id, items = [], __v2LocalMeta }: TodayOrderRow): Promise<void> {
+    // other devices record their own edits
+    const isOwn = __v2LocalMeta.pendingEdit || __v2LocalMeta.source !== "cloud";
+    if (!isOwn || items.length === 0) return;
+    await this.orders.change(id, (order) => (order ? opsOfEdit(order.itemLines, items) : []));
   }
 
   /** What this device has just changed is recorded as that change, unless the ledger had the order before. */
