@@ -103,6 +103,11 @@ export function isSignedOut(): boolean {
   return readText(SIGNED_OUT) !== undefined;
 }
 
+/** Whether another window has taken the account of this screen off the device. */
+export function isForgotten(): boolean {
+  return own !== undefined && readText(UID) === undefined;
+}
+
 /** Moves the device to another branch of its account. */
 export function setActiveBranch(code: string): void {
   const account = findAccount();

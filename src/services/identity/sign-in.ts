@@ -17,6 +17,7 @@ import {
   type Account,
   findAccount,
   forgetAccount,
+  isForgotten,
   isSignedOut,
   noteSignedOut,
   onceContextKnown,
@@ -163,7 +164,8 @@ export function startSignIn(screen: SignInScreen): void {
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     forgetFormerAccount(uid);
     const step = await findNextStep(uid, need);
-    if (auth.currentUser?.uid !== uid || isLoggingOut()) return undefined;
+    // the kit hears of another window's logout only after a while
+    if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     try {
       return take(step);
     } catch (error) {
