@@ -59,7 +59,7 @@ function stateMark({ paid, due, special }: OrderFacts): TemplateResult | typeof 
   if (special === "cancelled-delivery") return nothing;
   const [drawing, text] = MARKS[special ?? paid] ??
     MARKS[paid] ?? ["circleHalf" as const, `${moneyText(due)} due`];
-  return html`<span class="order-card-state">${sign(drawing)}<span>${text}</span></span>`;
+  return html`<span class="order-card-state"><span>${text}</span>${sign(drawing)}</span>`;
 }
 
 /** "12/23/2026", "6:05 pm" */
