@@ -30,7 +30,7 @@ export async function openDrawer(): Promise<void> {
   }
 }
 
-/** What went wrong, for whoever is called for help, then at which printer and what to do. */
+/** At which printer and what to do, then what went wrong, for whoever is called for help. */
 function explain({ error, help }: PrintFailure): string {
-  return help.includes(error) ? help : `${error}. ${help}`;
+  return help.includes(error) ? help : `${help} (${error})`;
 }
