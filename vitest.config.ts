@@ -6,6 +6,7 @@ const shared = {
   exclude: ["**/node_modules/**", "**/dist/**"],
   // a busy machine takes longer than the runner's own second; what is there is found at once all the same
   expect: { poll: { timeout: 15_000 } },
+  hookTimeout: 90_000,
 };
 
 /**
@@ -61,7 +62,6 @@ export default defineConfig({
           name: "journeys",
           include: ["tests/*.test.ts"],
           testTimeout: 90_000,
-          hookTimeout: 90_000,
         },
       },
     ],
