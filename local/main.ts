@@ -3,6 +3,7 @@ import { resolve } from "node:path";
 import { messageOf } from "../src/base/text";
 import type { Database } from "./database/types";
 import { PASSWORD } from "./demo/accounts";
+import { demoPictures } from "./demo/pictures/service";
 import { EMPLOYEES, OWNER } from "./demo/restaurant";
 import { seedDemo } from "./demo/seed";
 import { isThisMachine, networkAddresses } from "./http";
@@ -71,7 +72,8 @@ async function startCloud(port: number, settings: SettingsFile) {
     console.log("Making the demo restaurant …");
     await seedDemo({ database, now: Date.now() });
   };
-  const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill });
+  const services = [demoPictures];
+  const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services });
   const notes = [
     `  sign in:          ${OWNER.email}, password ${PASSWORD}, PIN ${EMPLOYEES[0]?.pin}`,
     "                    (more accounts and PINs: local/demo/README.md)",

@@ -1,0 +1,61 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { chromium } from "playwright";
+import { build } from "vite";
+import { expect, test } from "vitest";
+import { DISHES } from "../local/demo/menu/dishes";
+import { pictureAddress } from "../local/demo/pictures/service";
+import { findChromium } from "./chromium";
+
+const root = resolve(import.meta.dirname, "..");
+
+/** The program behind `npm start`, once it has said all that it says. */
+async function start(dataDir: string) {
+  const env = { ...process.env, PORT: "0", DATA_DIR: dataDir };
+  const program = spawn(process.execPath, ["dist/local/main.js"], {
+    cwd: root,
+    env,
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  let said = "";
+  for await (const text of program.stdout.setEncoding("utf8")) {
+    said += text;
+    if (said.includes("Ctrl-C")) break;
+  }
+  const find = (pattern: RegExp) => pattern.exec(said)?.[1] ?? "";
+  return {
+    said,
+    address: find(/runs at (\S+)/),
+    email: find(/sign in: +([^,]+)/),
+    password: find(/password ([^,]+)/),
+    async end() {
+      program.kill("SIGINT");
+      expect(await once(program, "exit")).toEqual([0, null]);
+    },
+  };
+}
+
+test("the first start makes a restaurant to sign in to, the second one still has it", async () => {
+  await build({ root, configFile: resolve(root, "vite.local.config.ts"), logLevel: "error" });
+  const dataDir = await mkdtemp(join(tmpdir(), "first-start-"));
+  const first = await start(dataDir);
+  expect((await fetch(first.address + pictureAddress(DISHES[0]!))).status).toBe(200);
+  await first.end();
+
+  const { said, address, email, password, end } = await start(dataDir);
+  expect(said).not.toContain("Making the demo restaurant");
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const page = await browser.newPage();
+  await page.goto(address);
+  await page.getByLabel("Email").fill(email);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.getByRole("button", { name: "Login" }).click();
+  await page.getByRole("button", { name: "Front counter" }).click();
+  await page.getByRole("option").first().waitFor();
+  await browser.close();
+  await end();
+  await rm(dataDir, { recursive: true });
+});
