@@ -132,7 +132,6 @@ function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPa
 }
 
 interface OlderFields {
-  phone?: string;
   kioskViewId?: string;
   menuViewId?: string;
 }

@@ -3,7 +3,7 @@ import { moneyText } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
-import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import { getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { type SignName, sign } from "../../../ui/signs";
 import { factsOf, type OrderFacts } from "./order-facts";
@@ -21,7 +21,7 @@ export function orderCard(
   const facts = factsOf(order, tab);
   const { type, total, paid, special = paid, isCash } = facts;
   const name = textOf(order.customerName);
-  const phone = firstText(order.customerPhone, (order as OrderRow & { phone?: string }).phone);
+  const phone = firstText(order.customerPhone, order.phone);
   return html`<div
     class="order-card order-card-${special} ${isChosen ? "selected" : ""}"
     id=${order.screenKey}

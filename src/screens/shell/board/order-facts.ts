@@ -1,7 +1,7 @@
 import { type Cents, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { isKitchenDonePanelOrder, isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { type OrderRow, sourceOf } from "../../../services/orders/rules/order-row";
 import {
   computeTicketPaidAmount,
   isPaidInCloud,
@@ -51,7 +51,7 @@ function isCashOrder({ paymentType, cashPaid, cardPaid }: OrderRow): boolean {
 
 function typeText(order: OrderRow): string {
   const type = firstText(order.orderType, order.type, "walkin").toLowerCase();
-  const source = firstText(order.source, order.orderSource).toLowerCase();
+  const source = sourceOf(order);
   if (order.isRefundDisplayOnly) return "refund";
   if (`${source} ${type}`.includes("doordash")) return "doordash";
   if (type.includes("pick")) return "pickup";

@@ -5,7 +5,12 @@ import {
   isOrderOutDeliveryOrder,
   isVoidedPanelOrder,
 } from "../../../services/orders/rules/order-kinds";
-import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import {
+  getOrderDateMs,
+  getOrderScheduledMs,
+  type OrderRow,
+  sourceOf,
+} from "../../../services/orders/rules/order-row";
 import {
   computeTicketPaidAmount,
   paymentAmount,
@@ -47,7 +52,7 @@ export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
 /** Whether the tab leaves it out, whatever else it shows. */
 function isHidden(order: OrderRow, tab: BoardTab): boolean {
   const status = firstText(order.status, order.orderStatus).toLowerCase();
-  const source = firstText(order.source, order.orderSource).toLowerCase();
+  const source = sourceOf(order);
   if (order.isDeletedSource || order.deleted || order.deletedAt || status === "deleted") return true;
   if (order.unsent || order.isUnsent || status === "unsent" || source === "m2_unsent") return true;
   if (!order.items?.length && !["cancelled", "voided", "noshow"].includes(status)) return true;

@@ -5,6 +5,7 @@ import { withLimit } from "../../../base/wait";
 import { getCloud } from "../../../services/cloud/client";
 import { getRestaurantContext } from "../../../services/identity/context";
 import type { OrderDoc } from "../../../services/orders/rules/order-document";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {
@@ -62,7 +63,7 @@ export interface Customer {
   phoneKey: string;
 }
 
-export function customerOf(order: OrderDoc & { phone?: string }): Customer {
+export function customerOf(order: OrderRow): Customer {
   const phone = firstText(order.customerPhone, order.phone);
   const phoneKey = phone && (textOf(order.customerPhoneNormalized) || normalizePhoneForOrderCount(phone));
   return { name: textOf(order.customerName), phone, phoneKey };

@@ -2,7 +2,7 @@ import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
-import type { OrderRow } from "./order-row";
+import { type OrderRow, sourceOf } from "./order-row";
 
 /** `YYYYMMDD-NNN` */
 export function orderNumberOf(day: string, daySequence: number): string {
@@ -51,7 +51,7 @@ export function displaySequence(displayNumber: string): number {
 export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
   const slot = textOf(order.displaySlot).toLowerCase();
   if (slot !== "") return slot === "panel";
-  const source = firstText(order.source, order.orderSource).toLowerCase();
+  const source = sourceOf(order);
   if (source === "online" || /kiosk|online-order|website|web-order/.test(source)) return false;
   if (source === "register" || /panel|zuriz-ivere/.test(source)) return true;
   return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
@@ -67,7 +67,7 @@ export function panelSequenceOf(order: OrderRow, day: string): number {
     readNumber(order.slotDaySeq || order.slotCounter) ||
     psParsePanelDisplaySequence(firstText(order.displayNumber, order.orderDisplayNumber));
   if (sequence > 0) return sequence;
-  const isFromCounter = /panel|^register$/i.test(firstText(order.source, order.orderSource));
+  const isFromCounter = /panel|^register$/.test(sourceOf(order));
   const [, numberDay, counter] = /^(\d{8})-(\d+)(?:-|$)/.exec(textOf(order.orderNumber)) ?? [];
   return isFromCounter && (orderDay !== "" || numberDay === day) ? Number(counter ?? 0) : 0;
 }

@@ -9,6 +9,8 @@ export interface OrderRow extends OrderDoc {
   /** Older spellings of `idempotencyKey`. */
   orderIntentKey?: string;
   meta?: { idempotencyKey?: string };
+  /** An older spelling of `customerPhone`. */
+  phone?: string;
   /** An older spelling of `scheduledFor`. */
   scheduledReadyAt?: StoredTime;
   /** A payment draft, whose order the cloud does not have yet. */
@@ -31,6 +33,11 @@ export interface LocalMarks {
 
 export function orderIdOf(row: OrderRow): string {
   return firstText(row.id, row.orderId);
+}
+
+/** Which screen or service the order came from, in small letters. */
+export function sourceOf(row: OrderDoc): string {
+  return firstText(row.source, row.orderSource).toLowerCase();
 }
 
 /** The key under which somebody meant to create the order once. */
