@@ -1,6 +1,9 @@
 import { openDatabase } from "./database";
 
-/** Writes orders until it is killed, and says the number of each as soon as it is stored. For crash.test.ts. */
+/**
+ * Writes orders until it is killed or the disk is full, and says the number of each as soon as it is stored. For
+ * crash.test.ts.
+ */
 const [, , folder = "", last = "0"] = process.argv;
 const database = await openDatabase(folder);
 let next = Number(last);
@@ -19,4 +22,4 @@ async function writeOrders(): Promise<void> {
 }
 
 // several at once share a commit, as the writes of many screens do
-await Promise.all([writeOrders(), writeOrders(), writeOrders()]);
+await Promise.all([writeOrders(), writeOrders(), writeOrders()]).catch((error) => console.log(error.message));

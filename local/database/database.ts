@@ -55,7 +55,7 @@ export async function openDatabase(folder: string): Promise<Database> {
         await store.root.flushed;
       } catch (error) {
         if (commit) waiting.delete(commit);
-        throw error;
+        throw reasonOf(error);
       }
       if (commit) announce(commit);
       return result!;
@@ -66,6 +66,14 @@ export async function openDatabase(folder: string): Promise<Database> {
     },
     close: () => closeStore(store),
   };
+}
+
+/** The store says only that a commit failed. What it gives as the reason is a promise that fails as well. */
+function reasonOf(error: unknown): unknown {
+  const { commitError } = error as { commitError?: Promise<never> };
+  if (!commitError) return error;
+  commitError.catch(() => undefined);
+  return new Error("The data folder took no change. The disk may be full.");
 }
 
 /** A listener that fails must not make a stored write look like a failed one. */

@@ -24,7 +24,8 @@ export async function openStore(folder: string): Promise<Store> {
   let root: RootDatabase | undefined;
   try {
     await checkData(folder);
-    root = open({ path: folder, compression: true });
+    // with batches of its own the store ends the program on a full disk, by an error that nobody can catch
+    root = open({ path: folder, compression: true, eventTurnBatching: false });
     const store: Store = {
       folder,
       root,
