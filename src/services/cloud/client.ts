@@ -46,8 +46,10 @@ export async function callFunction<Answer>(name: string, data: object): Promise<
   try {
     return (await httpsCallable<object, Answer>(getCloud().functions, name)(data)).data;
   } catch (error) {
-    // all that the kit says of a request that never arrived
-    if (error instanceof FirebaseError && error.message === "internal") error.message = NO_ANSWER;
+    // all that the kit says of a request that never arrived, or that got no answer
+    if (error instanceof FirebaseError && /^(internal|deadline-exceeded)$/.test(error.message)) {
+      error.message = NO_ANSWER;
+    }
     throw error;
   }
 }
