@@ -116,6 +116,7 @@ test.each<[string, Step[], string]>([
     [take, queueHalf, cloud(copy(1, { amountPaid: 5, remainingDue: 5, payments: [half("here")] }))],
     "K1 10 pending, 5 due",
   ],
+  ["half was paid, and the device had lost the order", [queueHalf, cloud(copy(1))], "K1 10 pending, 5 due"],
   ["edited, then a copy from before", [take, edit(12.5), wait(MINUTE), cloud(copy(1))], "K1 12.5 pending"],
   [
     "edited, and the cloud rounds otherwise",

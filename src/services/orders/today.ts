@@ -122,7 +122,10 @@ export class TodayOrdersStore {
     const changed = documents.filter((copy) =>
       this.book.put(this.dayKey, copy, (order, key) => withCloudCopy(order, key, copy, now)),
     );
-    if (changed.length > 0) this.changed("upsertFromCloudList");
+    if (changed.length === 0) return;
+    // the device may know payments of an order that it did not have
+    this.noteUnsentWork();
+    this.changed("upsertFromCloudList");
   }
 
   /** An order taken on this device, before the cloud knows it. */
