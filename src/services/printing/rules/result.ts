@@ -28,11 +28,11 @@ const ADVICE: [found: RegExp, advice: string][] = [
   [/missing printer ip/, "has no network address. Enter it in Settings, Printer Setup."],
   [/kitchen apk/, "prints from the kitchen app only. Install the newest version of the app."],
   [/network android/, "did not answer. Check that it is on, has paper and is on the same Wi-Fi."],
-  [/out of paper|no paper|paper end/, "is out of paper. Put in a new roll, then print again."],
-  [/proxy timeout/, "did not answer in time. If no ticket has come out, print again."],
+  [/out of paper|no paper|paper end/, "is out of paper. Put in a new roll, then try again."],
+  [/proxy timeout/, "did not answer in time. If no ticket has come out, try again."],
   [
     /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|gdi proxy|websocket/,
-    "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then print again.",
+    "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then try again.",
   ],
 ];
 
@@ -40,6 +40,6 @@ export function printFailure(error: string, config?: Partial<PrinterConfig>): Pr
   const printer = config?.name || config?.printerName || "The printer";
   const advice = ADVICE.find(([found]) => found.test(error.toLowerCase()))?.[1];
   const reason = error.replace(/^proxy http \d+: /i, "").replace(/\.?$/, ".");
-  const help = advice ?? `did not print: ${reason} Check it, then print again.`;
+  const help = advice ?? `did not print: ${reason} Check it, then try again.`;
   return { success: false, error, help: `${printer} ${help}` };
 }
