@@ -249,6 +249,14 @@ test("pages carry their settings, and nothing outside their folder is served", a
   expect((await get("/payment.html", { origin: "http://example.com" })).status).toBe(403);
 });
 
+test("a stranger's request does not keep the cloud busy", async () => {
+  const answer = await fetch(`${cloud.address}/google.firestore.v1.Firestore/Listen/channel`, {
+    method: "POST",
+    body: new URLSearchParams({ count: "1e9", ofs: "0" }),
+  });
+  expect(answer.status).toBe(200);
+});
+
 test("a second program gets neither the port nor the data", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "claimed-"));
   await expect(startTestCloud({ dataDir, port: cloud.port })).rejects.toMatchObject({ code: "EADDRINUSE" });

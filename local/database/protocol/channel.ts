@@ -115,10 +115,11 @@ export function createChannels(
 
   function receive(session: Session, form: URLSearchParams): void {
     const first = Number(form.get("ofs") ?? 0);
-    for (let at = 0; at < Number(form.get("count") ?? 0); at++) {
-      if (first + at < session.received) continue;
-      session.received = first + at + 1;
-      const text = form.get(`req${at}___data__`) ?? "";
+    // by what is there: anybody in the network can send a `count` that would keep this loop busy for ever
+    for (const [name, text] of form) {
+      const [, at] = /^req(\d+)___data__$/.exec(name) ?? [];
+      if (at === undefined || first + Number(at) < session.received) continue;
+      session.received = first + Number(at) + 1;
       session.work = session.work.then(() => carryOut(session, text));
     }
   }
