@@ -1,4 +1,4 @@
-import { isRecord, textOf } from "../../src/base/text";
+import { recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import type { Database } from "../database/types";
 import { type Call, type Service, sendJson } from "../http";
@@ -55,7 +55,7 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
   async function handle({ url, text }: Call): Promise<object> {
     const body = await text();
     if (url.pathname === TOKEN_PATH) return refresh(body);
-    const data = readRecord(body);
+    const data = recordOf(JSON.parse(body));
     const operation = url.pathname.slice(ACCOUNTS_PATH.length);
     if (operation === "signInWithPassword") return signIn(textOf(data.email), String(data.password ?? ""));
     if (operation === "lookup") return lookUp(textOf(data.idToken));
@@ -86,9 +86,4 @@ function toUser({ uid, email, createdAt }: Account): object {
     createdAt: String(createdAt),
     providerUserInfo: [{ providerId: "password", rawId: email, email }],
   };
-}
-
-function readRecord(json: string): Record<string, unknown> {
-  const value: unknown = JSON.parse(json);
-  return isRecord(value) ? value : {};
 }

@@ -1,5 +1,6 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
+import { MINUTE } from "../../src/base/time";
 import { type Fields, SERVER_TIME } from "../database/types";
 import { branchOf, signedIn } from "./caller";
 import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
@@ -35,7 +36,39 @@ export const verifyEmployeePin: CallableFunction = async (data, context) => {
   return best.answer;
 };
 
+/** So many guesses a minute are looked at in a branch. Without a limit, a till tries all short PINs in two minutes. */
+const MOST_GUESSES = 10;
+const TOO_MANY = "Too many PINs were tried. Wait a minute, then try again.";
+const guesses = new Map<string, { minute: number; count: number }>();
+
+/**
+ * Counts a PIN as a guess before it is looked at, so that many at once do not count as one. Nothing when there
+ * were too many; otherwise the count, from which a right PIN is taken off again.
+ */
+function countGuess(branch: string, now: number): { count: number } | undefined {
+  const minute = Math.floor(now / MINUTE);
+  const known = guesses.get(branch);
+  const current = known?.minute === minute ? known : { minute, count: 0 };
+  guesses.set(branch, current);
+  if (current.count >= MOST_GUESSES) return undefined;
+  current.count++;
+  return current;
+}
+
 async function checkPin(
+  branch: string,
+  pin: string,
+  permission: string,
+  context: FunctionContext,
+): Promise<PinAnswer> {
+  const counted = countGuess(branch, context.now());
+  if (!counted) return { valid: false, hasPermission: false, error: TOO_MANY };
+  const answer = await findOwner(branch, pin, permission, context);
+  if (answer.valid) counted.count--;
+  return answer;
+}
+
+async function findOwner(
   branch: string,
   pin: string,
   permission: string,
@@ -92,6 +125,8 @@ export const upsertEmployee: CallableFunction = async (data, context) => {
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
   if (roleId === "" || roleId.includes("/")) throw new Refusal("invalid-argument", "Please choose a role.");
   if (id.includes("/")) throw new Refusal("invalid-argument", "An employee's ID cannot have a slash.");
+  // that a PIN is taken also tells a guess
+  if (pin !== "" && !countGuess(branch, context.now())) throw new Refusal("failed-precondition", TOO_MANY);
   const employee = { name, roleId, pin, isActive: data.isActive !== false };
   return {
     employeeId: await saveEmployee(context.database, branch, id === "" ? employee : { id, ...employee }),

@@ -173,6 +173,21 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   expect(JSON.stringify(log)).not.toContain("ab1");
 });
 
+test("a PIN is not found by trying, not even by somebody who has one", async () => {
+  const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
+  const { call, signIn } = device();
+  await signIn(email, password);
+  const ask = async (pin: string) => (await call("verifyEmployeePin", { pin })).valid;
+  await call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1" });
+  for (let round = 0; round < 2; round++) {
+    await Promise.all(["1", "2", "3", "4", "5", "6"].map(ask));
+    await ask("ab1");
+  }
+  expect(await ask(bossPin)).toBe(false);
+  now += 60_000;
+  expect(await ask(bossPin)).toBe(true);
+});
+
 test("a new branch has a PIN until it has a boss who can use one", async () => {
   const { email, password } = await addRestaurant(cloud.database, { branchCode: "NEW", branchCodes: [] });
   const { call, signIn } = device();

@@ -1,5 +1,5 @@
 import type { ServerResponse } from "node:http";
-import { isRecord } from "../../src/base/text";
+import { recordOf } from "../../src/base/text";
 import { delay } from "../../src/base/wait";
 import type { Access } from "../database/protocol/writes";
 import { DatabaseRefusal, type Status } from "../database/refusal";
@@ -123,7 +123,7 @@ export function createSwitches(): Switches {
       async answer({ request, response, text }) {
         if (request.method === "POST") {
           const next: unknown = JSON.parse(await text());
-          set(isRecord(next) ? next : {});
+          set(recordOf(next));
           return sendJson(response, 200, faults);
         }
         response.writeHead(200, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" });

@@ -17,6 +17,16 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
+/** What was stored or sent, when it is a record. */
+export function asRecord(value: unknown): Record<string, unknown> | undefined {
+  return isRecord(value) ? value : undefined;
+}
+
+/** The same, or a record without any field. */
+export function recordOf(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
 /** A flag as it is stored: true, 1, "1", "true", "yes" or "on". */
 export function readFlag(value: unknown): boolean {
   return value === true || ["1", "true", "yes", "on"].includes(textOf(value).toLowerCase());

@@ -1,4 +1,4 @@
-import { isRecord } from "../../../src/base/text";
+import { isRecord, recordOf } from "../../../src/base/text";
 import { DatabaseRefusal } from "../refusal";
 import {
   DocumentReference,
@@ -129,11 +129,10 @@ export function readName(root: string, name: unknown): string {
 }
 
 export function recordAt(holder: unknown, name: string): Record<string, unknown> {
-  const value = isRecord(holder) ? holder[name] : undefined;
-  return isRecord(value) ? value : {};
+  return recordOf(recordOf(holder)[name]);
 }
 
 export function listAt(holder: unknown, name: string): unknown[] {
-  const value = isRecord(holder) ? holder[name] : undefined;
+  const value = recordOf(holder)[name];
   return Array.isArray(value) ? value : [];
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { isRecord } from "../../../src/base/text";
+import { isRecord, recordOf } from "../../../src/base/text";
 import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
@@ -210,7 +210,7 @@ function readTarget(root: string, wanted: Record<string, unknown>): Pick<Target,
   const [name] = listAt(wanted.documents, "documents");
   if (name) return { path: readName(root, name) };
   const { parent, structuredQuery } = recordAt(wanted, "query");
-  const query = readQuery(root, parent, isRecord(structuredQuery) ? structuredQuery : {});
+  const query = readQuery(root, parent, recordOf(structuredQuery));
   return {
     path: query.collection,
     query: { ...query, ready: readyQuery(query) },

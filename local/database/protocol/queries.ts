@@ -1,4 +1,4 @@
-import { isRecord } from "../../../src/base/text";
+import { isRecord, recordOf } from "../../../src/base/text";
 import { readyQuery } from "../queries";
 import { DatabaseRefusal } from "../refusal";
 import { noteMissingIndex } from "../store/indexes";
@@ -23,7 +23,7 @@ type Where = NonNullable<Query["where"]>;
 /** A query as the client kit sends it. What no screen asks for is refused, not answered wrongly. */
 export function readQuery(root: string, parent: unknown, query: Record<string, unknown>): Query {
   const [from, ...others] = listAt(query, "from");
-  const { collectionId, allDescendants } = isRecord(from) ? from : {};
+  const { collectionId, allDescendants } = recordOf(from);
   if (typeof collectionId !== "string" || others.length > 0) {
     throw new DatabaseRefusal("INVALID_ARGUMENT", "A query names one collection.");
   }

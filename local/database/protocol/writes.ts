@@ -1,4 +1,4 @@
-import { isRecord } from "../../../src/base/text";
+import { isRecord, recordOf } from "../../../src/base/text";
 import type { Caller } from "../../functions/types";
 import { DatabaseRefusal, permissionDenied } from "../refusal";
 import type { Database, Fields, StoredDocument, Timestamp, Transaction, Value } from "../types";
@@ -54,7 +54,7 @@ export async function commitWrites(
     return { commitTime: updateTime, writeResults };
 
     function carryOut(write: unknown): TypedValue[] {
-      const { update, delete: deleted, verify } = isRecord(write) ? write : {};
+      const { update, delete: deleted, verify } = recordOf(write);
       const path = readName(root, isRecord(update) ? update.name : (deleted ?? verify));
       const stored = transaction.get(path);
       const { fields, results } = isRecord(update)

@@ -1,5 +1,5 @@
 import { parseMoney, roundToCents } from "../../../src/base/money";
-import { firstText, isRecord, textOf } from "../../../src/base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../src/base/text";
 import { type FindPrice, priceItem } from "../../../src/services/menu/rules/prices";
 import {
   type CloudOrderItem,
@@ -23,7 +23,7 @@ export function readItems(sent: unknown): CloudOrderItem[] {
       optionalItems: [],
       parts: [],
       modifiers: [],
-      choices: isRecord(item.choices) ? item.choices : {},
+      choices: recordOf(item.choices),
       price: parseMoney(item.price) ?? 0,
       note: textOf(item.note) || undefined,
       ...readKitchenFields(item),

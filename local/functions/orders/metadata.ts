@@ -1,5 +1,5 @@
 import { parseMoney } from "../../../src/base/money";
-import { isRecord, textOf } from "../../../src/base/text";
+import { isRecord, recordOf, textOf } from "../../../src/base/text";
 import type {
   OrderDiscount,
   OrderMetadata,
@@ -14,7 +14,7 @@ const SENT_MODES: SentMode[] = ["kitchen", "checkout", "back"];
 
 /** What a screen says about its order. Anything unreadable counts as not said. */
 export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; taxExempt: boolean } {
-  const given = isRecord(sent) ? sent : {};
+  const given = recordOf(sent);
   const text = (name: keyof OrderMetadata) => textOf(given[name]) || undefined;
   const number = (name: keyof OrderMetadata) => parseMoney(given[name]);
   const phone = text("customerPhone");

@@ -1,5 +1,5 @@
 import { parseMoney } from "../../../src/base/money";
-import { isRecord, readFlag, textOf } from "../../../src/base/text";
+import { readFlag, recordOf, textOf } from "../../../src/base/text";
 import type {
   OrderDoc,
   PaymentDetails,
@@ -40,7 +40,7 @@ export const updateOrderPayment: CallableFunction = (data, context) => {
 };
 
 function readDetails(sent: unknown): PaymentDetails {
-  const given = isRecord(sent) ? sent : {};
+  const given = recordOf(sent);
   const text = (name: keyof PaymentDetails) => textOf(given[name]) || undefined;
   const amount = (name: keyof PaymentDetails) => {
     const value = parseMoney(given[name]);

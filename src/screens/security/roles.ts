@@ -10,7 +10,7 @@ import {
   updateDoc,
 } from "firebase/firestore";
 import { randomText } from "../../base/ids";
-import { firstText, isRecord } from "../../base/text";
+import { firstText, recordOf } from "../../base/text";
 import { getCloud, NO_ANSWER } from "../../services/cloud/client";
 import { buildPermissions, isOwnerRole, type Permissions } from "../../services/permissions/rules/rights";
 import { ANSWER_LIMIT, answered, branchCollection, readOrdered } from "./cloud";
@@ -35,7 +35,7 @@ export async function readPermissions(id: string): Promise<Permissions> {
 
 /** Every right of the table, and what else the role has stored. An owner's role has them all. */
 export function allPermissions(roleId: string, stored: unknown): Permissions {
-  const own = isRecord(stored) ? stored : {};
+  const own = recordOf(stored);
   return { ...buildPermissions(false), ...own, ...(isOwnerRole(roleId) && buildPermissions(true)) };
 }
 

@@ -1,5 +1,5 @@
 import { readJson, remove, writeJson } from "../../base/store";
-import { isRecord, messageOf, textOf } from "../../base/text";
+import { asRecord, messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callFunction } from "../cloud/client";
@@ -91,7 +91,7 @@ function bind(device: DeviceRecord, secret: string): void {
 const NEW_DEVICE = "newDevice";
 
 function idOfNewDevice(branchCode: string): string {
-  const begun = readJson(NEW_DEVICE, (value) => (isRecord(value) ? value : undefined));
+  const begun = readJson(NEW_DEVICE, asRecord);
   if (begun?.branchCode === branchCode && textOf(begun.deviceId) !== "") return textOf(begun.deviceId);
   const deviceId = newDeviceId();
   writeJson(NEW_DEVICE, { deviceId, branchCode });

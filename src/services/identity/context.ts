@@ -1,5 +1,5 @@
 import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
-import { isRecord, textOf } from "../../base/text";
+import { asRecord, textOf } from "../../base/text";
 import { STORAGE_FULL } from "./rules/failures";
 import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
 
@@ -67,7 +67,7 @@ export function findAccount(): Account | undefined {
   if (!context) return undefined;
   return {
     branchCodes: readJson(BRANCH_CODES, readList) ?? [],
-    record: readJson(RECORD, readRecord) ?? {},
+    record: readJson(RECORD, asRecord) ?? {},
     ...context,
   };
 }
@@ -128,8 +128,4 @@ export function forgetAccount(): void {
 
 function readList(value: unknown): string[] | undefined {
   return Array.isArray(value) ? distinctTexts(value) : undefined;
-}
-
-function readRecord(value: unknown): RestaurantRecord | undefined {
-  return isRecord(value) ? value : undefined;
 }

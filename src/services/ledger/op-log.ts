@@ -1,9 +1,10 @@
 import { openRecords } from "../../base/records";
 import { createSignal, type Signal } from "../../base/signal";
+import { recordOf } from "../../base/text";
 import type { RestaurantContext } from "../identity/context";
 import { byTime } from "./rules/fold";
 import { type OrderOp, validateOp } from "./rules/operations";
-import { readAmount, readRecord } from "./rules/values";
+import { readAmount } from "./rules/values";
 
 /** An operation as the device keeps it: to be sent, taken by the cloud, or for this device alone. */
 export interface OpLogEntry {
@@ -129,7 +130,7 @@ export async function openOpLog(name: string, { uid, branch }: RestaurantContext
 
 /** Nothing for what no version of the ledger could apply. */
 function readEntry(value: unknown): OpLogEntry | undefined {
-  const { op, pending, syncedAt } = readRecord(value);
+  const { op, pending, syncedAt } = recordOf(value);
   const result = validateOp(op);
   return result.ok ? { op: result.op, pending: pending === true, syncedAt: readAmount(syncedAt) } : undefined;
 }

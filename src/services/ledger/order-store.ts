@@ -1,4 +1,5 @@
 import { createSignal } from "../../base/signal";
+import { recordOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
 import { isLikelyLocalId } from "../orders/rules/ids";
 import { type OpLog, type OpLogChange, openOpLog } from "./op-log";
@@ -7,7 +8,7 @@ import { makeOpId } from "./rules/op-ids";
 import { isShared, type NewOp, type OrderOp, type OrderOpening, validateOp } from "./rules/operations";
 import { coveredByCash } from "./rules/payments";
 import type { OrderSnapshot } from "./rules/snapshot";
-import { readRecord, readText } from "./rules/values";
+import { toText } from "./rules/values";
 
 export interface OrderStoreOptions {
   /** The restaurant account. Those of two accounts may have branches of the same name. */
@@ -159,7 +160,7 @@ export class OrderStore {
   }
 
   private keyOf(orderId: string): string {
-    const id = readText(orderId);
+    const id = toText(orderId);
     return this.cloudIds.get(id) ?? id;
   }
 
@@ -211,8 +212,7 @@ export class OrderStore {
 
   private place(op: OrderOp): void {
     if (op.deviceId === this.deviceId) this.lastSeq = Math.max(this.lastSeq, op.localSeq);
-    if (op.type === "CREATE_ORDER")
-      this.join(op.orderId, readText(readRecord(op.payload.meta).clientOrderId));
+    if (op.type === "CREATE_ORDER") this.join(op.orderId, toText(recordOf(op.payload.meta).clientOrderId));
     const key = this.keyOf(op.orderId);
     const found = this.orders.get(key) ?? { ops: new Map(), order: undefined };
     this.orders.set(key, found);

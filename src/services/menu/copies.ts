@@ -1,5 +1,5 @@
 import { keysWith, onStoreChange, readJson, readText, remove, writeText } from "../../base/store";
-import { isRecord } from "../../base/text";
+import { asRecord } from "../../base/text";
 import { stableSig } from "./rules/signature";
 
 /**
@@ -27,7 +27,7 @@ for (const prefix of [MENU_CACHE_PREFIX, BRAIN_PREFIX]) {
 
 /** Shared by all who read it: whoever changes something makes a copy. */
 export function readCopy<Copy extends object>(key: string): Copy | undefined {
-  const copy = atHand.get(key) ?? readJson(key, (value) => (isRecord(value) ? value : undefined));
+  const copy = atHand.get(key) ?? readJson(key, asRecord);
   if (!copy) return undefined;
   atHand.set(key, copy);
   if (!known.has(key)) known.set(key, copy);

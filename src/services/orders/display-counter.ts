@@ -1,6 +1,6 @@
 import { readNumber } from "../../base/money";
 import { readJson, type Stored, writeJson } from "../../base/store";
-import { isRecord } from "../../base/text";
+import { asRecord } from "../../base/text";
 import { dayKey } from "../../base/time";
 import { findRestaurantContext } from "../identity/context";
 import { panelSequenceOf } from "./rules/numbers";
@@ -28,7 +28,7 @@ export function updateLocalDisplayCounterFromCloud(orders: readonly OrderRow[], 
 }
 
 function readToday(key: string, field: string, now: number): number {
-  const stored = readJson(key + branchKey(), (value) => (isRecord(value) ? value : undefined));
+  const stored = readJson(key + branchKey(), asRecord);
   if (stored?.dayKey !== dayKey(now)) return 0;
   return Math.max(0, Math.trunc(readNumber(stored[field]) ?? 0));
 }

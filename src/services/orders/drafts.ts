@@ -1,6 +1,6 @@
 import { readNumber, toCents } from "../../base/money";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
-import { firstText, isRecord, textOf } from "../../base/text";
+import { asRecord, firstText, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { removeDraftResolve } from "./resolves";
@@ -24,7 +24,7 @@ const DRAFTS = "zel:m2:paymentDraft:v1:";
 export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
   const id = draftId.trim();
   const key = DRAFTS + id;
-  const draft = readJson(key, (value) => (isRecord(value) ? (value as PaymentDraft) : undefined));
+  const draft: PaymentDraft | undefined = readJson(key, asRecord);
   if (id === "" || !draft) return undefined;
 
   let displayNumber = calledNumber(draft);

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from "../../base/text";
+import { recordOf, textOf } from "../../base/text";
 import { callCloud } from "../cloud/functions";
 import { getRestaurantContext } from "../identity/context";
 import { LocalOutbox } from "../outbox/outbox";
@@ -78,7 +78,7 @@ async function placeQueuedOrder({ id, type, payload }: OutboxTask): Promise<Plac
   return createOrderWithCloudFunctions({
     cartItems: Array.isArray(cartItems) ? cartItems : [],
     paymentType: paymentType as NewOrder["paymentType"],
-    metadata: isRecord(metadata) ? metadata : {},
+    metadata: recordOf(metadata),
     // the task's id is as good a key: without one, each try would make an order
     clientOrderId: (textOf(clientOrderId) || id) as ClientOrderId,
   });

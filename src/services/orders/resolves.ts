@@ -7,7 +7,7 @@ import {
   type Stored,
   writeJson,
 } from "../../base/store";
-import { firstText, isRecord, textOf } from "../../base/text";
+import { asRecord, firstText, isRecord, textOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
 import { isLikelyLocalId } from "./rules/ids";
 import type { CloudOrderId } from "./rules/order-document";
@@ -64,7 +64,7 @@ export function writeDraftResolve(
 }
 
 export function readDraftResolve(draftId: string): Partial<CloudResolveEntry> | undefined {
-  return readJson(DRAFTS + draftId.trim(), (value) => (isRecord(value) ? value : undefined));
+  return readJson(DRAFTS + draftId.trim(), asRecord);
 }
 
 export function removeDraftResolve(draftId: string): void {

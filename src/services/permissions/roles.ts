@@ -1,5 +1,5 @@
 import { doc, getDoc, getDocFromCache } from "firebase/firestore";
-import { isRecord } from "../../base/text";
+import { recordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
@@ -29,7 +29,7 @@ export async function fetchRole(roleId: string): Promise<Role | undefined> {
   const role = {
     id: roleId,
     name: typeof name === "string" ? name : undefined,
-    permissions: isRecord(permissions) ? permissions : {},
+    permissions: recordOf(permissions),
   };
   roles.set(roleId, role);
   return role;

@@ -1,5 +1,5 @@
 import { readJson } from "../../base/store";
-import { isRecord, textOf } from "../../base/text";
+import { asRecord, textOf } from "../../base/text";
 import { getRoute } from "./routes";
 import {
   completeConfig,
@@ -22,7 +22,7 @@ const RESTAURANT = "zel:printer:restaurantInfo:v1";
 
 /** The single printer of older devices. It still serves where no profile does, and the register edits it. */
 export function loadPrinterConfig(): PrinterConfig {
-  const stored = readJson(SINGLE, (value) => (isRecord(value) ? value : undefined));
+  const stored = readJson(SINGLE, asRecord);
   return { ...DEFAULT_PRINTER_CONFIG, ...stored, ...restaurantInfo() };
 }
 
@@ -74,7 +74,7 @@ export function upsertProfile(profile: Partial<PrinterProfile>): boolean {
 
 /** The restaurant's own name, address and phone stand on every ticket, whatever a profile says. */
 function restaurantInfo(): Partial<PrinterConfig> {
-  const info = readJson(RESTAURANT, (value) => (isRecord(value) ? value : undefined)) ?? {};
+  const info = readJson(RESTAURANT, asRecord) ?? {};
   const fields = [
     ["restaurantName", textOf(info.name)],
     ["restaurantPhone", textOf(info.phone)],

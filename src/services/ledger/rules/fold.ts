@@ -1,7 +1,7 @@
+import { recordOf } from "../../../base/text";
 import type { OrderOp } from "./operations";
 import { reduce } from "./reduce";
 import { type OrderSnapshot, toLineSnapshot } from "./snapshot";
-import { readRecord } from "./values";
 
 /**
  * The order that its operations make, in whatever order they arrived. Nothing while none of them opens it: what
@@ -21,7 +21,7 @@ export function foldOrder(ops: Iterable<OrderOp>): OrderSnapshot | undefined {
   for (const op of sorted) {
     if (op.type !== "CREATE_ORDER") order = reduce(order, asKnownLine(order, op));
   }
-  return { ...order, orderId: last.orderId, orderMeta: readRecord(last.payload.meta) };
+  return { ...order, orderId: last.orderId, orderMeta: recordOf(last.payload.meta) };
 }
 
 export function byTime(one: OrderOp, other: OrderOp): number {

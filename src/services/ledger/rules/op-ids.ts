@@ -1,6 +1,6 @@
 import { randomText } from "../../../base/ids";
 import type { NewOp } from "./operations";
-import { readText, wholeAmount } from "./values";
+import { toText, wholeAmount } from "./values";
 
 /** `<prefix>_<device>_<sequence>_<milliseconds>_<random>` */
 export function makeClientOpId(
@@ -41,7 +41,7 @@ export function makeOpId({ type, payload }: NewOp, deviceId: string, localSeq: n
 }
 
 function clean(part: unknown): string {
-  return readText(part)
+  return toText(part)
     .replace(/[^\w:-]/g, "_")
     .slice(0, 120);
 }

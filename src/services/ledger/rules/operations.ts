@@ -1,7 +1,8 @@
 import type { Cents } from "../../../base/money";
+import { recordOf } from "../../../base/text";
 import type { DiscountType } from "../../orders/rules/order-document";
 import type { LineSnapshot } from "./snapshot";
-import { readAmount, readRecord, readText, wholeAmount } from "./values";
+import { readAmount, toText, wholeAmount } from "./values";
 
 /** What each type of operation says. Amounts are whole cents where the name ends so, else currency units. */
 export interface OpPayloads {
@@ -121,16 +122,16 @@ export function isShared(type: OpType): boolean {
 
 /** The operation that any input spells, valid or not. */
 export function normalizeOp(raw: unknown, now = Date.now()): OrderOp {
-  const input = readRecord(raw);
+  const input = recordOf(raw);
   return {
-    opId: readText(input.opId),
-    type: readText(input.type) as OpType,
-    orderId: readText(input.orderId),
-    branchCode: readText(input.branchCode),
-    deviceId: readText(input.deviceId),
+    opId: toText(input.opId),
+    type: toText(input.type) as OpType,
+    orderId: toText(input.orderId),
+    branchCode: toText(input.branchCode),
+    deviceId: toText(input.deviceId),
     localSeq: wholeAmount(input.localSeq),
     emittedAt: wholeAmount(readAmount(input.emittedAt) ?? now),
-    payload: readRecord(input.payload),
+    payload: recordOf(input.payload),
   } as OrderOp;
 }
 
@@ -166,7 +167,7 @@ interface Requirement {
 const text = (field: string): Requirement => ({
   field,
   named: `payload.${field}`,
-  isMet: (value) => readText(value) !== "",
+  isMet: (value) => toText(value) !== "",
 });
 
 const positive = (field: string): Requirement => ({
@@ -193,7 +194,7 @@ const REQUIRED: { [Type in OpType]?: Requirement[] } = {
 };
 
 function discountFault({ discountType, discountValue }: Record<string, unknown>): string | undefined {
-  const type = readText(discountType).toLowerCase();
+  const type = toText(discountType).toLowerCase();
   if (type === "") return undefined;
   if (type !== "percent" && type !== "cash") {
     return 'APPLY_DISCOUNT discountType must be "percent", "cash", or empty to clear';

@@ -2,7 +2,7 @@ import type { Cents } from "../../../base/money";
 import { makeStripeCardOpId } from "./op-ids";
 import type { CardPayment, OrderOp } from "./operations";
 import { derivePaymentState, type LedgerPaymentEntry, type OrderSnapshot } from "./snapshot";
-import { readRecords, readText, wholeAmount } from "./values";
+import { readRecords, toText, wholeAmount } from "./values";
 
 /** What operations do to the money of an order. Amounts due follow afterwards, by `withPaymentState`. */
 
@@ -30,7 +30,7 @@ export function recordCash(order: OrderSnapshot, op: OrderOp<"RECORD_CASH_PAYMEN
         amountCents,
         amountReceivedCents,
         changeDueCents: wholeAmount(change),
-        note: readText(payload.note),
+        note: toText(payload.note),
       },
     ],
   };
@@ -38,7 +38,7 @@ export function recordCash(order: OrderSnapshot, op: OrderOp<"RECORD_CASH_PAYMEN
 
 /** One payment for each id of the card processor, also after it was voided. */
 export function recordCard(order: OrderSnapshot, op: OrderOp, payment: CardPayment): OrderSnapshot {
-  const paymentIntentId = readText(payment.paymentIntentId);
+  const paymentIntentId = toText(payment.paymentIntentId);
   const amountCents = wholeAmount(payment.amountCents);
   const tipCents = wholeAmount(payment.tipCents);
   const isKnown = order.payments.some(
@@ -58,7 +58,7 @@ export function recordCard(order: OrderSnapshot, op: OrderOp, payment: CardPayme
         amountCents,
         tipCents,
         paymentIntentId,
-        cardLast4: readText(payment.cardLast4),
+        cardLast4: toText(payment.cardLast4),
         verifiedByStripe: payment.verifiedByStripe === true,
       },
     ],
@@ -67,7 +67,7 @@ export function recordCard(order: OrderSnapshot, op: OrderOp, payment: CardPayme
 
 /** Takes a payment back, once. Its tip was given all the same. */
 export function voidPayment(order: OrderSnapshot, op: OrderOp<"VOID_PAYMENT">): OrderSnapshot {
-  const paymentOpId = readText(op.payload.paymentOpId);
+  const paymentOpId = toText(op.payload.paymentOpId);
   const voided = order.payments.find((entry) => entry.opId === paymentOpId);
   if (!voided || voided.method === "void" || order.voidedPaymentOpIds.includes(paymentOpId)) return order;
   const { method, amountCents } = voided;
@@ -84,7 +84,7 @@ export function voidPayment(order: OrderSnapshot, op: OrderOp<"VOID_PAYMENT">): 
         method: "void",
         amountCents: -amountCents,
         paymentOpId,
-        reason: readText(op.payload.reason),
+        reason: toText(op.payload.reason),
       },
     ],
   };
@@ -96,7 +96,7 @@ export function withKnownPayments(order: OrderSnapshot, op: OrderOp<"CREATE_ORDE
   const payload = { amountReceivedCents: cash, applyAmountCents: cash, appliedCents: cash };
   let paid = recordCash(order, { ...op, type: "RECORD_CASH_PAYMENT", payload });
   for (const payment of readRecords(op.payload.cardPayments) as unknown as CardPayment[]) {
-    if (readText(payment.paymentIntentId) === "") continue;
+    if (toText(payment.paymentIntentId) === "") continue;
     // by the id of the payment's own operation, so that it can be voided
     paid = recordCard(paid, { ...op, opId: makeStripeCardOpId(payment.paymentIntentId) }, payment);
   }

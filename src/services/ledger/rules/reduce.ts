@@ -1,8 +1,9 @@
+import { recordOf } from "../../../base/text";
 import { type OpType, type OrderOp, validateOp } from "./operations";
 import { recordCard, recordCash, voidPayment, withKnownPayments, withPaymentState } from "./payments";
 import { emptySnapshot, type OrderSnapshot, toLineSnapshot } from "./snapshot";
 import { readDiscount, readRate, withTax, withTotals } from "./totals";
-import { readRecord, readRecords, readText, wholeAmount } from "./values";
+import { readRecords, toText, wholeAmount } from "./values";
 
 /**
  * The order after one more operation; the one before stays as it is. An operation that it has counted already
@@ -62,12 +63,12 @@ const EFFECTS: { [Type in Exclude<OpType, "CREATE_ORDER">]: Effect<Type> } = {
   ADD_ITEM: (order, { payload }) =>
     withTotals(order, { itemLines: [...order.itemLines, toLineSnapshot(payload)] }),
   REMOVE_ITEM: (order, { payload }) => {
-    const lineId = readText(payload.lineId);
+    const lineId = toText(payload.lineId);
     return withTotals(order, { itemLines: order.itemLines.filter((line) => line.lineId !== lineId) });
   },
   EDIT_ITEM: (order, { payload }) => {
-    const lineId = readText(payload.lineId);
-    const changes = { ...readRecord(payload.changes), lineId };
+    const lineId = toText(payload.lineId);
+    const changes = { ...recordOf(payload.changes), lineId };
     return withTotals(order, {
       itemLines: order.itemLines.map((line) =>
         line.lineId === lineId ? toLineSnapshot({ ...line, ...changes }) : line,

@@ -1,6 +1,7 @@
 import type { Cents } from "../../../base/money";
+import { recordOf } from "../../../base/text";
 import type { DiscountType } from "../../orders/rules/order-document";
-import { readRecord, readText, wholeAmount } from "./values";
+import { toText, wholeAmount } from "./values";
 
 /** An order as its operations make it. A change makes a new record, so whoever holds one may keep it. */
 export type OrderSnapshot = Readonly<{
@@ -108,16 +109,16 @@ export type PaymentState = Pick<
 
 /** An order with nothing on it but what the seed says. */
 export function emptySnapshot(seed: Partial<OrderSnapshot> = {}, now = Date.now()): OrderSnapshot {
-  const given = readRecord(seed);
+  const given = recordOf(seed);
   const totalCents = wholeAmount(given.totalCents);
   return {
     schemaVersion: "ops_v1",
-    orderId: readText(given.orderId),
-    branchCode: readText(given.branchCode),
+    orderId: toText(given.orderId),
+    branchCode: toText(given.branchCode),
     createdAt: wholeAmount(given.createdAt) || now,
     updatedAt: wholeAmount(given.updatedAt) || now,
-    status: readText(given.status) || "NEW",
-    source: readText(given.source),
+    status: toText(given.status) || "NEW",
+    source: toText(given.source),
     subtotalCents: given.subtotalCents === undefined ? totalCents : wholeAmount(given.subtotalCents),
     taxCents: wholeAmount(given.taxCents),
     totalCents,
@@ -135,7 +136,7 @@ export function emptySnapshot(seed: Partial<OrderSnapshot> = {}, now = Date.now(
     payments: [],
     appliedOpIds: [],
     voidedPaymentOpIds: [],
-    orderMeta: readRecord(given.orderMeta),
+    orderMeta: recordOf(given.orderMeta),
   };
 }
 
@@ -144,16 +145,16 @@ export function toLineSnapshot(item: Partial<LineSnapshot> = {}): LineSnapshot {
   const quantity = wholeAmount(item.quantity);
   const unitPriceCents = wholeAmount(item.unitPriceCents);
   return {
-    lineId: readText(item.lineId),
-    itemId: readText(item.itemId),
-    name: readText(item.name),
+    lineId: toText(item.lineId),
+    itemId: toText(item.itemId),
+    name: toText(item.name),
     quantity,
     unitPriceCents,
     totalPriceCents: wholeAmount(
       item.totalPriceCents === undefined ? unitPriceCents * quantity : item.totalPriceCents,
     ),
-    detail: readRecord(item.detail),
-    meta: readRecord(item.meta),
+    detail: recordOf(item.detail),
+    meta: recordOf(item.meta),
   };
 }
 

@@ -1,6 +1,6 @@
-import { messageOf } from "../../../base/text";
+import { messageOf, recordOf } from "../../../base/text";
 import type { OrderOp } from "./operations";
-import { readRecord, readText, wholeAmount } from "./values";
+import { toText, wholeAmount } from "./values";
 
 export interface SyncOrderOpsRequest {
   branchCode: string;
@@ -39,12 +39,11 @@ export function readAcks(
   }
   const taken = new Map<string, number>();
   const rejected: RejectedAck[] = [];
-  for (const ack of acks.map(readRecord)) {
-    const opId = readText(ack.opId);
-    const status = readText(ack.status).toLowerCase();
+  for (const ack of acks.map(recordOf)) {
+    const opId = toText(ack.opId);
+    const status = toText(ack.status).toLowerCase();
     if (["error", "rejected", "failed"].includes(status)) {
-      if (opId !== "")
-        rejected.push({ opId, status, code: readText(ack.code), message: readText(ack.message) });
+      if (opId !== "") rejected.push({ opId, status, code: toText(ack.code), message: toText(ack.message) });
     } else if (opId !== "") {
       taken.set(opId, wholeAmount(ack.cloudAppliedAt) || now);
     }
@@ -55,8 +54,8 @@ export function readAcks(
 export type SyncErrorKind = "callable_missing" | "transient" | "auth" | "unknown";
 
 export function classifySyncError(error: unknown): SyncErrorKind {
-  const code = readText(readRecord(error).code).toLowerCase();
-  const message = readText(messageOf(error)).toLowerCase();
+  const code = toText(recordOf(error).code).toLowerCase();
+  const message = toText(messageOf(error)).toLowerCase();
   const has = (text: string, ...parts: string[]) => parts.some((part) => text.includes(part));
   if (has(code, "not-found") || has(message, "not found", "syncorderops")) return "callable_missing";
   if (has(code, "unavailable", "deadline-exceeded", "internal")) return "transient";

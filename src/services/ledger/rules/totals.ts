@@ -1,6 +1,6 @@
 import type { Cents } from "../../../base/money";
 import type { OrderSnapshot } from "./snapshot";
-import { readAmount, readText, toFiniteNumber, wholeAmount } from "./values";
+import { readAmount, toFiniteNumber, toText, wholeAmount } from "./values";
 
 /**
  * The order with a change of its lines or its discount, and the totals that follow: the discount comes off the
@@ -43,7 +43,7 @@ export function readDiscount(payload: {
   discountType?: unknown;
   discountValue?: unknown;
 }): Pick<OrderSnapshot, "discountType" | "discountValue"> {
-  const type = readText(payload.discountType).toLowerCase();
+  const type = toText(payload.discountType).toLowerCase();
   return type === "percent" || type === "cash"
     ? { discountType: type, discountValue: toFiniteNumber(payload.discountValue) }
     : { discountType: undefined, discountValue: 0 };

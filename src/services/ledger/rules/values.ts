@@ -1,11 +1,11 @@
-import { isRecord } from "../../../base/text";
+import { recordOf } from "../../../base/text";
 
 /**
  * How operations are read. They come from other devices and older versions, so a value of another form is read
  * by one fixed rule everywhere: the same operation must make the same order on every device.
  */
 
-export function readText(value: unknown): string {
+export function toText(value: unknown): string {
   return String(value || "").trim();
 }
 
@@ -25,11 +25,7 @@ export function wholeAmount(value: unknown): number {
   return Math.max(0, Math.round(toFiniteNumber(value)));
 }
 
-export function readRecord(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
-}
-
 /** The records of a list. */
 export function readRecords(value: unknown): Record<string, unknown>[] {
-  return (Array.isArray(value) ? value : []).map(readRecord);
+  return (Array.isArray(value) ? value : []).map(recordOf);
 }

@@ -1,10 +1,10 @@
 import { readNumber } from "../../../base/money";
-import { isRecord } from "../../../base/text";
+import { recordOf } from "../../../base/text";
 import type { CustomizationRules } from "./menu-types";
 
 /** A group's rules in full, whatever was stored. */
 export function normalizeCustomizationRules(stored: unknown): CustomizationRules {
-  const rules = isRecord(stored) ? stored : {};
+  const rules = recordOf(stored);
   const allowMultiple = Boolean(rules.allowMultiple);
   const noLimit = allowMultiple ? 0 : 1;
   // an emptied field means no limit, an absent one the default

@@ -1,4 +1,4 @@
-import { isRecord } from "../../../base/text";
+import { recordOf } from "../../../base/text";
 import type { OrderDoc, OrderItem } from "./order-document";
 
 /**
@@ -20,8 +20,4 @@ export function collectItemsFromTicket(ticket: OrderDoc | undefined): OrderItem[
 
 function listsOf(record: unknown, names: string[]): OrderItem[][] {
   return names.map((name) => recordOf(record)[name]).filter(Array.isArray);
-}
-
-function recordOf(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
 }

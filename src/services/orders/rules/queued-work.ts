@@ -1,5 +1,5 @@
 import { type Cents, readCents } from "../../../base/money";
-import { firstText, isRecord, textOf } from "../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import type { OutboxTask } from "../../outbox/rules/task";
 import { isRecorded } from "../../payments/rules/payment";
@@ -41,7 +41,7 @@ export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number)
   const said: OrderMetadata = { ...payload, ...(isRecord(payload.metadata) && payload.metadata) };
   const lines: (OrderItem & PricedLine)[] = items;
   const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
-  const guest = isRecord(payload.customerInfo) ? payload.customerInfo : {};
+  const guest = recordOf(payload.customerInfo);
   return {
     id,
     clientOrderId: id as OrderRow["clientOrderId"],

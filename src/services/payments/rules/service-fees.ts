@@ -1,5 +1,5 @@
 import { parseMoney, roundToCents } from "../../../base/money";
-import { firstText, isRecord, textOf } from "../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
 import type { AppliedServiceFee, FeeType, OrderDoc } from "../../orders/rules/order-document";
 
 /** A fee that the branch charges on top of orders: on which tenders, and for orders from where. */
@@ -59,7 +59,7 @@ export function singleFeeFallback(slot: number): ServiceFee {
 }
 
 export function normalizeServiceFeeConfigShape(stored: unknown, fallback: ServiceFee): ServiceFee {
-  const fee = isRecord(stored) ? stored : {};
+  const fee = recordOf(stored);
   const flag = (name: keyof ServiceFee) => readSwitch(fee[name]) ?? (fallback[name] as boolean);
   const type = textOf(fee.type).toLowerCase() === "fixed" ? "fixed" : "percent";
   const value = Math.max(0, roundToCents(parseMoney(fee.value) ?? 0));

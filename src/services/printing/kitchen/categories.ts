@@ -1,4 +1,4 @@
-import { isRecord } from "../../../base/text";
+import { recordOf } from "../../../base/text";
 import { getActiveViewIdSafe } from "../../menu/place";
 import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
@@ -44,6 +44,6 @@ function withOverflow(state: Record<string, unknown>, documents: StoredDocument[
   const overflow = documents
     .filter(({ id, fields }) => id.startsWith(SUBMENU_PREFIX) && !fields._deleted)
     .map(({ id, fields }) => [id.slice(SUBMENU_PREFIX.length), fields]);
-  const inline = isRecord(state.kioskSubmenus) ? state.kioskSubmenus : {};
+  const inline = recordOf(state.kioskSubmenus);
   return { ...state, kioskSubmenus: { ...Object.fromEntries(overflow), ...inline } };
 }

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { firstText, isRecord, textOf } from "../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./language";
 
 /** What is printed for which purpose. Restaurants add routes of their own, such as a bar or a fryer. */
@@ -43,7 +43,7 @@ export function normalizeRouteContextId(value: unknown): string {
 
 /** The routes with a profile for every purpose: a counter with one printer needs to name it only once. */
 export function readRoutes(stored: unknown): PrinterRoutes {
-  const routes = isRecord(stored) ? stored : {};
+  const routes = recordOf(stored);
   const profile = (context: RouteContext, ...others: unknown[]) =>
     firstText(routes[context], ...others, context);
   return {
@@ -119,7 +119,7 @@ export function readDeviceRoutes(stored: unknown): DeviceRouteOverrides {
 }
 
 export function sanitizeRouteOverridesMap(stored: unknown): Partial<PrinterRoutes> {
-  const routes = isRecord(stored) ? stored : {};
+  const routes = recordOf(stored);
   const named = BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, textOf(routes[context])] as const);
   return Object.fromEntries(named.filter(([, profile]) => profile !== ""));
 }

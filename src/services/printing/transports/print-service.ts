@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { isRecord, messageOf, textOf } from "../../../base/text";
+import { messageOf, recordOf, textOf } from "../../../base/text";
 import type { DriverLine } from "../rules/paper/driver-lines";
 import {
   installedPrinter,
@@ -116,7 +116,7 @@ function isTimeout(error: unknown): boolean {
 function parse(text: string): Record<string, unknown> {
   try {
     const answer: unknown = JSON.parse(text);
-    return isRecord(answer) ? answer : {};
+    return recordOf(answer);
   } catch {
     return {};
   }

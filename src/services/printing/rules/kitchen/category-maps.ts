@@ -1,4 +1,4 @@
-import { firstText, isRecord, textOf } from "../../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import type { PrintedItem } from "../order";
 import { cleanName, normalizeKitchenSortName } from "./names";
 
@@ -32,7 +32,7 @@ const LINKS = [
 
 /** Maps a menu's categories and every card that can be reached from them through submenus. */
 export function mapMenu(maps: KitchenCategoryMaps, state: Stored): void {
-  const menu = isRecord(state.kioskMenuData) ? state.kioskMenuData : {};
+  const menu = recordOf(state.kioskMenuData);
   const categories = Array.isArray(menu.categories) ? menu.categories.filter(isRecord) : [];
   const submenus = submenusOf(state);
   const keys = categories.map((category) => {
@@ -144,7 +144,7 @@ const CATEGORY_IDS = ["categoryId", "categoryID", "category_id", "menuCategoryId
 /** The category of an order line: as it says itself, else as the menu knows it; empty when neither does. */
 export function extractKitchenItemCategoryName(item: PrintedItem, maps: KitchenCategoryMaps): string {
   const line = item as Stored;
-  const category = isRecord(line.category) ? line.category : {};
+  const category = recordOf(line.category);
   const ids = [...CATEGORY_IDS.map((field) => line[field]), category.id].map(textOf);
   const path = Array.isArray(line.path) ? line.path.filter(isRecord) : [];
   return (

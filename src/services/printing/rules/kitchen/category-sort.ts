@@ -1,4 +1,4 @@
-import { firstText, isRecord } from "../../../../base/text";
+import { firstText, isRecord, recordOf } from "../../../../base/text";
 import type { PrintedItem } from "../order";
 import { extractKitchenItemCategoryName, type KitchenCategoryMaps } from "./category-maps";
 import { cleanName, compareNames, normalizeKitchenSortName } from "./names";
@@ -18,7 +18,7 @@ export function normalizeKitchenItemCategoryKey(name: unknown): string {
 
 /** Makes the clean form of whatever an editor has stored. The name decides the key, not the stored key. */
 export function sanitizeKitchenItemCategorySortConfig(raw: unknown): KitchenItemCategorySortConfig {
-  const stored = isRecord(raw) ? raw : {};
+  const stored = recordOf(raw);
   const list = [stored.order, stored.categories].find(Array.isArray) ?? [];
   const order = new Map<string, string>();
   for (const element of list) {

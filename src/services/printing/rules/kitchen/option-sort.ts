@@ -1,4 +1,4 @@
-import { firstText, isRecord, textOf } from "../../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import type { PrintedEntry } from "../order";
 import { cleanName, compareNames, normalizeKitchenSortLookupName, normalizeKitchenSortName } from "./names";
 
@@ -69,10 +69,6 @@ export function getKitchenOptionalSortPlacementForLine(
 }
 
 type Stored = Record<string, unknown>;
-
-function recordOf(value: unknown): Stored {
-  return isRecord(value) ? value : {};
-}
 
 /** Names come from the menu: "constructor" is an option like any other. */
 function own<Value>(map: Record<string, Value>, key: string): Value | undefined {

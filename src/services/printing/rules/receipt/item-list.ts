@@ -1,5 +1,5 @@
 import { readNumber } from "../../../../base/money";
-import { isRecord, textOf } from "../../../../base/text";
+import { isRecord, recordOf, textOf } from "../../../../base/text";
 import { type PrintedItem, type PrintedOrder, pathOf } from "../order";
 import { firstPresent, moneyNum } from "../text";
 
@@ -33,10 +33,6 @@ export function itemsOf(order: PrintedOrder): PrintedItem[] {
 function detailScore({ path, printToKitchen, prep }: PrintedItem): number {
   const chosen = Array.isArray(path) && path.length > 0 ? 50 : 0;
   return chosen + (textOf(printToKitchen) === "" ? 0 : 10) + (textOf(prep) === "" ? 0 : 5);
-}
-
-function recordOf(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
 }
 
 /** What is still wanted of a line: 0 or less is nothing. */
