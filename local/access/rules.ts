@@ -22,7 +22,8 @@ const WRITTEN_BY_SCREENS = new Set([
   "views",
 ]);
 
-const MENU = new Set(["menuMeta", "newmenu", "views"]);
+/** A kiosk stands among guests: it orders from the menu, and changes neither the menu nor who may do what. */
+const CLOSED_TO_KIOSKS = new Set(["menuMeta", "newmenu", "roles", "views"]);
 
 /** The path names a document or a whole collection. `stored` is the document as it stands, if there is one. */
 export function mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean {
@@ -41,7 +42,7 @@ export function mayWrite(caller: Caller | undefined, path: string, next?: Fields
   if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
   // an order goes only by the function that asks for a PIN
   if (collection === "orders" && !next) return false;
-  return !(MENU.has(collection) && isKiosk(caller));
+  return !(CLOSED_TO_KIOSKS.has(collection) && isKiosk(caller));
 }
 
 /** Devices also have an older copy outside their branch, which names its owner. */
@@ -49,8 +50,7 @@ function isOwnDevice(caller: Caller, device: Fields): boolean {
   return typeof device.branchCode === "string" && caller.branches.includes(device.branchCode);
 }
 
-/** A kiosk stands among guests: its account orders from the menu and never changes it. */
-function isKiosk({ claims }: Caller): boolean {
+export function isKiosk({ claims }: Caller): boolean {
   return claims.kiosk === true || claims.role === "kiosk" || claims.deviceType === "kiosk";
 }
 

@@ -1,6 +1,7 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
+import { isKiosk } from "../access/rules";
 import { type Fields, SERVER_TIME } from "../database/types";
 import { branchOf, signedIn } from "./caller";
 import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
@@ -122,6 +123,9 @@ export const upsertEmployee: CallableFunction = async (data, context) => {
     string,
     string,
   ];
+  if (isKiosk(signedIn(context))) {
+    throw new Refusal("permission-denied", "Employees are managed at another device, not at a kiosk.");
+  }
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
   if (roleId === "" || roleId.includes("/")) throw new Refusal("invalid-argument", "Please choose a role.");
   if (id.includes("/")) throw new Refusal("invalid-argument", "An employee's ID cannot have a slash.");

@@ -3,6 +3,7 @@ import { isRecord, recordOf } from "../../../src/base/text";
 import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
+import { noteMissingIndex } from "../store/indexes";
 import { splitPath } from "../store/store";
 import type { Database, Query, StoredDocument } from "../types";
 import { compareTimes } from "../values";
@@ -167,6 +168,7 @@ export function createListeners(
     try {
       const target = { id, follower, caller, ...readTarget(follower.root, wanted) };
       if (!access.mayRead(caller, target.path, database.get(target.path)?.fields)) throw permissionDenied();
+      if (target.query) noteMissingIndex(target.query.ready);
       removeTarget(follower, id);
       follower.targets.set(id, target);
       if (!followed.has(target.path)) followed.set(target.path, new Set());

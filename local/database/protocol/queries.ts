@@ -1,7 +1,5 @@
 import { isRecord, recordOf } from "../../../src/base/text";
-import { readyQuery } from "../queries";
 import { DatabaseRefusal } from "../refusal";
-import { noteMissingIndex } from "../store/indexes";
 import type { Comparison, Query } from "../types";
 import { listAt, readName, readValue, recordAt } from "./json";
 
@@ -33,7 +31,7 @@ export function readQuery(root: string, parent: unknown, query: Record<string, u
     }
   }
   const path = readName(root, parent);
-  const read: Query = {
+  return {
     collection: path === "" ? collectionId : `${path}/${collectionId}`,
     where: readFilter(root, query.where),
     orderBy: listAt(query, "orderBy").map((order) => [
@@ -42,8 +40,6 @@ export function readQuery(root: string, parent: unknown, query: Record<string, u
     ]),
     limit: typeof query.limit === "number" ? query.limit : undefined,
   };
-  noteMissingIndex(readyQuery(read));
-  return read;
 }
 
 const UNKNOWN = new Set(["allDescendants", "startAt", "endAt", "offset", "select", "findNearest"]);

@@ -1,6 +1,8 @@
 import { isRecord } from "../../../src/base/text";
 import type { Call } from "../../http";
+import { readyQuery } from "../queries";
 import { DatabaseRefusal, permissionDenied } from "../refusal";
+import { noteMissingIndex } from "../store/indexes";
 import { listAt, readName, recordAt, timeText, typedDocument } from "./json";
 import { readQuery } from "./queries";
 import { type CommitContext, commitWrites } from "./writes";
@@ -21,9 +23,10 @@ export async function answerRequest(context: CommitContext, call: Call): Promise
     return document ? { found: typedDocument(root, document), readTime } : { missing: name, readTime };
   };
   const find = (query: Record<string, unknown>) => {
-    const ready = readQuery(root, path === "" ? root : `${root}/${path}`, query);
-    if (!access.mayRead(caller, ready.collection)) throw permissionDenied();
-    return database.query(ready);
+    const wanted = readQuery(root, path === "" ? root : `${root}/${path}`, query);
+    if (!access.mayRead(caller, wanted.collection)) throw permissionDenied();
+    noteMissingIndex(readyQuery(wanted));
+    return database.query(wanted);
   };
 
   switch (action) {

@@ -132,7 +132,8 @@ const noted = new Set<string>();
 
 /**
  * Every query works here, but the real cloud refuses one that selects by some fields and orders by others unless an
- * index over them is declared. It joins several that end with the same order.
+ * index over them is declared. It joins several that end with the same order. Each is remembered, so this is only
+ * for queries that were allowed: a stranger could fill the memory with made-up ones.
  */
 export function noteMissingIndex({ collection, where, orderBy }: ReadyQuery): void {
   const group = groupOf(collection);

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { mayRead, mayWrite } from "./rules";
+
+const till = { uid: "u", email: "u@example.com", claims: {}, branches: ["A"] };
+const kiosk = { ...till, claims: { kiosk: true } };
+
+test.each<[path: string, read: boolean, write: boolean, kioskWrites: boolean]>([
+  ["branches/A/orders/o", true, true, true],
+  ["branches/A/views/main/menu/menustate", true, true, false],
+  ["branches/A/roles/cashier", true, true, false],
+  ["branches/A/employees/e", true, false, false],
+  ["branches/A/securityLogs/l", true, false, false],
+  ["branches/B/orders/o", false, false, false],
+  ["restaurants/u", true, false, false],
+  ["restaurants/other", false, false, false],
+  ["accounts/u", false, false, false],
+  ["pins/A", false, false, false],
+  ["deviceSecrets/A:d", false, false, false],
+  ["keys/tokens", false, false, false],
+])("%s", (path, read, write, kioskWrites) => {
+  const may = [mayRead(till, path), mayWrite(till, path, {}), mayWrite(kiosk, path, {})];
+  expect(may).toEqual([read, write, kioskWrites]);
+  expect(mayRead(undefined, path)).toBe(false);
+});
+
+test("a device's older copy belongs to the branch that it names", () => {
+  const [own, foreign] = [{ branchCode: "A" }, { branchCode: "B" }];
+  expect([mayRead(till, "devices/d", own), mayRead(till, "devices/d", foreign)]).toEqual([true, false]);
+  expect([mayWrite(till, "devices/d", own, foreign), mayWrite(till, "devices/d", foreign, own)]).toEqual([
+    false,
+    false,
+  ]);
+});
