@@ -1,11 +1,11 @@
 import { parseMoney, roundToCents } from "../../../src/base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../src/base/text";
 import { type FindPrice, priceItem } from "../../../src/services/menu/rules/prices";
-import {
-  type CloudOrderItem,
-  type CloudPathEntry,
-  isNoteItem,
-  type OrderItem,
+import { isNoteItem } from "../../../src/services/orders/rules/notes";
+import type {
+  CloudOrderItem,
+  CloudPathEntry,
+  OrderItem,
 } from "../../../src/services/orders/rules/order-document";
 import { getPerUnitPriceForCartItem } from "../../../src/services/orders/rules/totals";
 

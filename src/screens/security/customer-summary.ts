@@ -1,5 +1,6 @@
 import { type Cents, readCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
+import { normalizePhone } from "../../services/orders/rules/phones";
 
 /** The branch's customers, one a phone number, as its latest orders show them. */
 
@@ -44,11 +45,6 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     }
   }
   return [...customers.values()].map(({ row }) => row);
-}
-
-/** The digits and any plus sign; a text without them stays as it is. */
-export function normalizePhone(phone: string): string {
-  return phone.replace(/[^\d+]/g, "") || phone.trim();
 }
 
 /** The same for all tickets of one order: its day number without what a ticket adds to it. */

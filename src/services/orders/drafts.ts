@@ -6,6 +6,7 @@ import { takeLocalDisplayNumber } from "./display-counter";
 import { removeDraftResolve } from "./resolves";
 import type { ClientOrderId, OrderDoc, OrderType } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
+import { normalizePhone } from "./rules/phones";
 import { getCartItemLineTotal } from "./rules/totals";
 
 /**
@@ -44,7 +45,7 @@ export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
     createdAt: readTime(draft.createdAt) ?? Date.now(),
     customerName: firstText(draft.customerName, draft.name),
     customerPhone: phone,
-    customerPhoneNormalized: textOf(draft.customerPhoneNormalized) || phone.replace(/[^+\d]/g, "") || phone,
+    customerPhoneNormalized: textOf(draft.customerPhoneNormalized) || normalizePhone(phone),
     orderType: (textOf(draft.orderType) || "walkin") as OrderType,
     viewId: textOf(draft.viewId) || "main",
     paymentStatus: textOf(draft.paymentStatus) || "pending",

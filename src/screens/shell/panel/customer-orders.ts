@@ -6,16 +6,12 @@ import { getCloud } from "../../../services/cloud/client";
 import { getRestaurantContext } from "../../../services/identity/context";
 import type { OrderDoc } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { normalizePhone } from "../../../services/orders/rules/phones";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {
   total: number;
   voided: number;
-}
-
-/** Numbers that differ only in blanks, brackets and dashes are one customer's. A text without digits is its own. */
-function normalizePhoneForOrderCount(phone: string): string {
-  return phone.replace(/[^\d+]/g, "") || phone.trim();
 }
 
 const CUSTOMER_ORDER_COUNT_TTL_MS = 5 * MINUTE;
@@ -65,6 +61,6 @@ export interface Customer {
 
 export function customerOf(order: OrderRow): Customer {
   const phone = firstText(order.customerPhone, order.phone);
-  const phoneKey = phone && (textOf(order.customerPhoneNormalized) || normalizePhoneForOrderCount(phone));
+  const phoneKey = phone && (textOf(order.customerPhoneNormalized) || normalizePhone(phone));
   return { name: textOf(order.customerName), phone, phoneKey };
 }

@@ -1,5 +1,6 @@
 import { firstText, textOf } from "../../../base/text";
 import { ORDER_NOTE_LINE, type ShownItem } from "../../../services/orders/rules/item-lines";
+import { noteText } from "../../../services/orders/rules/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/order-items";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 
@@ -36,8 +37,7 @@ function orderNotes(tickets: readonly OrderRow[], items: ShownItem[]): string[] 
 }
 
 function linesOf(text: unknown): string[] {
-  const lines = textOf(text).split(/\r?\n/);
-  return lines.map((line) => line.replace(/^\s*note\s*[:-]\s*/i, "").trim()).filter(Boolean);
+  return textOf(text).split(/\r?\n/).map(noteText).filter(Boolean);
 }
 
 const keyOf = (line: string) => line.replace(/\s+/g, " ").toLowerCase();

@@ -1,6 +1,7 @@
 import { parseMoney, roundToCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
-import { type CloudOrderItem, type CloudPathEntry, isNoteItem } from "../../orders/rules/order-document";
+import { isNoteItem } from "../../orders/rules/notes";
+import type { CloudOrderItem, CloudPathEntry } from "../../orders/rules/order-document";
 import type { MenuCard, MenuCategory, MenuState } from "./menu-types";
 
 /** The menu's price of an item, a card or a choice; nothing when the menu does not have it. */

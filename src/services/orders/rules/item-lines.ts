@@ -1,6 +1,7 @@
 import { type Cents, readNumber, toCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
-import { type ItemRefund, isNoteItem, NOTE_ENTRY, type OrderItem, type PathEntry } from "./order-document";
+import { isNoteEntry, isNoteItem, noteText } from "./notes";
+import type { ItemRefund, OrderItem, PathEntry } from "./order-document";
 
 /** A line of an order as people read it. What was refunded of an item stands below it as lines of its own. */
 export interface ItemLine {
@@ -105,13 +106,8 @@ function textOfEntry(entry: PathEntry | string): LineText[] {
   return text === "" ? [] : [{ label: text, percent }];
 }
 
-function isNoteEntry(entry: PathEntry | string): boolean {
-  return typeof entry === "object" && (entry.__src === "note" || textOf(entry.id) === NOTE_ENTRY);
-}
-
 function noteLinesOf({ note, notes, extra }: ShownItem): LineText[] {
-  return firstText(note, notes, extra?.note)
-    .replace(/^note\s*[:-]\s*/i, "")
+  return noteText(firstText(note, notes, extra?.note))
     .split("\n")
     .map((line) => line.trim())
     .filter((label) => label !== "")

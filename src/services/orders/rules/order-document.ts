@@ -223,7 +223,7 @@ export interface ItemRefund {
 
 /** Something chosen for a line: an option, a note, a discount. */
 export interface PathEntry {
-  /** "<group>:<option>" for a customization option; see also `NOTE_ENTRY` and `DISCOUNT_ENTRY`. */
+  /** "<group>:<option>" for a customization option; see also `DISCOUNT_ENTRY` and `notes.ts`. */
   id?: string;
   label?: string;
   title?: string;
@@ -250,15 +250,7 @@ export interface PathEntry {
 export type PathEntrySource =
   "note" | "discount" | "toggle" | "customization" | "optional" | "default_off" | "customization_default_off";
 
-export const NOTE_ENTRY = "__note__";
 export const DISCOUNT_ENTRY = "__discount__";
-/** The item id of a note that stands by itself begins so. */
-export const NOTE_LINE_PREFIX = "__note_item__";
-
-/** Whether a line of this item id is a note of its own, not something from the menu. */
-export function isNoteItem(itemId: string): boolean {
-  return itemId.startsWith(NOTE_LINE_PREFIX) || itemId.startsWith("__kitchen_note");
-}
 
 /** Items added to an order later, as older orders keep them inside the document. */
 export interface OrderAddon {

@@ -1,5 +1,6 @@
 import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
+import { noteText } from "./notes";
 import type { CloudOrderItem, CloudPathEntry, OrderItem, PathEntry } from "./order-document";
 
 /** A line as a cart or an order holds it. */
@@ -65,12 +66,6 @@ function present<Name extends string>(name: Name, text: string): { [key in Name]
 export function kitchenText(value: unknown): string {
   const text = textOf(value);
   return /^(nan|undefined|null|false|true)$/i.test(text) ? "" : text;
-}
-
-function noteText(note: unknown): string {
-  return textOf(note)
-    .replace(/^note\s*[:-]\s*/i, "")
-    .trim();
 }
 
 /** The price of one unit without its path, whose prices the cloud adds; 0 leaves it to the menu. */

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf } from "../../../../base/text";
-import { NOTE_ENTRY } from "../../../orders/rules/order-document";
+import { isNoteEntry, noteText } from "../../../orders/rules/notes";
 import { type Detail, groupKitchenOptionalDetailEntries } from "../kitchen/detail-groups";
 import {
   getKitchenOptionalSortPlacementForLine,
@@ -114,11 +114,7 @@ function placementOf(
   );
 }
 
-function isNoteEntry(entry: PrintedEntry): boolean {
-  return entry.__src === "note" || textOf(entry.id) === NOTE_ENTRY;
-}
-
 function noteOf(item: PrintedItem): string {
   const extra = isRecord(item.extra) ? item.extra.note : undefined;
-  return textOf(firstPresent(item.note, extra)).replace(/^note\s*[:-]\s*/i, "");
+  return noteText(firstPresent(item.note, extra));
 }
