@@ -28,6 +28,11 @@ export function readCents(amount: unknown): Cents | undefined {
   return number === undefined ? undefined : toCents(number);
 }
 
+/** The same for sums, where an absent amount adds nothing. */
+export function centsOf(amount: unknown): Cents {
+  return readCents(amount) ?? 0;
+}
+
 /** An amount as people and older records write it ("$1,234.50"); nothing when there is none. */
 export function parseMoney(value: unknown): number | undefined {
   const number = typeof value === "string" ? Number.parseFloat(value.replace(/[^\d.-]/g, "")) : value;

@@ -1,6 +1,6 @@
 import { query, where } from "firebase/firestore";
 import { html } from "lit-html";
-import { readCents } from "../../base/money";
+import { centsOf } from "../../base/money";
 import { firstText, messageOf, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { getRestaurantContext } from "../../services/identity/context";
@@ -58,7 +58,7 @@ const COLUMNS = [
     cell: ({ fields }: Found) => firstText(fields.type, fields.orderType, fields.paymentType, "—"),
   },
   { title: "Status", cell: ({ fields }: Found) => statusBadge(fields) },
-  { title: "Total", number: true, cell: ({ fields }: Found) => dollars(readCents(fields.total) ?? 0) },
+  { title: "Total", number: true, cell: ({ fields }: Found) => dollars(centsOf(fields.total)) },
 ];
 
 const LOOKS: Record<string, Parameters<typeof badge>[0]> = {

@@ -1,4 +1,4 @@
-import { type Cents, readCents } from "../../base/money";
+import { type Cents, centsOf } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { normalizePhone } from "../../services/orders/rules/phones";
 
@@ -41,7 +41,7 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     row.ticketsCount++;
     if (isCancelledOrder(fields)) row.cancelOrdersCount = customer.cancelled.add(key).size;
     if (textOf(fields.paymentStatus).toLowerCase() === "paid") {
-      row.totalPaid += Math.max(0, readCents(fields.total) ?? 0);
+      row.totalPaid += Math.max(0, centsOf(fields.total));
     }
   }
   return [...customers.values()].map(({ row }) => row);

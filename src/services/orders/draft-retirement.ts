@@ -1,4 +1,4 @@
-import { readCents } from "../../base/money";
+import { centsOf, readCents } from "../../base/money";
 import { readJson, remove } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { MINUTE } from "../../base/time";
@@ -53,7 +53,7 @@ function queuePayments(draftId: string, orderId: CloudOrderId): void {
       : undefined,
   );
   for (const { method, isFull, paymentId, amountReceived, dueLocal } of intents ?? []) {
-    const tender = readCents(amountReceived) ?? 0;
+    const tender = centsOf(amountReceived);
     const paymentDetails = {
       partial: !isFull,
       amountReceived,

@@ -1,4 +1,4 @@
-import { fromCents, readCents } from "../../base/money";
+import { centsOf, fromCents } from "../../base/money";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
 import { MINUTE, readTime } from "../../base/time";
@@ -121,8 +121,8 @@ function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPa
     tax: fromCents(tax),
     total: fromCents(total),
     amountPaid: fromCents(paid),
-    cashPaid: fromCents(sum(({ cashPaid }) => readCents(cashPaid) ?? 0)),
-    cardPaid: fromCents(sum(({ cardPaid }) => readCents(cardPaid) ?? 0)),
+    cashPaid: fromCents(sum(({ cashPaid }) => centsOf(cashPaid))),
+    cardPaid: fromCents(sum(({ cardPaid }) => centsOf(cardPaid))),
     remainingDue: fromCents(due),
     balanceDueCents: due,
     paidCents: Math.max(0, paid),

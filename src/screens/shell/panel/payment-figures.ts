@@ -1,4 +1,4 @@
-import { type Cents, readCents, readNumber } from "../../../base/money";
+import { type Cents, centsOf, readCents, readNumber } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import type { PaymentEntry } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
@@ -112,5 +112,3 @@ function sumTips(payments: PaymentEntry[] = [], tip: (entry: PaymentEntry) => Ce
     return sum + tip(entry);
   }, 0);
 }
-
-const centsOf = (amount: unknown): Cents => readCents(amount) ?? 0;

@@ -1,7 +1,8 @@
-import { type Cents, readCents, toCents } from "../../../base/money";
+import { readCents } from "../../../base/money";
 import { firstText } from "../../../base/text";
 import type { OrderDoc } from "../../orders/rules/order-document";
-import { extractOrderServiceFeesArray } from "../../payments/rules/service-fees";
+import { serviceFeeCentsOf } from "../../payments/rules/service-fees";
+import { paymentKey } from "../../payments/rules/ticket-money";
 import { makeStripeCardOpId } from "./op-ids";
 import type { CardPayment, NewOp, OpType } from "./operations";
 
@@ -12,9 +13,9 @@ import type { CardPayment, NewOp, OpType } from "./operations";
 export function opsOfChange(before: OrderDoc | undefined, after: OrderDoc | undefined): NewOp[] {
   const ops: NewOp[] = [];
   const [had, has] = [cardPaymentsOf(before), cardPaymentsOf(after)];
-  const fee = serviceFeeOf(after);
+  const fee = serviceFeeCentsOf(after ?? {});
   // with the first document the fee is in the order's total; later it comes with a payment, and counts first
-  if (before && after && fee !== serviceFeeOf(before)) {
+  if (before && after && fee !== serviceFeeCentsOf(before)) {
     ops.push({ type: "APPLY_SERVICE_FEE", payload: { serviceFeeCents: fee } });
   }
   for (const payment of has) {
@@ -33,7 +34,7 @@ export function opsOfChange(before: OrderDoc | undefined, after: OrderDoc | unde
 export function cardPaymentsOf(order: OrderDoc = {}): CardPayment[] {
   const payments = new Map<string, CardPayment>();
   for (const entry of [...(order.payments ?? []), ...(order.paymentsV2 ?? [])]) {
-    const id = firstText(entry.paymentIntentId, entry.paymentId, entry.terminalRef, entry.id);
+    const id = paymentKey(entry);
     const amountCents = readCents(entry.amount) ?? entry.amountCents ?? 0;
     if ((entry.method ?? entry.type) !== "card" || id === "" || amountCents <= 0) continue;
     const tipCents = entry.tipCents ?? readCents(entry.tipAmount);
@@ -44,10 +45,6 @@ export function cardPaymentsOf(order: OrderDoc = {}): CardPayment[] {
 
 function isAmong(payments: CardPayment[], { paymentIntentId }: CardPayment): boolean {
   return payments.some((payment) => payment.paymentIntentId === paymentIntentId);
-}
-
-function serviceFeeOf(order: OrderDoc = {}): Cents {
-  return extractOrderServiceFeesArray(order).reduce((sum, fee) => sum + toCents(fee.amount), 0);
 }
 
 type StateOp = Extract<

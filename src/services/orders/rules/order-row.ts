@@ -1,4 +1,4 @@
-import { type Cents, readCents } from "../../../base/money";
+import { type Cents, centsOf, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { dayKey, readTime } from "../../../base/time";
 import { isLikelyLocalId } from "./ids";
@@ -79,10 +79,7 @@ export function totalCentsOf(row: OrderRow): Cents {
 
 /** What has been paid. An order marked as paid may carry no amounts: then it is all of it. */
 export function paidCentsOf(row: OrderRow): Cents {
-  const paid =
-    readCents(row.amountPaid) ||
-    row.paidCents ||
-    (readCents(row.cashPaid) ?? 0) + (readCents(row.cardPaid) ?? 0);
+  const paid = readCents(row.amountPaid) || row.paidCents || centsOf(row.cashPaid) + centsOf(row.cardPaid);
   const isPaid = /^(paid|complete|completed)$/i.test(textOf(row.paymentStatus));
   return isPaid ? Math.max(paid, totalCentsOf(row)) : paid;
 }

@@ -1,4 +1,4 @@
-import { type Cents, fromCents, readCents } from "../../../base/money";
+import { type Cents, centsOf, fromCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
 import type { OutboxTask } from "../../outbox/rules/task";
@@ -213,8 +213,8 @@ function paidOf({ doc, changes, payments = [] }: TodayOrder): Partial<OrderRow> 
   ) as [Cents, Cents];
   const most = (known: Cents, inAll: Cents) => fromCents(Math.max(known, inAll));
   return {
-    cashPaid: most((readCents(doc.cashPaid) ?? 0) + cash, readCents(told.cashPaid) ?? 0),
-    cardPaid: most((readCents(doc.cardPaid) ?? 0) + card, readCents(told.cardPaid) ?? 0),
+    cashPaid: most(centsOf(doc.cashPaid) + cash, centsOf(told.cashPaid)),
+    cardPaid: most(centsOf(doc.cardPaid) + card, centsOf(told.cardPaid)),
     amountPaid: most(paidCentsOf(doc) + cash + card, paidCentsOf(told)),
   };
 }

@@ -1,4 +1,4 @@
-import { type Cents, fromCents, readCents, toCents } from "../../../base/money";
+import { type Cents, centsOf, fromCents, readCents, toCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import type {
   OrderAddon,
@@ -12,6 +12,7 @@ import {
   extractOrderServiceFeesArray,
   resolveServiceFeesListForOrder,
   type ServiceFee,
+  serviceFeeCentsOf,
 } from "./service-fees";
 
 export interface Payment {
@@ -44,7 +45,7 @@ function idsOf({ paymentIntentId, paymentId, terminalRef, id }: PaymentEntry): s
 /** What is paid and due. The state follows from the amounts alone; add-ons have a state of their own. */
 export function paidFigures(order: OrderDoc): PaidFigures {
   const serviceFees = extractOrderServiceFeesArray(order);
-  const feesTotal = fromCents(serviceFees.reduce((sum, fee) => sum + toCents(fee.amount), 0));
+  const feesTotal = fromCents(serviceFeeCentsOf(order));
   const cashPaid = centsOf(order.cashPaid);
   const cardPaid = centsOf(order.cardPaid);
   const paidCents = Math.max(centsOf(order.amountPaid), cashPaid + cardPaid);
@@ -69,8 +70,6 @@ export function paidFigures(order: OrderDoc): PaidFigures {
     paymentStatus: balanceDueCents === 0 ? "paid" : "pending",
   };
 }
-
-const centsOf = (amount: unknown): Cents => readCents(amount) ?? 0;
 
 /** What is still owed for items that were added to the order later and are paid apart from it. */
 export function unpaidAddonsCents(order: OrderDoc): Cents {

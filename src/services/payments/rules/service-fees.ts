@@ -1,4 +1,4 @@
-import { parseMoney, roundToCents } from "../../../base/money";
+import { type Cents, parseMoney, roundToCents, toCents } from "../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
 import type { AppliedServiceFee, FeeType, OrderDoc } from "../../orders/rules/order-document";
 
@@ -146,6 +146,11 @@ export function extractOrderServiceFeesArray(order: OrderDoc): AppliedServiceFee
     1,
   );
   return single ? [single] : [];
+}
+
+/** All fees that stand on an order, in one sum. */
+export function serviceFeeCentsOf(order: OrderDoc): Cents {
+  return extractOrderServiceFeesArray(order).reduce((sum, fee) => sum + toCents(fee.amount), 0);
 }
 
 function storedFee(fee: Record<string, unknown>, place: number): AppliedServiceFee | undefined {

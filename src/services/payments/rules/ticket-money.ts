@@ -1,4 +1,4 @@
-import { type Cents, readCents, readNumber } from "../../../base/money";
+import { type Cents, centsOf, readCents, readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import type { PaymentEntry } from "../../orders/rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
@@ -38,7 +38,7 @@ export function computeNetTotalsForTickets(tickets: readonly OrderRow[]): Ticket
   const refunds = tickets.flatMap(({ items }) => (items ?? []).flatMap((item) => item.refunds ?? []));
   const sum = (field: keyof TicketTotals) =>
     tickets.reduce((total, ticket) => total + ticketBaseTotals(ticket)[field], 0) -
-    refunds.reduce((total, refund) => total + (readCents(refund[field]) ?? 0), 0);
+    refunds.reduce((total, refund) => total + centsOf(refund[field]), 0);
   return { subtotal: sum("subtotal"), tax: sum("tax"), total: sum("total") };
 }
 
@@ -53,7 +53,7 @@ export function computeTicketPaidAmount(ticket: OrderRow): Cents {
     if (isMarkedPaid && total > 0 && recorded > total + 1) return stated || total;
     return recorded;
   }
-  return stated || (isMarkedPaid ? total : (readCents(ticket.paidTotal) ?? 0));
+  return stated || (isMarkedPaid ? total : centsOf(ticket.paidTotal));
 }
 
 /**
@@ -66,16 +66,15 @@ export function isPaidInCloud(ticket: OrderRow): boolean {
     /^(paid|fully_?paid)$/i.test(textOf(ticket.paymentStatus)) ||
     ticket.paid === true ||
     // a new order can say that nothing is due before anything was paid
-    (ticket.balanceDueCents === 0 && paid.some((amount) => (readCents(amount) ?? 0) > 0))
+    (ticket.balanceDueCents === 0 && paid.some((amount) => centsOf(amount) > 0))
   );
 }
 
 /** What the order's fields say. When they differ on a paid order, the one next to its total is right. */
 function statedPaid(ticket: OrderRow, paidTotal: Cents): Cents {
-  const cents = (amount: unknown) => readCents(amount) ?? 0;
   const stated = [
-    cents(ticket.amountPaid),
-    cents(ticket.cashPaid) + cents(ticket.cardPaid),
+    centsOf(ticket.amountPaid),
+    centsOf(ticket.cashPaid) + centsOf(ticket.cardPaid),
     Math.round(readNumber(ticket.paidCents) ?? 0),
   ].filter((paid) => paid > 0);
   if (paidTotal > 0) stated.sort((one, other) => Math.abs(one - paidTotal) - Math.abs(other - paidTotal));

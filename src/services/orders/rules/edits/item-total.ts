@@ -1,5 +1,5 @@
 import { type Cents, readNumber, toCents } from "../../../../base/money";
-import { extractOrderServiceFeesArray } from "../../../payments/rules/service-fees";
+import { serviceFeeCentsOf } from "../../../payments/rules/service-fees";
 import type { OrderDoc, OrderItem } from "../order-document";
 import { calculateCartTotalsFromCart, type StoredTotals, storedTotals } from "../totals";
 
@@ -50,7 +50,6 @@ export function recalcOrderTotalsFromItems(
       },
     ),
   );
-  const fees = extractOrderServiceFeesArray(order).reduce((sum, { amount }) => sum + toCents(amount), 0);
-  const totalCents = totals.totalCents + fees;
+  const totalCents = totals.totalCents + serviceFeeCentsOf(order);
   return { ...totals, totalCents, total: totalCents / 100, taxRate };
 }

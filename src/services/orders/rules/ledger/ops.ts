@@ -1,9 +1,9 @@
-import { type Cents, readCents, readNumber, toCents } from "../../../../base/money";
+import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
 import { firstText, textOf } from "../../../../base/text";
 import type { CardPayment, NewOp, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
-import { extractOrderServiceFeesArray } from "../../../payments/rules/service-fees";
+import { serviceFeeCentsOf } from "../../../payments/rules/service-fees";
 import { type OrderRow, orderIdOf, paidCentsOf, totalCentsOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
 
@@ -15,8 +15,7 @@ const SOURCE = "zuriz-ivere";
 export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening {
   const totalCents = Math.max(0, totalCentsOf(order));
   const taxCents = Math.max(0, readCents(order.tax) ?? order.taxCents ?? 0);
-  const fees = extractOrderServiceFeesArray(order);
-  const serviceFeeCents = fees.reduce((sum, fee) => sum + toCents(fee.amount), 0);
+  const serviceFeeCents = serviceFeeCentsOf(order);
   const lines = ledgerLinesOf(order.items ?? []).filter(({ voided }) => !voided);
   return {
     totalCents,
@@ -49,7 +48,7 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
 function knownPaymentsOf(order: OrderRow): { cashCents: Cents; cardPayments: CardPayment[] } {
   const cardPayments = cardPaymentsOf(order);
   const entered = cardPayments.reduce((sum, { amountCents }) => sum + amountCents, 0);
-  const cardCents = Math.max(entered, readCents(order.cardPaid) ?? 0);
+  const cardCents = Math.max(entered, centsOf(order.cardPaid));
   // one taken on this device is entered by the cloud, under the card processor's own id
   const missing = order.__v2LocalMeta?.pendingPayment ? 0 : cardCents - entered;
   if (missing > 0) cardPayments.push({ paymentIntentId: `${orderIdOf(order)}:card`, amountCents: missing });
@@ -78,7 +77,7 @@ export function opsOfCash(
     paid.cashPaid,
     paid.cardPaid,
     paid.total,
-  ].map((amount) => Math.max(0, readCents(amount) ?? 0)) as [Cents, Cents, Cents, Cents];
+  ].map((amount) => Math.max(0, centsOf(amount))) as [Cents, Cents, Cents, Cents];
   const newCard = Math.max(0, cardPaid - order.cardCents);
   const cents =
     Math.max(0, cashPaid - order.cashCents) || Math.max(0, amountPaid - order.paidCents) - newCard;
