@@ -1,9 +1,8 @@
-import { collection, type DocumentData, getDocsFromServer, type Query } from "firebase/firestore";
+import { type DocumentData, getDocsFromServer, type Query } from "firebase/firestore";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
-import { getCloud, NO_ANSWER } from "../../services/cloud/client";
-import { getRestaurantContext } from "../../services/identity/context";
+import { NO_ANSWER } from "../../services/cloud/client";
 import { isLikelyTransientNetworkError } from "../../services/identity/rules/failures";
 import { showMessage } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
@@ -15,10 +14,6 @@ export const ANSWER_LIMIT = 8 * SECOND;
 export interface Found {
   id: string;
   fields: DocumentData;
-}
-
-export function branchCollection(name: "employees" | "orders" | "roles" | "securityLogs") {
-  return collection(getCloud().database, "branches", getRestaurantContext().branch, name);
 }
 
 /** Only the cloud knows that there is nothing: without a connection the client kit says so of everything. */

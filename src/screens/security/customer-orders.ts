@@ -3,13 +3,14 @@ import { html } from "lit-html";
 import { centsOf } from "../../base/money";
 import { firstText, messageOf, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
+import { branchCollection } from "../../services/cloud/branch";
 import { getRestaurantContext } from "../../services/identity/context";
 import { badge } from "../../ui/content/badge";
 import type { Rows } from "../../ui/content/rows";
 import { table } from "../../ui/content/table";
 import { button } from "../../ui/controls/button";
 import { openModal } from "../../ui/overlays/modal";
-import { branchCollection, type Found, readAll } from "./cloud";
+import { type Found, readAll } from "./cloud";
 import type { CustomerSummary } from "./customer-summary";
 import { dollars, momentText } from "./texts";
 

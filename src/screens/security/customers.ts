@@ -3,13 +3,14 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
+import { branchCollection } from "../../services/cloud/branch";
 import { getRestaurantContext } from "../../services/identity/context";
 import { type Rows, rowsNote } from "../../ui/content/rows";
 import { button } from "../../ui/controls/button";
 import { textField } from "../../ui/controls/field";
 import { showMessage } from "../../ui/overlays/dialog";
 import { openModal } from "../../ui/overlays/modal";
-import { branchCollection, readOrdered } from "./cloud";
+import { readOrdered } from "./cloud";
 import { openCustomerOrders } from "./customer-orders";
 import {
   type CustomerSort,

@@ -1,6 +1,7 @@
 import { limit, orderBy, query } from "firebase/firestore";
 import { html } from "lit-html";
 import { firstText, messageOf, textOf } from "../../base/text";
+import { branchCollection } from "../../services/cloud/branch";
 import { getRestaurantContext } from "../../services/identity/context";
 import { badge } from "../../ui/content/badge";
 import type { Rows } from "../../ui/content/rows";
@@ -8,7 +9,7 @@ import { table } from "../../ui/content/table";
 import { button } from "../../ui/controls/button";
 import { showMessage } from "../../ui/overlays/dialog";
 import { openModal } from "../../ui/overlays/modal";
-import { branchCollection, type Found, readOrdered } from "./cloud";
+import { type Found, readOrdered } from "./cloud";
 import { momentText } from "./texts";
 
 /** The branch's audit log, its newest entries first. It is read anew each time. */

@@ -1,5 +1,4 @@
 import {
-  collection,
   type DocumentData,
   doc,
   getDoc,
@@ -12,7 +11,7 @@ import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
-import { getCloud } from "../cloud/client";
+import { branchCollection } from "../cloud/branch";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { printProfileOf } from "./binding";
@@ -58,10 +57,9 @@ export async function validateDevice(deviceId: string, branches?: string[]): Pro
  * do. Asks the cloud itself: the copy on this device would say "none" when it merely knows none.
  */
 export async function getBranchDevicesForPicker(branches = getAllowedBranches()): Promise<DeviceRecord[]> {
-  const { database } = getCloud();
   const answers = await Promise.allSettled(
     branches.map(async (branchCode) => {
-      const { docs } = await getDocsFromServer(collection(database, `branches/${branchCode}/devices`));
+      const { docs } = await getDocsFromServer(branchCollection("devices", branchCode));
       return docs.map((device) => ({ ...device.data(), id: device.id, branchCode }));
     }),
   );
@@ -148,7 +146,7 @@ export async function checkDevicePin(deviceId: string, enteredPin: string): Prom
 }
 
 function deviceRef(branch: string, deviceId: string) {
-  return doc(getCloud().database, `branches/${branch}/devices`, deviceId);
+  return doc(branchCollection("devices", branch), deviceId);
 }
 
 /** Answers the branch as the cloud's paths have it; fails for one that is not the account's. */

@@ -9,8 +9,8 @@ import {
   setDoc,
 } from "firebase/firestore";
 import { SECOND } from "../../base/time";
-import { withLimit } from "../../base/wait";
-import { getCloud, NO_ANSWER } from "../cloud/client";
+import { awaitAnswer, awaitWrite } from "../cloud/branch";
+import { getCloud } from "../cloud/client";
 import type { Place } from "./place";
 
 /** The branch's menu documents in the cloud. */
@@ -27,12 +27,12 @@ const READ_LIMIT = 30 * SECOND;
 
 /** Asks the cloud itself: what the kit remembers would make an unknown document a missing one. */
 export function readDocument(path: string): Promise<DocumentSnapshot> {
-  return withLimit(getDocFromServer(doc(getCloud().database, path)), READ_LIMIT, NO_ANSWER);
+  return awaitAnswer(getDocFromServer(doc(getCloud().database, path)), READ_LIMIT);
 }
 
 export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
   const reading = getDocsFromServer(collection(getCloud().database, path));
-  return (await withLimit(reading, READ_LIMIT, NO_ANSWER)).docs;
+  return (await awaitAnswer(reading, READ_LIMIT)).docs;
 }
 
 /**
@@ -43,9 +43,5 @@ export async function readCollection(path: string): Promise<QueryDocumentSnapsho
 export function writeFields(path: string, fields: object, merge: boolean): Promise<void> {
   const stamped = { ...fields, updatedAt: serverTimestamp() };
   const options = merge ? { merge } : { mergeFields: Object.keys(stamped) };
-  return withLimit(
-    setDoc(doc(getCloud().database, path), stamped, options),
-    10 * SECOND,
-    "The cloud does not answer. The change will be saved once the connection is back.",
-  );
+  return awaitWrite(setDoc(doc(getCloud().database, path), stamped, options));
 }

@@ -1,10 +1,9 @@
-import { collection, getDocsFromServer, limit, query } from "firebase/firestore";
+import { getDocsFromServer, limit, query } from "firebase/firestore";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { askConfirm } from "../../ui/overlays/dialog";
-import { getCloud } from "../cloud/client";
-import { getRestaurantContext } from "../identity/context";
+import { branchCollection } from "../cloud/branch";
 import { approvalOf, verifyEmployeePinCloud } from "./pin-check";
 import { askEmployeePin, openPermPinModal, showRefusal } from "./prompts";
 import { currentEmployee, endLoginDemand, isLoginDemanded, saveEmployeeSession } from "./session";
@@ -48,8 +47,8 @@ async function goOnAsOwner(): Promise<boolean> {
 /** A branch without employees has nobody who could log in. The server is asked: offline, a device knows of none. */
 async function hasEmployees(): Promise<boolean> {
   try {
-    const employees = collection(getCloud().database, "branches", getRestaurantContext().branch, "employees");
-    const found = await withLimit(getDocsFromServer(query(employees, limit(1))), 5 * SECOND);
+    const anybody = query(branchCollection("employees"), limit(1));
+    const found = await withLimit(getDocsFromServer(anybody), 5 * SECOND);
     if (!found.empty) return true;
   } catch {
     // the screen must start without the cloud too

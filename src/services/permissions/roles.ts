@@ -2,8 +2,7 @@ import { doc, getDoc, getDocFromCache } from "firebase/firestore";
 import { recordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
-import { getCloud } from "../cloud/client";
-import { getRestaurantContext } from "../identity/context";
+import { branchCollection } from "../cloud/branch";
 import { isOwnerRole, type PermissionKey, type Permissions, roleAllows } from "./rules/rights";
 import { currentEmployee, isLoginDemanded } from "./session";
 
@@ -20,7 +19,7 @@ const roles = new Map<string, Role>();
 export async function fetchRole(roleId: string): Promise<Role | undefined> {
   const known = roles.get(roleId);
   if (known) return known;
-  const document = doc(getCloud().database, "branches", getRestaurantContext().branch, "roles", roleId);
+  const document = doc(branchCollection("roles"), roleId);
   // somebody waits for the answer with an action half done
   const snapshot = await withLimit(getDoc(document), 3 * SECOND).catch(() => getDocFromCache(document));
   const fields = snapshot.data();

@@ -47,13 +47,15 @@ type Clause = Partial<KitQuery>;
 
 interface Place {
   path?: string;
+  collection?: string;
 }
 
-const pathOf = ({ path = "" }: Place, names: string[]) => [path, ...names].filter(Boolean).join("/");
+const pathOf = (within: Place, names: string[]) =>
+  [within.path ?? within.collection, ...names].filter(Boolean).join("/");
 export const collection = (within: Place, ...names: string[]): KitQuery => ({
   collection: pathOf(within, names),
 });
-export const doc = (within: Place, ...names: string[]): Required<Place> => ({ path: pathOf(within, names) });
+export const doc = (within: Place, ...names: string[]): { path: string } => ({ path: pathOf(within, names) });
 export const where = (...condition: NonNullable<KitQuery["where"]>[number]): Clause => ({
   where: [condition],
 });
@@ -71,7 +73,7 @@ export async function getDocsFromServer(find: KitQuery) {
   return { docs: found.map(toDocument) };
 }
 
-export async function getDocFromServer({ path }: Required<Place>) {
+export async function getDocFromServer({ path }: { path: string }) {
   const [, parent = "", id] = /^(.+)\/([^/]+)$/.exec(path) ?? [];
   const [found] = (await getDocsFromServer({ collection: parent, id })).docs;
   return { data: () => found?.data() };

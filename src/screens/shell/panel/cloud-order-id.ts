@@ -1,18 +1,8 @@
-import {
-  collection,
-  type DocumentReference,
-  doc,
-  getDocFromServer,
-  getDocsFromServer,
-  limit,
-  query,
-  where,
-} from "firebase/firestore";
+import { doc, getDocFromServer, getDocsFromServer, limit, query, where } from "firebase/firestore";
 import { textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { delay, withLimit } from "../../../base/wait";
-import { getCloud } from "../../../services/cloud/client";
-import { getRestaurantContext } from "../../../services/identity/context";
+import { branchCollection } from "../../../services/cloud/branch";
 import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "../../../services/orders/resolves";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
@@ -43,9 +33,8 @@ export async function resolveCloudOrderId(
 }
 
 async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
-  const branch = doc(getCloud().database, "branches", getRestaurantContext().branch);
   for (const name of names) {
-    const order = (await readCreated(branch, name)) ?? (await findOrder(branch, name));
+    const order = (await readCreated(name)) ?? (await findOrder(name));
     if (!order) continue;
     writeResolvedOrder(name, order);
     return order.orderId as CloudOrderId;
@@ -54,13 +43,13 @@ async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
 }
 
 /** The cloud notes which order it has made for a device's id. */
-async function readCreated(branch: DocumentReference, name: string): Promise<CreatedOrder | undefined> {
-  const created = (await getDocFromServer(doc(branch, "orderIdempotency", name))).data();
+async function readCreated(name: string): Promise<CreatedOrder | undefined> {
+  const created = (await getDocFromServer(doc(branchCollection("orderIdempotency"), name))).data();
   return textOf(created?.orderId) === "" ? undefined : (created as CreatedOrder);
 }
 
-async function findOrder(branch: DocumentReference, name: string): Promise<CreatedOrder | undefined> {
-  const orders = query(collection(branch, "orders"), where("clientOrderId", "==", name), limit(1));
+async function findOrder(name: string): Promise<CreatedOrder | undefined> {
+  const orders = query(branchCollection("orders"), where("clientOrderId", "==", name), limit(1));
   const [found] = (await getDocsFromServer(orders)).docs;
   return found && { ...found.data(), orderId: found.id };
 }

@@ -1,12 +1,13 @@
 import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { voidOrderItemInline, writeOrderItems } from "./items";
 import { cancelItemAfterKitchen, createCancelAfterKitchenTicket, deleteOrderGroup } from "./tickets";
-import { getOrderRef, ordersCollection } from "./writer";
+import { getOrderRef } from "./writer";
 
 let bossPin: string;
 
@@ -33,7 +34,7 @@ async function order(id: string, fields: object = {}): Promise<OrderRow> {
 }
 const read = async (id: string) => (await getDoc(getOrderRef(id))).data()!;
 const ticketsOf = async (id: string): Promise<DocumentData[]> =>
-  (await getDocs(ordersCollection())).docs
+  (await getDocs(branchCollection("orders"))).docs
     .map((document) => document.data())
     .filter(({ orderId }) => orderId === id);
 

@@ -1,4 +1,5 @@
 import { deleteField, serverTimestamp, updateDoc } from "firebase/firestore";
+import { awaitWrite } from "../../cloud/branch";
 import { promptPinForPermission } from "../../permissions/prompts";
 import { plainCopy } from "../rules/copies";
 import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
@@ -6,7 +7,7 @@ import { mergeEditedLines, sanitizeOrderItems, voidOrgNegPairs } from "../rules/
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { getTaxRate } from "../tax-rate";
-import { accountName, getOrderRef, settled } from "./writer";
+import { accountName, getOrderRef } from "./writer";
 
 /** What stands in the order beside its lines when some are voided. */
 export interface EditNote {
@@ -33,7 +34,7 @@ export async function writeOrderItems(
     updatedAt: now,
     ...(hasVoids && { wasEdited: true, editedAt: now, editedBy, editedReason, editedSource }),
   };
-  await settled(updateDoc(getOrderRef(order.id), fields));
+  await awaitWrite(updateDoc(getOrderRef(order.id), fields));
 }
 
 /** Takes a line out of an order that the kitchen does not have yet. */

@@ -8,6 +8,7 @@ import {
   where,
   writeBatch,
 } from "firebase/firestore";
+import { awaitAnswer, awaitWrite, branchCollection } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
 import { getRestaurantContext } from "../../identity/context";
 import { plainCopy } from "../rules/copies";
@@ -17,7 +18,7 @@ import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document"
 import { type OrderRow, orderIdOf } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
 import { PaidOrderError } from "./paid-order";
-import { accountName, answered, deviceName, getOrderRef, ordersCollection, settled } from "./writer";
+import { accountName, deviceName, getOrderRef } from "./writer";
 
 /**
  * What is taken back of an order that the kitchen has: each change is a ticket of its own, with amounts below 0.
@@ -49,7 +50,7 @@ export async function createCancelAfterKitchenTicket(
     orderStatus: "NEW",
     meta: { cancelledBy: accountName(), cancelledAt: now, deviceId: deviceName(), reason },
   };
-  await settled(setDoc(getOrderRef(), ticket));
+  await awaitWrite(setDoc(getOrderRef(), ticket));
 }
 
 /**
@@ -92,7 +93,7 @@ export async function cancelItemAfterKitchen(
     editedSource: "register_cancelItemAfterKitchen",
     updatedAt: now,
   });
-  await settled(batch.commit());
+  await awaitWrite(batch.commit());
   return true;
 }
 
@@ -118,24 +119,24 @@ type CancelTicket = Omit<OrderDoc, "items"> & { items?: CancelledLine[] };
 
 async function cancelTicketsOf(orderId: string): Promise<CancelTicket[]> {
   const find = query(
-    ordersCollection(),
+    branchCollection("orders"),
     where("orderId", "==", orderId),
     where("type", "==", "cancel_after_kitchen"),
   );
-  const { docs } = await answered(getDocsFromServer(find));
+  const { docs } = await awaitAnswer(getDocsFromServer(find));
   return docs.map((document) => document.data() as CancelTicket);
 }
 
 /** The guest never came: the order is cancelled with what was added to it after the kitchen had it, all or nothing. */
 export async function deleteOrderGroup(orderId: string): Promise<void> {
-  const found = await answered(getDocFromServer(getOrderRef(orderId)));
+  const found = await awaitAnswer(getDocFromServer(getOrderRef(orderId)));
   const order = found.data() as OrderDoc | undefined;
   if (!order) throw new Error("The cloud has no such order.");
   if (isOrderPaymentLockedForEdit(order)) throw new PaidOrderError("cancel");
   const fields = { ...noShowFields(serverTimestamp()), cancelledBy: accountName() };
   const batch = writeBatch(getCloud().database);
   for (const { ref } of [found, ...(await addedTicketsOf(orderId, order))]) batch.update(ref, fields);
-  await settled(batch.commit());
+  await awaitWrite(batch.commit());
 }
 
 async function addedTicketsOf(orderId: string, { orderNumber }: OrderDoc): Promise<DocumentSnapshot[]> {
@@ -146,9 +147,13 @@ async function addedTicketsOf(orderId: string, { orderNumber }: OrderDoc): Promi
   if (orderNumber) links.push(["parentOrderNumber", orderNumber]);
   const found = await Promise.all(
     links.map(([field, value]) =>
-      answered(
+      awaitAnswer(
         getDocsFromServer(
-          query(ordersCollection(), where("type", "==", "add_after_kitchen"), where(field, "==", value)),
+          query(
+            branchCollection("orders"),
+            where("type", "==", "add_after_kitchen"),
+            where(field, "==", value),
+          ),
         ),
       ),
     ),

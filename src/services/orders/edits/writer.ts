@@ -1,19 +1,15 @@
-import { collection, type DocumentReference, doc } from "firebase/firestore";
+import { type DocumentReference, doc } from "firebase/firestore";
 import { textOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
-import { withLimit } from "../../../base/wait";
-import { getCloud, NO_ANSWER } from "../../cloud/client";
-import { getRestaurantContext, getStoredDeviceId } from "../../identity/context";
+import { branchCollection } from "../../cloud/branch";
+import { getCloud } from "../../cloud/client";
+import { getStoredDeviceId } from "../../devices/binding";
 
-/** Changes that a screen writes into the branch's orders itself, without a function of the cloud. */
-
-export function ordersCollection() {
-  return collection(getCloud().database, "branches", getRestaurantContext().branch, "orders");
-}
+/** Where a screen writes its own changes of orders, and who and where it says that it is. */
 
 /** The order's document, or a new one. */
 export function getOrderRef(orderId?: string): DocumentReference {
-  return orderId ? doc(ordersCollection(), orderId) : doc(ordersCollection());
+  const orders = branchCollection("orders");
+  return orderId ? doc(orders, orderId) : doc(orders);
 }
 
 /** Who stands in the order as having changed it, when no employee has given a PIN. */
@@ -23,19 +19,3 @@ export function accountName(): string {
 }
 
 export const deviceName = () => getStoredDeviceId() || "REGISTER";
-
-const LIMIT = 10 * SECOND;
-
-/** For what has to be known before anything is changed. */
-export function answered<Result>(reading: Promise<Result>): Promise<Result> {
-  return withLimit(reading, LIMIT, NO_ANSWER);
-}
-
-/** The kit keeps a write that finds no connection, and never ends it. */
-export function settled(writing: Promise<void>): Promise<void> {
-  return withLimit(
-    writing,
-    LIMIT,
-    "The cloud does not answer. The change will be saved once the connection is back.",
-  );
-}

@@ -1,0 +1,30 @@
+import { collection } from "firebase/firestore";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { getRestaurantContext } from "../identity/context";
+import { getCloud, NO_ANSWER } from "./client";
+
+/** What a branch has in the cloud's database, and how long a screen waits for it. */
+
+type BranchCollection = "devices" | "employees" | "orderIdempotency" | "orders" | "roles" | "securityLogs";
+
+/** Of the branch that the device works for, unless another one is named. */
+export function branchCollection(name: BranchCollection, branch = getRestaurantContext().branch) {
+  return collection(getCloud().database, "branches", branch, name);
+}
+
+const LIMIT = 10 * SECOND;
+
+/** For what has to be known before the work goes on. */
+export function awaitAnswer<Answer>(reading: Promise<Answer>, limit = LIMIT): Promise<Answer> {
+  return withLimit(reading, limit, NO_ANSWER);
+}
+
+/** The kit keeps a write that finds no connection, and never ends it. */
+export function awaitWrite(writing: Promise<void>): Promise<void> {
+  return withLimit(
+    writing,
+    LIMIT,
+    "The cloud does not answer. The change will be saved once the connection is back.",
+  );
+}
