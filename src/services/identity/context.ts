@@ -3,8 +3,6 @@ import { asRecord, textOf } from "../../base/text";
 import { STORAGE_FULL } from "./rules/failures";
 import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
 
-export { getStoredDeviceId } from "../devices/binding";
-
 /** For whom the device works: the restaurant account and the active branch. */
 export interface RestaurantContext {
   uid: string;

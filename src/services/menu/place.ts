@@ -1,6 +1,7 @@
 import { readText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
-import { findRestaurantContext, getStoredDeviceId } from "../identity/context";
+import { getStoredDeviceId } from "../devices/binding";
+import { findRestaurantContext } from "../identity/context";
 import { BRAIN_PREFIX, readCopy } from "./copies";
 
 /** Whose menu this screen is at: the branch, the view, and which kind of menu that view has. Never asks the cloud. */

@@ -1,9 +1,10 @@
 import { serverTimestamp } from "firebase/firestore";
 import { firstText, textOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
+import { getStoredDeviceId } from "../devices/binding";
 import { updateDevice } from "../devices/registry";
 import { getCurrentPageType } from "../devices/rules/page-types";
-import { findRestaurantContext, getStoredDeviceId } from "../identity/context";
+import { findRestaurantContext } from "../identity/context";
 import { type DesktopApp, detectHost } from "./host";
 
 const INITIAL_DELAY_MS = 15 * SECOND;

@@ -4,7 +4,7 @@ import { readTime, SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { followDocument } from "../cloud/follow";
-import { getStoredDeviceId } from "../identity/context";
+import { getStoredDeviceId } from "../devices/binding";
 import { loadProfiles, saveProfiles } from "./profiles";
 import {
   getRouteCopyCount,

@@ -1,6 +1,6 @@
 import { readJson } from "../../base/store";
 import { textOf } from "../../base/text";
-import { getStoredDeviceId } from "../identity/context";
+import { getStoredDeviceId } from "../devices/binding";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./rules/language";
 import {
   BUILT_IN_ROUTE_CONTEXTS,

@@ -2,7 +2,7 @@ import { readNumber } from "../../../base/money";
 import { readText } from "../../../base/store";
 import { firstText, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { getStoredDeviceId } from "../../../services/identity/context";
+import { getStoredDeviceId } from "../../../services/devices/binding";
 import { OrderStore } from "../../../services/ledger/order-store";
 import type { NewOp } from "../../../services/ledger/rules/operations";
 import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
