@@ -3,12 +3,9 @@ import {
   persistentMultipleTabManager,
   persistentSingleTabManager,
 } from "firebase/firestore";
-import { readText } from "../../base/store";
-import { textOf } from "../../base/text";
 import { isServedHere } from "../platform/place";
+import { startSwitches } from "../platform/start-settings";
 import { type Cloud, startCloud } from "./client";
-
-const SYNC_TABS = "firestoreSyncTabs";
 
 /**
  * Connects a screen that has to work without the network: the database keeps a copy on the device. The shell and
@@ -26,9 +23,6 @@ export function startOfflineCloud(): Cloud {
 
 /** All windows and frames of the device use one copy, unless they are told to leave it to the first. */
 function sharesCopy(): boolean {
-  const asked = new URLSearchParams(location.search).get(SYNC_TABS);
-  const wish = [asked, readText(`ps:${SYNC_TABS}`)]
-    .map(textOf)
-    .find((text) => /^(0|1|false|true)$/i.test(text));
-  return wish ? /^(1|true)$/i.test(wish) : location.protocol !== "file:";
+  const wishes = startSwitches("firestoreSyncTabs", "ps:firestoreSyncTabs");
+  return wishes.find((wish) => wish !== undefined) ?? location.protocol !== "file:";
 }

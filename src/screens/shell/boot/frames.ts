@@ -1,9 +1,7 @@
-import { readText } from "../../../base/store";
-import { textOf } from "../../../base/text";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { getActiveViewIdSafe } from "../../../services/menu/place";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { startSwitches } from "../../../services/platform/start-settings";
 
 /**
  * The order screen and the payment screen open in frames of the shell. They are loaded ahead, so that a tap on New
@@ -40,15 +38,10 @@ function shellAddress(asked: string): URL {
 
 /** The order screen is heavy, so a device has to ask for it; the payment screen is warm unless it asks for none. */
 export function prewarmFrames(): void {
-  const [asked, stored] = wishesFor("m2Prewarm");
+  const [asked, stored] = startSwitches("m2Prewarm");
   if (asked || stored) setTimeout(() => warm("m2Frame", orderScreenAddress()), 120);
-  const payment = wishesFor("paymentPrewarm").find((wish) => wish !== undefined) ?? true;
+  const payment = startSwitches("paymentPrewarm").find((wish) => wish !== undefined) ?? true;
   if (payment) setTimeout(() => warm("paymentFrame", paymentScreenAddress("payment.html?prewarm=1")), 300);
-}
-
-function wishesFor(name: string): (boolean | undefined)[] {
-  const values = [new URLSearchParams(location.search).get(name), readText(`ps:v2:${name}`)].map(textOf);
-  return values.map((value) => (/^(1|true|0|false)$/i.test(value) ? /^(1|true)$/i.test(value) : undefined));
 }
 
 function warm(id: string, address: string): void {

@@ -1,5 +1,4 @@
 import { readNumber } from "../../../base/money";
-import { readText } from "../../../base/store";
 import { firstText, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
@@ -13,6 +12,7 @@ import type { ClientOrderId } from "../../../services/orders/rules/order-documen
 import { type OrderRow, totalCentsOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
+import { startSettings, startSwitches } from "../../../services/platform/start-settings";
 
 /** A page in somebody's own browser is no device of the restaurant, and still tells its changes from others'. */
 const NO_DEVICE = "zuriz-ivere-v2";
@@ -118,16 +118,10 @@ function report(error: unknown): void {
 
 /** For a cloud without the function: what waits there would otherwise wait for ever. */
 export function eventSyncShadowAckEnabled(): boolean {
-  const wish = settingsOf("eventSyncShadowAck").find((text) => /^(1|0|true|false)$/i.test(text));
-  return /^(1|true)$/i.test(wish ?? "");
+  return startSwitches("eventSyncShadowAck").find((wish) => wish !== undefined) ?? false;
 }
 
 export function getEventSyncIntervalMs(): number {
-  const times = settingsOf("eventSyncMs").map((text) => Math.round(readNumber(text) ?? 0));
+  const times = startSettings("eventSyncMs").map((text) => Math.round(readNumber(text) ?? 0));
   return times.find((time) => time >= SECOND) ?? 6 * SECOND;
-}
-
-/** For technicians: the address says it for this start, the device for all. */
-function settingsOf(name: string): string[] {
-  return [new URLSearchParams(location.search).get(name), readText(`ps:v2:${name}`)].map(textOf);
 }
