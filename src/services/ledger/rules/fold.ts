@@ -19,13 +19,22 @@ export function foldOrder(ops: Iterable<OrderOp>): OrderSnapshot | undefined {
   if (!first || !last) return undefined;
   let order = reduce(undefined, first);
   for (const op of sorted) {
-    if (op.type !== "CREATE_ORDER") order = reduce(order, asKnownLine(order, op));
+    if (op.type === "CREATE_ORDER" || isInOpening(op, first)) continue;
+    order = reduce(order, asKnownLine(order, op));
   }
   return { ...order, orderId: last.orderId, orderMeta: recordOf(last.payload.meta) };
 }
 
 export function byTime(one: OrderOp, other: OrderOp): number {
   return one.emittedAt - other.emittedAt || one.localSeq - other.localSeq || (one.opId < other.opId ? -1 : 1);
+}
+
+/**
+ * Cash is recorded where the order was opened before. Older cash is what is left of an order that a window forgot with
+ * its day, and that was opened again with all that had been paid.
+ */
+function isInOpening({ type, emittedAt }: OrderOp, opening: OrderOp): boolean {
+  return type === "RECORD_CASH_PAYMENT" && emittedAt < opening.emittedAt;
 }
 
 /** A line that two devices add, each when it first meets the order's lines, is one line. */

@@ -189,3 +189,8 @@ test("a payment that seems older than its order, a second opening and a line add
   expect(foldOrder([early, opening!, soupOp!, again!, soupAgain!])).toMatchObject(expected);
   expect(foldOrder([early])).toBeUndefined();
 });
+
+test("cash that an order had before it was opened again counts once", () => {
+  const [payment, opening] = asOps([cash(300), create({ totalCents: 1000, cashCents: 300 })]);
+  expect(foldOrder([payment!, opening!])).toMatchObject({ cashCents: 300, balanceDueCents: 700 });
+});
