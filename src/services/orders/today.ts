@@ -1,10 +1,9 @@
 import { announce } from "../../base/announce";
 import { openRecords } from "../../base/records";
-import { onStoreChange } from "../../base/store";
 import { firstText } from "../../base/text";
 import { dayKey, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
-import { unsentWorkByOrder } from "../outbox/tasks";
+import { onUnsentWork, unsentWorkByOrder } from "../outbox/tasks";
 import { keepPaymentSnapshots } from "./payment-snapshot";
 import {
   dropEarlierResolves,
@@ -85,7 +84,7 @@ export class TodayOrdersStore {
       }),
       onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
       onOrderRemoved((id) => store.removeOrder(id)),
-      onStoreChange("zel:outbox:", () => store.noteUnsentWork()),
+      onUnsentWork(() => store.noteUnsentWork()),
     ];
     return store;
   }

@@ -1,11 +1,22 @@
 import { announce } from "../../base/announce";
 import { timedId } from "../../base/ids";
-import { keysWith, readJson, readText, remove, type Stored, writeJson } from "../../base/store";
+import {
+  keysWith,
+  onStoreChange,
+  readJson,
+  readText,
+  remove,
+  type Stored,
+  writeJson,
+} from "../../base/store";
 import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
 
 export type { OutboxTask } from "./rules/task";
+
+/** Begins the keys of all queues. */
+const OUTBOX = "zel:outbox:";
 
 /** Every queue of the device. Any screen puts work into any of them; the one that owns it sends it. */
 export const QUEUES = {
@@ -122,7 +133,7 @@ export function unsentWorkByOrder(): Map<string, OutboxTask[]> {
   const work = new Map<string, OutboxTask[]>();
   const before = lastRead;
   lastRead = new Map();
-  for (const key of keysWith("zel:outbox:")) {
+  for (const key of keysWith(OUTBOX)) {
     const text = readText(key) ?? "";
     const known = before.get(key);
     const task = known?.text === text ? known.task : readJson(key, decodeTask);
@@ -131,6 +142,11 @@ export function unsentWorkByOrder(): Map<string, OutboxTask[]> {
     for (const name of orderNamesOf(task)) work.set(name, [...(work.get(name) ?? []), task]);
   }
   return work;
+}
+
+/** Hears when work comes in, changes or is sent, whichever window of the device has to do with it. */
+export function onUnsentWork(listener: () => void): () => void {
+  return onStoreChange(OUTBOX, listener);
 }
 
 /** After hours without a network hundreds of tasks wait, and each tap asks for all of them. */

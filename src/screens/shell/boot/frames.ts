@@ -2,6 +2,7 @@ import { findRestaurantContext } from "../../../services/identity/context";
 import { getActiveViewIdSafe } from "../../../services/menu/place";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { startSwitches } from "../../../services/platform/start-settings";
+import { findFrame } from "../find-frame";
 
 /**
  * The order screen and the payment screen open in frames of the shell. They are loaded ahead, so that a tap on New
@@ -39,13 +40,13 @@ function shellAddress(asked: string): URL {
 /** The order screen is heavy, so a device has to ask for it; the payment screen is warm unless it asks for none. */
 export function prewarmFrames(): void {
   const [asked, stored] = startSwitches("m2Prewarm");
-  if (asked || stored) setTimeout(() => warm("m2Frame", orderScreenAddress()), 120);
+  if (asked || stored) setTimeout(() => warm(findFrame("m2Frame"), orderScreenAddress()), 120);
   const payment = startSwitches("paymentPrewarm").find((wish) => wish !== undefined) ?? true;
-  if (payment) setTimeout(() => warm("paymentFrame", paymentScreenAddress("payment.html?prewarm=1")), 300);
+  if (payment)
+    setTimeout(() => warm(findFrame("paymentFrame"), paymentScreenAddress("payment.html?prewarm=1")), 300);
 }
 
-function warm(id: string, address: string): void {
-  const frame = findFrame(id);
+function warm(frame: HTMLIFrameElement | null, address: string): void {
   if (frame && addressOf(frame) === undefined) frame.src = address;
 }
 
@@ -71,10 +72,6 @@ const closing = new MutationObserver(() => {
   closing.disconnect();
   refreshM2IfBranchChanged();
 });
-
-function findFrame(id: string): HTMLIFrameElement | null {
-  return document.querySelector<HTMLIFrameElement>(`iframe#${id}`);
-}
 
 /** Where the frame really is, wherever its screen has gone by itself; nothing while it is blank or could not be loaded. */
 function addressOf(frame: HTMLIFrameElement): URL | undefined {

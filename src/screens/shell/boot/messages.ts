@@ -8,6 +8,7 @@ import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf, paidCentsOf } from "../../../services/orders/rules/order-row";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
+import { findFrame } from "../find-frame";
 import { selectWhenKnown } from "../selection";
 import type { ShellLedger } from "./ledger";
 
@@ -33,7 +34,7 @@ export function hearScreens(
     }
   };
 
-  onMessage(framesOf("m2Frame", "paymentFrame"), {
+  onMessage(() => [findFrame("m2Frame")?.contentWindow, findFrame("paymentFrame")?.contentWindow], {
     "zuriz-ivere-v2:local-order-created": ({ order }) => {
       if (!isRecord(order) || orderIdOf(order as OrderRow) === "") return;
       store.upsertLocalOrder(order as OrderRow);
@@ -86,10 +87,6 @@ export function hearScreens(
 }
 
 type PaymentMessage = PaidAmounts & Partial<FrameMessages["zuriz-ivere-v2:payment-optimistic"]>;
-
-function framesOf(...ids: string[]): () => (Window | null | undefined)[] {
-  return () => ids.map((id) => document.querySelector<HTMLIFrameElement>(`iframe#${id}`)?.contentWindow);
-}
 
 function referenceOf(message: OrderReference & { draftId?: string; cloudOrderId?: string }): OrderReference {
   return {
