@@ -7,11 +7,13 @@ import { DAY } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
+import type { TodayOrdersStore } from "../src/services/orders/today";
 import { findChromium } from "./chromium";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 import { tellShell } from "./order-screen";
 
 declare const __psV2EventOrderStore: OrderStore;
+declare const __psV2TodayOrdersStore: TodayOrdersStore;
 
 let cloud: RunningLocal;
 let browser: Browser;
@@ -62,6 +64,12 @@ function placeElsewhere(
   return placeOrder(request, context) as Promise<PlaceOrderResponse>;
 }
 
+/** What the board shows is stored a moment later. */
+async function reload(page: Page): Promise<void> {
+  await page.evaluate(() => __psV2TodayOrdersStore.close());
+  await page.reload();
+}
+
 const order = (page: Page, text: string) => page.getByRole("option").filter({ hasText: text });
 const ledgerOf = (page: Page, id: string) =>
   page.evaluate((orderId) => {
@@ -93,7 +101,7 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
   await order(till, "Ann").waitFor();
 
   cloud.switches.set({ connection: "silent" });
-  await till.reload();
+  await reload(till);
   await order(till, "Ann").waitFor({ timeout: 5_000 });
   await placeElsewhere("Ben");
   const local = {
@@ -114,7 +122,7 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
   // a fee came with the payment, and two messages tell of the same cash
   await order(till, "Cleo").filter({ hasText: /Paid/ }).filter({ hasText: "$11.30" }).waitFor();
   await expect.poll(() => ledgerOf(till, "loc_1")).toEqual([1130, 1130]);
-  await till.reload();
+  await reload(till);
   await order(till, "Cleo").filter({ hasText: /Paid/ }).waitFor();
 
   cloud.switches.set({});
@@ -155,7 +163,7 @@ test("the day changes at midnight, and an order that is still unsent stays reach
   );
   await order(till, "Ann").waitFor({ state: "detached" });
   await order(till, "Ben").waitFor();
-  await till.reload();
+  await reload(till);
   await order(till, "Ben").waitFor();
   expect(await order(till, "").allInnerTexts()).toHaveLength(1);
 });
