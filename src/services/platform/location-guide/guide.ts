@@ -45,7 +45,7 @@ declare global {
 
 export function startLocationGuide(): void {
   window.ApkLocationPermissionGuide = guide;
-  setTimeout(() => check(true), FIRST_CHECK_MS);
+  setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_MS);
 }
 
