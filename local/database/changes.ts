@@ -7,7 +7,7 @@ import {
   type Timestamp,
   type Value,
 } from "./types";
-import { fieldNames, isRecord, withField } from "./values";
+import { fieldNames, isFields, withField } from "./values";
 
 /** The fields of a new document: marks are carried out, what has no value is left out. */
 export function newFields(changes: Changes, time: Timestamp): Fields {
@@ -22,7 +22,7 @@ export function joinFields(fields: Fields, changes: Changes, time: Timestamp): F
     if (change === undefined) continue;
     const current = joined[name];
     if (change === DELETE_FIELD) delete joined[name];
-    else if (isRecord(change) && isRecord(current))
+    else if (isFields(change) && isFields(current))
       joined[name] = joinFields(current, change as Changes, time);
     else joined[name] = newValue(change, time);
   }
@@ -42,5 +42,5 @@ export function updateFields(fields: Fields, changes: Changes, time: Timestamp):
 function newValue(change: Change, time: Timestamp): Value {
   if (change === SERVER_TIME) return time;
   if (Array.isArray(change)) return change.map((entry) => newValue(entry, time));
-  return isRecord(change) ? newFields(change as Changes, time) : (change as Value);
+  return isFields(change) ? newFields(change as Changes, time) : (change as Value);
 }

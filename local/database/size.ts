@@ -1,6 +1,6 @@
 import { DatabaseRefusal } from "./refusal";
 import { DocumentReference, type Fields, GeoPoint, type Value } from "./types";
-import { isRecord } from "./values";
+import { isFields } from "./values";
 
 const LARGEST = 1_048_576;
 
@@ -22,7 +22,7 @@ function sizeOf(value: Value): number {
   if (value instanceof DocumentReference) return sizeOfPath(value.path);
   if (value instanceof GeoPoint) return 16;
   if (Array.isArray(value)) return value.reduce<number>((sum, entry) => sum + sizeOf(entry), 0);
-  if (!isRecord(value)) return 8;
+  if (!isFields(value)) return 8;
   let size = 0;
   for (const name in value) size += Buffer.byteLength(name) + 1 + sizeOf(value[name]!);
   return size;

@@ -1,4 +1,4 @@
-import { isRecord as isObject } from "../../src/base/text";
+import { isRecord } from "../../src/base/text";
 import { DocumentReference, type Fields, GeoPoint, Timestamp, type Value } from "./types";
 
 /** Stands for the document's own path where a field is named. */
@@ -11,8 +11,8 @@ export function fieldNames(path: string): string[] {
 }
 
 /** Tells a record from the other kinds of values that are objects. */
-export function isRecord(value: unknown): value is Fields {
-  return isObject(value) && !SPECIAL.some((kind) => value instanceof kind);
+export function isFields(value: unknown): value is Fields {
+  return isRecord(value) && !SPECIAL.some((kind) => value instanceof kind);
 }
 
 const SPECIAL = [Timestamp, Uint8Array, DocumentReference, GeoPoint];
@@ -20,7 +20,7 @@ const SPECIAL = [Timestamp, Uint8Array, DocumentReference, GeoPoint];
 export function fieldAt(fields: Fields, names: string[]): Value | undefined {
   let value: Value | undefined = fields;
   for (const name of names) {
-    if (!isRecord(value) || !Object.hasOwn(value, name)) return undefined;
+    if (!isFields(value) || !Object.hasOwn(value, name)) return undefined;
     value = value[name];
   }
   return value;
@@ -32,8 +32,8 @@ export function withField(fields: Fields, names: string[], value: Value | undefi
   const copy = { ...fields };
   if (deeper.length > 0) {
     const inner = Object.hasOwn(fields, name) ? fields[name] : undefined;
-    if (value === undefined && !isRecord(inner)) return fields;
-    copy[name] = withField(isRecord(inner) ? inner : {}, deeper, value);
+    if (value === undefined && !isFields(inner)) return fields;
+    copy[name] = withField(isFields(inner) ? inner : {}, deeper, value);
   } else if (value === undefined) delete copy[name];
   else copy[name] = value;
   return copy;

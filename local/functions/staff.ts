@@ -1,20 +1,12 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
+import type { VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { type Fields, SERVER_TIME } from "../database/types";
 import { branchOf, signedIn } from "./caller";
 import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
-
-interface PinAnswer {
-  valid: boolean;
-  hasPermission: boolean;
-  employeeId?: string;
-  employeeName?: string;
-  roleId?: string;
-  error?: string;
-}
 
 /**
  * Says whose PIN it is and whether that employee may do what is asked for. A wrong PIN is an answer, not an
@@ -23,7 +15,7 @@ interface PinAnswer {
 export const verifyEmployeePin: CallableFunction = async (data, context) => {
   const permission = textOf(data.requiredPermissionKey);
   const branches = data.branchCode ? [branchOf(data, context)] : signedIn(context).branches;
-  const answers: { branch: string; answer: PinAnswer }[] = [];
+  const answers: { branch: string; answer: VerifyEmployeePinResponse }[] = [];
   for (const branch of branches) {
     answers.push({ branch, answer: await checkPin(branch, textOf(data.pin), permission, context) });
   }
@@ -61,7 +53,7 @@ async function checkPin(
   pin: string,
   permission: string,
   context: FunctionContext,
-): Promise<PinAnswer> {
+): Promise<VerifyEmployeePinResponse> {
   const counted = countGuess(branch, context.now());
   if (!counted) return { valid: false, hasPermission: false, error: TOO_MANY };
   const answer = await findOwner(branch, pin, permission, context);
@@ -74,7 +66,7 @@ async function findOwner(
   pin: string,
   permission: string,
   { database, settings }: FunctionContext,
-): Promise<PinAnswer> {
+): Promise<VerifyEmployeePinResponse> {
   const employee = await findByPin(database, branch, pin);
   if (employee?.isActive) {
     const hasPermission = permission === "" || mayDo(database, branch, employee.roleId, permission);
@@ -97,7 +89,7 @@ function who({ id, name, roleId }: Omit<Employee, "isActive">) {
 
 async function logCheck(
   branch: string,
-  { valid, hasPermission, employeeId = "", employeeName = "" }: PinAnswer,
+  { valid, hasPermission, employeeId = "", employeeName = "" }: VerifyEmployeePinResponse,
   data: Fields,
   { database }: FunctionContext,
 ): Promise<void> {

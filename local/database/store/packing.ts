@@ -6,7 +6,7 @@ import {
   Timestamp,
   type Value,
 } from "../types";
-import { isRecord } from "../values";
+import { isFields } from "../values";
 
 /**
  * How a document lies in the store, whose encoding knows texts, numbers, lists, records and bytes. Moments are
@@ -61,7 +61,7 @@ function unpack(value: unknown): Value {
   if (typeof value === "bigint") return unpackTime(value);
   if (Array.isArray(value)) {
     for (let at = 0; at < value.length; at++) value[at] = unpack(value[at]);
-  } else if (isRecord(value)) {
+  } else if (isFields(value)) {
     const { [REFERENCE]: reference, [PLACE]: place } = value;
     if (typeof reference === "string") return new DocumentReference(reference);
     if (Array.isArray(place)) return new GeoPoint(Number(place[0]), Number(place[1]));

@@ -7,7 +7,7 @@ import {
   type ServiceFee,
 } from "../../../src/services/payments/rules/service-fees";
 import type { Change, Changes, Fields, Reader, Value } from "../../database/types";
-import { isRecord } from "../../database/values";
+import { isFields } from "../../database/values";
 import { Refusal } from "../types";
 
 /** Where the functions find orders and the settings that price them. */
@@ -74,5 +74,5 @@ export function toChanges(record: object): Changes {
 
 function toChange(value: unknown): Change {
   if (Array.isArray(value)) return value.map(toChange) as Change;
-  return isRecord(value as Value) ? toChanges(value as Fields) : (value as Change);
+  return isFields(value as Value) ? toChanges(value as Fields) : (value as Change);
 }

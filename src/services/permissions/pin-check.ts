@@ -2,28 +2,8 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callFunction, NO_ANSWER } from "../cloud/client";
 import { findRestaurantContext } from "../identity/context";
-import type { PermissionKey } from "./rules/rights";
+import type { VerifyEmployeePinRequest, VerifyEmployeePinResponse } from "./rules/pin";
 import type { Employee } from "./session";
-
-export interface VerifyEmployeePinRequest {
-  /** As entered: letters and signs are possible. */
-  pin: string;
-  /** Nothing for a plain employee login. */
-  requiredPermissionKey?: PermissionKey;
-  /** What the person was told, and a short name of the action: both for the security log. */
-  reason?: string;
-  action?: string;
-}
-
-export interface VerifyEmployeePinResponse {
-  valid: boolean;
-  hasPermission: boolean;
-  employeeId?: string;
-  employeeName?: string;
-  roleId?: string;
-  /** Why not, for the person at the screen. */
-  error?: string;
-}
 
 /**
  * Who let an action go on. Keep it only while that action runs: the PIN stands nowhere else, and the next action

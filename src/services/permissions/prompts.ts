@@ -2,14 +2,9 @@ import { messageOf } from "../../base/text";
 import { askSecret } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
 import { isShell } from "../platform/place";
-import {
-  type Approval,
-  approvalOf,
-  type PinApproval,
-  type VerifyEmployeePinRequest,
-  verifyEmployeePinCloud,
-} from "./pin-check";
+import { type Approval, approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
 import { can } from "./roles";
+import type { VerifyEmployeePinRequest } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
 import { currentEmployee, saveEmployeeSession } from "./session";
 
