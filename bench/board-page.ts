@@ -8,6 +8,8 @@ import { showOrders } from "../src/screens/shell/orders";
 import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { TodayOrdersStore } from "../src/services/orders/today";
 import "../src/ui/look";
+import { median } from "./median-page";
+import type { Figures } from "./page";
 
 const ORDERS = 500;
 const now = Date.now();
@@ -28,7 +30,7 @@ function copy(index: number, changes: OrderRow = {}): OrderRow {
   };
 }
 
-export async function measure(): Promise<Record<string, number | string>> {
+export async function measure(): Promise<Figures> {
   const style = document.createElement("style");
   style.textContent = boardStyle + cardStyle;
   const place = document.createElement("div");
@@ -39,22 +41,21 @@ export async function measure(): Promise<Record<string, number | string>> {
   const store = await TodayOrdersStore.open({ uid: "bench", branch: "BOARD" });
   store.upsertFromCloudList(Array.from({ length: ORDERS }, (_, index) => copy(index)));
   showOrders(store);
-  /** All that the browser has to do before it can paint. */
-  const timeOf = (work: () => void) => {
-    const start = performance.now();
-    work();
+  /** With all that the browser has to do before it can paint. */
+  const drawn = (work: (run: number) => void) => (run: number) => {
+    work(run);
     place.querySelector(".order-card")!.getBoundingClientRect();
-    return performance.now() - start;
   };
-  const median = (work: (run: number) => void) =>
-    Array.from({ length: 21 }, (_, run) => timeOf(() => work(run))).sort((one, other) => one - other)[10]!;
 
   const settled = () => new Promise((resolve) => setTimeout(resolve, 400));
-  const first = timeOf(() => startBoard(place));
+  const first = await median(
+    drawn(() => startBoard(place)),
+    1,
+  );
   await settled();
   const cards = place.querySelectorAll<HTMLElement>(".order-card");
-  const tap = median((run) => cards[run * 7]!.click());
-  const tab = median((run) => chooseTab(run % 2 ? "paid" : "unpay"));
+  const tap = await median(drawn((run) => cards[run * 7]!.click()));
+  const tab = await median(drawn((run) => chooseTab(run % 2 ? "paid" : "unpay")));
   chooseTab("all");
   await settled();
 

@@ -1,6 +1,7 @@
 /** A day of operations in the browser's own storage, for bench/ledger.ts. */
 import { OrderStore } from "../src/services/ledger/order-store";
 import type { NewOp, OrderOp } from "../src/services/ledger/rules/operations";
+import { median } from "./median-page";
 import type { Figures } from "./page";
 
 const DAY = 1_000;
@@ -35,16 +36,6 @@ function opsOf(orderId: string, emittedAt: number): OrderOp[] {
     const envelope = { opId: `${orderId}_${localSeq}`, orderId, branchCode: "BENCH", deviceId: "till" };
     return { ...op, ...envelope, localSeq, emittedAt } as OrderOp;
   });
-}
-
-async function median(work: (run: number) => unknown, runs = 41): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < runs; run++) {
-    const start = performance.now();
-    await work(run);
-    times.push(performance.now() - start);
-  }
-  return times.sort((one, other) => one - other)[runs >> 1]!;
 }
 
 export async function measure(): Promise<Figures> {

@@ -1,7 +1,6 @@
 import { resolve } from "node:path";
-import { chromium } from "playwright";
 import { build, type Rolldown } from "vite";
-import { findChromium } from "../tests/chromium";
+import { openBrowser } from "../tests/browser";
 
 /** Numbers are milliseconds. */
 export type Figures = Record<string, number | string>;
@@ -11,7 +10,7 @@ export async function measureInPage(file: string, subject: string): Promise<void
   const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
   const built = await build({ configFile: false, logLevel: "error", build: { write: false, lib } });
   const script = (built as Rolldown.RolldownOutput[])[0]!.output[0].code;
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const browser = await openBrowser();
   try {
     const page = await browser.newPage();
     await page.route("http://localhost/**", (route) =>

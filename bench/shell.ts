@@ -2,13 +2,12 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { gzipSync } from "node:zlib";
-import { chromium } from "playwright";
 import { build } from "vite";
 import { PASSWORD } from "../local/demo/accounts";
 import { DEVICES, OWNER } from "../local/demo/restaurant";
 import { seedDemo } from "../local/demo/seed";
 import { startLocal } from "../local/server/start";
-import { findChromium } from "../tests/chromium";
+import { logIn, openBrowser } from "../tests/browser";
 
 /**
  * What a device waits for when the shell starts: at most 350 KB of compressed script, and a board of 500 orders within
@@ -28,12 +27,10 @@ const local = await startLocal({
   pagesDir,
   fill: (database) => seedDemo({ database, now: Date.now(), ordersToday: 500 }),
 });
-const browser = await chromium.launch({ executablePath: findChromium() });
+const browser = await openBrowser();
 const page = await browser.newPage();
 await page.goto(`${local.address}/zuriz-ivere.html`);
-await page.getByLabel("Email").fill(OWNER.email);
-await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
-await page.getByRole("button", { name: "Login" }).click();
+await logIn(page, { email: OWNER.email, password: PASSWORD });
 await page.getByRole("button", { name: DEVICES[0]!.name }).click();
 await page.getByRole("option").nth(400).waitFor();
 

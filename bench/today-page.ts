@@ -3,6 +3,8 @@ import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { TodayOrdersStore } from "../src/services/orders/today";
 import { SLICE } from "../src/services/orders/today-sync";
 import { enqueue, QUEUES } from "../src/services/outbox/tasks";
+import { median } from "./median-page";
+import type { Figures } from "./page";
 
 const DAY = 1_000;
 const now = Date.now();
@@ -22,16 +24,7 @@ function copy(index: number, total = 50): OrderRow {
   } as OrderRow;
 }
 
-function median(work: (run: number) => void, runs = 21): number {
-  const times = Array.from({ length: runs }, (_, run) => {
-    const start = performance.now();
-    work(run);
-    return performance.now() - start;
-  });
-  return times.sort((one, other) => one - other)[runs >> 1]!;
-}
-
-export async function measure(): Promise<Record<string, number>> {
+export async function measure(): Promise<Figures> {
   const open = () => TodayOrdersStore.open({ uid: "bench", branch: "BENCH" });
   const store = await open();
   const take = (index: number) => {
@@ -43,23 +36,23 @@ export async function measure(): Promise<Record<string, number>> {
     store.listForRender();
   };
   const day = Array.from({ length: DAY }, (_, index) => copy(index));
-  const morning = median((run) => take(2 * DAY + run));
-  const figures: Record<string, number> = {
+  const morning = await median((run) => take(2 * DAY + run));
+  const figures: Figures = {
     "taking an order, in the morning": morning,
-    "200 orders of 1,000 come in, as many as are taken between two drawings": median(
+    "200 orders of 1,000 come in, as many as are taken between two drawings": await median(
       (run) => store.upsertFromCloudList(day.slice(run * SLICE, (run + 1) * SLICE)),
       DAY / SLICE,
     ),
-    "taking an order, in the evening": median((run) => take(3 * DAY + run)),
-    "a full live result of 1,000 that is known": median(() => store.upsertFromCloudList(day)),
-    "one of them has changed": median((run) => store.upsertFromCloudList([copy(7, 60 + run)])),
-    "a payment, and the list for the board": median(pay),
+    "taking an order, in the evening": await median((run) => take(3 * DAY + run)),
+    "a full live result of 1,000 that is known": await median(() => store.upsertFromCloudList(day)),
+    "one of them has changed": await median((run) => store.upsertFromCloudList([copy(7, 60 + run)])),
+    "a payment, and the list for the board": await median(pay),
   };
   Object.assign(localStorage, { restaurantUid: "bench", restaurantBranch: "BENCH" });
   for (const { clientOrderId, items } of day.slice(0, 500)) {
     enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId, cartItems: items } });
   }
-  figures["the same while 500 orders wait for the network"] = median(pay);
+  figures["the same while 500 orders wait for the network"] = await median(pay);
   localStorage.clear();
   await store.close();
   const start = performance.now();

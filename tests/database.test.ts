@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium } from "playwright";
+import type { Browser } from "playwright";
 import { build, type Rolldown } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { mayRead, mayWrite } from "../local/access/rules";
@@ -11,7 +11,7 @@ import { type Database, Timestamp } from "../local/database/types";
 import type { Service } from "../local/http";
 import { startServer } from "../local/server/server";
 import { createSwitches } from "../local/switches/switches";
-import { findChromium } from "./chromium";
+import { openBrowser } from "./browser";
 import type { Page } from "./database-page";
 
 declare const page: Page;
@@ -35,7 +35,7 @@ beforeAll(async () => {
     answer: ({ response }) =>
       void response.setHeader("content-type", "text/html").end(`<script type="module">${script}</script>`),
   };
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 afterAll(() => browser.close());
 

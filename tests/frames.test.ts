@@ -1,8 +1,8 @@
 import { rm } from "node:fs/promises";
-import { type Browser, chromium } from "playwright";
+import type { Browser } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
-import { findChromium } from "./chromium";
+import { openBrowser } from "./browser";
 import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
 
 declare const device: typeof import("./frames-page");
@@ -16,7 +16,7 @@ let browser: Browser;
 beforeAll(async () => {
   pagesDir = await buildTestPages("frames-page.ts", SCREENS);
   cloud = await startTestCloud({ pagesDir });
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 afterAll(async () => {
   await browser.close();

@@ -1,18 +1,15 @@
-import { chromium } from "playwright";
 import { expect, test } from "vitest";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
 test("Refresh reads the menu anew, but takes none away that could not be read again", async () => {
   const cloud = await startTestCloud();
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const browser = await openBrowser();
   const page = await browser.newPage();
   try {
     const restaurant = await addRestaurant(cloud.database);
     await page.goto(`${cloud.address}/zuriz-ivere.html`);
-    await page.getByLabel("Email").fill(restaurant.email);
-    await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
-    await page.getByRole("button", { name: "Login" }).click();
+    await logIn(page, restaurant);
     await page.getByRole("button", { name: "Create Device" }).click();
     const refresh = async () => {
       const started = page.waitForEvent("load");

@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
@@ -8,7 +8,7 @@ import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
 import type { TodayOrdersStore } from "../src/services/orders/today";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 import { tellShell } from "./order-screen";
 
@@ -21,7 +21,7 @@ let restaurant: TestRestaurant;
 
 beforeAll(async () => {
   cloud = await startTestCloud();
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 beforeEach(async () => {
   cloud.switches.set({});
@@ -36,9 +36,7 @@ afterAll(async () => {
 async function openTill(device?: BrowserContext): Promise<Page> {
   const page = await (device ?? (await browser.newContext())).newPage();
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await page.getByLabel("Email").fill(restaurant.email);
-  await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
-  await page.getByRole("button", { name: "Login" }).click();
+  await logIn(page, restaurant);
   await page.getByRole("button", { name: "Create Device" }).click();
   await page.getByText("No orders found.").waitFor();
   return page;

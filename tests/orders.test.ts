@@ -1,10 +1,10 @@
 import { rm } from "node:fs/promises";
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { findChromium } from "./chromium";
+import { openBrowser } from "./browser";
 import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
 
 declare const device: typeof import("./orders-page");
@@ -20,7 +20,7 @@ let restaurant: TestRestaurant;
 beforeAll(async () => {
   pagesDir = await buildTestPages("orders-page.ts");
   cloud = await startTestCloud({ pagesDir });
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
   till = await browser.newContext();
   // an hour of waiting passes at once
   await till.addInitScript(`let skipped = 0; const now = Date.now; Date.now = () => now() + skipped;

@@ -1,9 +1,9 @@
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Timestamp } from "../local/database/types";
 import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
 let cloud: RunningLocal;
@@ -13,7 +13,7 @@ let restaurant: TestRestaurant;
 
 beforeAll(async () => {
   cloud = await startTestCloud();
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 afterAll(async () => {
   await browser.close();
@@ -26,9 +26,7 @@ beforeEach(async () => {
   device = await browser.newContext();
   const page = await device.newPage();
   await page.goto(`${cloud.address}/security.html`);
-  await page.getByLabel("Email").fill(restaurant.email);
-  await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
-  await tap(page, "Login");
+  await logIn(page, restaurant);
   await page.getByRole("dialog").waitFor();
   await page.close();
 });

@@ -1,7 +1,7 @@
-import { type Browser, type BrowserContext, chromium } from "playwright";
+import type { Browser, BrowserContext } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
 let cloud: RunningLocal;
@@ -10,7 +10,7 @@ let device: BrowserContext;
 
 beforeAll(async () => {
   cloud = await startTestCloud();
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 beforeEach(async () => {
   device = await browser.newContext();
@@ -70,9 +70,7 @@ test("a sign-in does not wait for the attestation's outside script, which never 
     }
   });
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await page.getByLabel("Email").fill(restaurant.email);
-  await page.getByLabel("Password", { exact: true }).fill(restaurant.password);
-  await page.getByRole("button", { name: "Login" }).click();
+  await logIn(page, restaurant);
   await page.getByRole("button", { name: "Create Device" }).waitFor({ timeout: 10_000 });
   expect(asked).toBe(1);
 });

@@ -1,8 +1,7 @@
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
-import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
 let cloud: RunningLocal;
@@ -11,7 +10,7 @@ let device: BrowserContext;
 
 beforeAll(async () => {
   cloud = await startTestCloud();
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 beforeEach(async () => {
   cloud.switches.set({});
@@ -27,12 +26,6 @@ async function openShell(): Promise<Page> {
   const page = await device.newPage();
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
   return page;
-}
-
-async function logIn(page: Page, { email, password }: Pick<TestRestaurant, "email" | "password">) {
-  await page.getByLabel("Email").fill(email);
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.getByRole("button", { name: "Login" }).click();
 }
 
 const board = (page: Page) => page.locator("#app-root");

@@ -3,12 +3,11 @@ import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { chromium } from "playwright";
 import { build } from "vite";
 import { expect, test } from "vitest";
 import { DISHES } from "../local/demo/menu/dishes";
 import { pictureAddress } from "../local/demo/pictures/service";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 
 const root = resolve(import.meta.dirname, "..");
 
@@ -47,12 +46,10 @@ test("the first start makes a restaurant to sign in to, the second one still has
 
   const { said, address, email, password, end } = await start(dataDir);
   expect(said).not.toContain("Making the demo restaurant");
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const browser = await openBrowser();
   const page = await browser.newPage();
   await page.goto(address);
-  await page.getByLabel("Email").fill(email);
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.getByRole("button", { name: "Login" }).click();
+  await logIn(page, { email, password });
   await page.getByRole("button", { name: "Front counter" }).click();
   await page.getByRole("option").first().waitFor();
   await browser.close();
