@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { SERVER_TIME } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
 import { callAt } from "../local/demo/clock";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
@@ -115,6 +116,20 @@ test("an order that has not left the device goes for good; one that may have is 
   const tom = await orderSoup("Tom", "draft_tom");
   await expect.poll(() => isVoided(tom), { timeout: 10_000 }).toBe(true);
   await card("Tom").waitFor({ state: "detached" });
+});
+
+test("an order from outside, whatever stands in it, takes no other from the board and stays text", async () => {
+  const markup = "<img src=x onerror=document.title='run'>";
+  const items = [null, { name: markup, quantity: 1, path: "none", refunds: {} }];
+  await cloud.database.transaction((transaction) => {
+    const order = { createdAt: SERVER_TIME, customerName: markup, displayNumber: "501" };
+    transaction.set(`branches/${BRANCH}/orders/odd_lines`, { ...order, items });
+    transaction.set(`branches/${BRANCH}/orders/no_lines`, { ...order, displayNumber: "502", items: "none" });
+  });
+  await orderSoup("Zoe");
+  for (const name of ["Zoe", "#501"]) await select(name);
+  expect(await panel().innerText()).toContain(markup);
+  expect(await page.title()).not.toBe("run");
 });
 
 /** As the order screen leaves an order that the cloud has not confirmed. */

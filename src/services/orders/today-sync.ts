@@ -16,6 +16,7 @@ import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
+import { withSoundLists } from "./rules/sound-lists";
 import type { TodayOrdersStore } from "./today";
 
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
@@ -191,7 +192,7 @@ export class TodayOrdersSync {
     this.store.ensureCurrentDay();
     const now = Date.now();
     return documents
-      .map((document) => ({ ...document.data(), id: document.id }) as OrderRow)
+      .map((document) => withSoundLists<OrderRow>({ ...document.data(), id: document.id }))
       .filter(
         (order) =>
           orderDayOf(order) === dayKey(now) ||
