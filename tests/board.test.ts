@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { SERVER_TIME } from "../local/database/types";
+import { type Fields, SERVER_TIME } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
 import { callAt } from "../local/demo/clock";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
@@ -122,9 +122,10 @@ test("an order from outside, whatever stands in it, takes no other from the boar
   const markup = "<img src=x onerror=document.title='run'>";
   const items = [null, { name: markup, quantity: 1, path: "none", refunds: {} }];
   await cloud.database.transaction((transaction) => {
-    const order = { createdAt: SERVER_TIME, customerName: markup, displayNumber: "501" };
-    transaction.set(`branches/${BRANCH}/orders/odd_lines`, { ...order, items });
-    transaction.set(`branches/${BRANCH}/orders/no_lines`, { ...order, displayNumber: "502", items: "none" });
+    const add = (id: string, order: Fields) =>
+      transaction.set(`branches/${BRANCH}/orders/${id}`, { ...order, createdAt: SERVER_TIME });
+    add("odd_lines", { displayNumber: "501", customerName: markup, items });
+    add("no_lines", { displayNumber: "502", items: "none" });
   });
   await orderSoup("Zoe");
   for (const name of ["Zoe", "#501"]) await select(name);

@@ -22,7 +22,7 @@ const LISTS = [
  * that a screen cannot go through would take all the others from it.
  */
 export function withSoundLists<Doc extends object>(document: Doc): Doc {
-  const sound: Record<string, unknown> = { ...document };
+  const sound = { ...document } as Record<string, unknown>;
   for (const name of LISTS) {
     const list = sound[name];
     if (Array.isArray(list)) {
