@@ -4,6 +4,11 @@ export function textOf(value: unknown): string {
   return typeof value === "number" && Number.isFinite(value) ? String(value) : "";
 }
 
+/** A word that is compared: trimmed, in small letters. */
+export function wordOf(value: unknown): string {
+  return textOf(value).toLowerCase();
+}
+
 /** The first value that has text. */
 export function firstText(...values: unknown[]): string {
   for (const value of values) {
@@ -29,7 +34,7 @@ export function recordOf(value: unknown): Record<string, unknown> {
 
 /** A flag as it is stored: true, 1, "1", "true", "yes" or "on". */
 export function readFlag(value: unknown): boolean {
-  return value === true || ["1", "true", "yes", "on"].includes(textOf(value).toLowerCase());
+  return value === true || ["1", "true", "yes", "on"].includes(wordOf(value));
 }
 
 /** The message of whatever was thrown. */

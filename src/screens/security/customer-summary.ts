@@ -1,5 +1,5 @@
 import { type Cents, centsOf } from "../../base/money";
-import { firstText, textOf } from "../../base/text";
+import { firstText, wordOf } from "../../base/text";
 import { normalizePhone } from "../../services/orders/rules/phones";
 
 /** The branch's customers, one a phone number, as its latest orders show them. */
@@ -40,7 +40,7 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     row.ordersCount = customer.orders.add(key).size;
     row.ticketsCount++;
     if (isCancelledOrder(fields)) row.cancelOrdersCount = customer.cancelled.add(key).size;
-    if (textOf(fields.paymentStatus).toLowerCase() === "paid") {
+    if (wordOf(fields.paymentStatus) === "paid") {
       row.totalPaid += Math.max(0, centsOf(fields.total));
     }
   }

@@ -1,5 +1,5 @@
 import { onStoreChange, readText, remove, writeText } from "../../base/store";
-import { firstText, textOf } from "../../base/text";
+import { firstText, textOf, wordOf } from "../../base/text";
 import { STORAGE_FULL } from "../identity/rules/failures";
 
 /**
@@ -56,7 +56,7 @@ export function branchOfDevice(device: Record<string, unknown>): string {
 }
 
 export function printProfileOf(value: unknown): string | undefined {
-  const profile = textOf(value).toLowerCase();
+  const profile = wordOf(value);
   return PRINT_PROFILES.includes(profile) ? profile : undefined;
 }
 

@@ -1,5 +1,5 @@
 import { readJson, remove, writeJson } from "../../base/store";
-import { asRecord, messageOf, textOf } from "../../base/text";
+import { asRecord, messageOf, textOf, wordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callFunction } from "../cloud/client";
@@ -21,7 +21,7 @@ import { getPageLockedDeviceTypes } from "./rules/page-types";
 export async function listDevicesForSetup(): Promise<DeviceRecord[]> {
   const types = getPageLockedDeviceTypes();
   const devices = await getBranchDevicesForPicker();
-  return devices.filter(({ type }) => !types || types.includes(textOf(type).toLowerCase()));
+  return devices.filter(({ type }) => !types || types.includes(wordOf(type)));
 }
 
 const REASONS = {

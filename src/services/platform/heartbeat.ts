@@ -1,5 +1,5 @@
 import { serverTimestamp } from "firebase/firestore";
-import { firstText, textOf } from "../../base/text";
+import { firstText, textOf, wordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { getStoredDeviceId } from "../devices/binding";
 import { updateDevice } from "../devices/registry";
@@ -59,7 +59,7 @@ export function runtimeApp(
   path: string,
   app: DesktopApp = {},
 ): { runtimeAppId: string; runtimeAppName: string } {
-  const program = textOf(app.name).toLowerCase();
+  const program = wordOf(app.name);
   const product = textOf(app.productName);
   const known = APPS.find(([id, , pattern]) => id === program || pattern.test(path.toLowerCase()));
   if (known) return { runtimeAppId: known[0], runtimeAppName: product || known[1] };

@@ -1,9 +1,9 @@
+import { wordOf } from "../../base/text";
 import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute } from "./routes";
 import { DRAWER_JOB } from "./rules/paper/escpos";
 import type { PrinterConfig } from "./rules/printer-config";
 import { type PrintResult, printFailure } from "./rules/result";
-import { wordOf } from "./rules/text";
 import { sendDrawerJob } from "./transports/send";
 
 /**

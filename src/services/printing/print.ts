@@ -1,4 +1,4 @@
-import { firstText } from "../../base/text";
+import { firstText, wordOf } from "../../base/text";
 import { findKitchenSort, knownCategories } from "./kitchen/sort-settings";
 import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute, getRouteCopyCount, getRouteLanguageMode } from "./routes";
@@ -7,7 +7,6 @@ import type { PrintedOrder } from "./rules/order";
 import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
 import { layOut } from "./rules/receipt/build";
 import { type PrintResult, printFailure } from "./rules/result";
-import { wordOf } from "./rules/text";
 import { sendPaper } from "./transports/send";
 
 export interface PrintOptions {

@@ -1,3 +1,4 @@
+import { wordOf } from "../../base/text";
 import { shouldFallbackToKitchenDirectTcp } from "./print";
 import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute } from "./routes";
@@ -5,7 +6,6 @@ import { plainPaper } from "./rules/paper/steps";
 import { installedPrinter, isInstalledPrinter, type PrinterConfig } from "./rules/printer-config";
 import { dateAndTime } from "./rules/receipt/order-time";
 import { type PrintResult, printFailure } from "./rules/result";
-import { wordOf } from "./rules/text";
 import { sendPaper } from "./transports/send";
 
 /** Prints two lines of plain text, past the driver: what comes out proves the printer, not the layout. */

@@ -1,5 +1,5 @@
 import { type Cents, readCents } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { firstText, wordOf } from "../../../base/text";
 import { isKitchenDonePanelOrder, isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
 import { type OrderRow, sourceOf } from "../../../services/orders/rules/order-row";
 import {
@@ -46,7 +46,7 @@ function specialOf(order: OrderRow, type: string, tab: BoardTab): OrderFacts["sp
 
 function isCashOrder({ paymentType, cashPaid, cardPaid }: OrderRow): boolean {
   const [cash = 0, card = 0] = [cashPaid, cardPaid].map(readCents);
-  return textOf(paymentType).toLowerCase() === "cash" || (cash > 0 && card <= 0);
+  return wordOf(paymentType) === "cash" || (cash > 0 && card <= 0);
 }
 
 function typeText(order: OrderRow): string {

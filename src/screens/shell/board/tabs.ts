@@ -1,4 +1,4 @@
-import { firstText, textOf } from "../../../base/text";
+import { firstText, wordOf } from "../../../base/text";
 import { readTime, SECOND, startOfDay } from "../../../base/time";
 import {
   isEditedPanelOrder,
@@ -76,9 +76,9 @@ export function isCancelled(order: OrderRow): boolean {
 /** Who left the kiosk before paying there comes to the counter only if that was said. */
 function isAbandonedAtKiosk(order: OrderRow & { type?: string }, source: string): boolean {
   const isFromKiosk = source.includes("kiosk") || firstText(order.orderType, order.type) === "kiosk";
-  const isPaid = ["paid", "partially_paid"].includes(textOf(order.paymentStatus).toLowerCase());
+  const isPaid = ["paid", "partially_paid"].includes(wordOf(order.paymentStatus));
   const paysHere = ["pending", "cash", "card", "pay_later", "in_store"];
-  return isFromKiosk && !isPaid && !paysHere.includes(textOf(order.paymentType).toLowerCase());
+  return isFromKiosk && !isPaid && !paysHere.includes(wordOf(order.paymentType));
 }
 
 function isPaidInFull(order: OrderRow): boolean {

@@ -1,5 +1,5 @@
 import { readCents, readNumber } from "../../../base/money";
-import { isRecord, readFlag, textOf } from "../../../base/text";
+import { isRecord, readFlag, textOf, wordOf } from "../../../base/text";
 import { onMessage } from "../../../services/frames/frames";
 import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
 import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
@@ -128,7 +128,7 @@ function amountsOf<Field extends string>(message: { [field in Field]?: unknown }
   );
 }
 
-const typeOf = ({ paymentType }: PaymentMessage) => textOf(paymentType).toLowerCase();
+const typeOf = ({ paymentType }: PaymentMessage) => wordOf(paymentType);
 
 function isCardPayment(message: PaymentMessage): boolean {
   const { paymentIntentId, paymentId, terminalRef, piId, verifiedByStripe, cardLast4 } = message;

@@ -1,5 +1,5 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../base/money";
-import { textOf } from "../../../base/text";
+import { wordOf } from "../../../base/text";
 import type { PaymentEntry } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { isPaid } from "../../../services/orders/rules/payment-state";
@@ -72,7 +72,7 @@ function sumPayments(payments: PaymentEntry[]): Paid {
 }
 
 function withTender(amount: Cents, tender: unknown) {
-  const name = textOf(tender).toLowerCase();
+  const name = wordOf(tender);
   return { all: amount, cash: name === "cash" ? amount : 0, card: name === "card" ? amount : 0 };
 }
 

@@ -1,4 +1,4 @@
-import { textOf } from "../../../base/text";
+import { textOf, wordOf } from "../../../base/text";
 
 /** What a device runs: which screen it opens, and whether kitchen tickets can go to it. */
 export type DeviceType = "register" | "kitchen" | "customer" | "admin" | "public" | "m2" | "new_panel";
@@ -9,7 +9,7 @@ export const PANEL_PRINT_SINK_DEVICE_TYPES: readonly string[] = ["register", "ne
 type TypedDevice = Record<string, unknown>;
 
 export function isPanelPrintSinkDeviceType(type: unknown): boolean {
-  return PANEL_PRINT_SINK_DEVICE_TYPES.includes(typeOf(type));
+  return PANEL_PRINT_SINK_DEVICE_TYPES.includes(wordOf(type));
 }
 
 export function isPanelPrintSinkDevice(device: TypedDevice): boolean {
@@ -33,11 +33,11 @@ const LABELS: Record<string, string> = {
 
 /** As the form for a new device names it. Lists of devices say "Zuriz Ivere" for a counter: `deviceTypeInList`. */
 export function formatDeviceTypeLabel(type: unknown): string {
-  return LABELS[typeOf(type)] ?? typeOf(type);
+  return LABELS[wordOf(type)] ?? wordOf(type);
 }
 
 export function deviceTypeInList(type: unknown): string {
-  return typeOf(type) === "register" ? "Zuriz Ivere" : formatDeviceTypeLabel(type) || "Unknown";
+  return wordOf(type) === "register" ? "Zuriz Ivere" : formatDeviceTypeLabel(type) || "Unknown";
 }
 
 /** A name to begin with, so that nobody has to think of one. */
@@ -46,16 +46,12 @@ export function getDeviceNameSuggestion(type: unknown): string {
 }
 
 export function isAdminNamedDeviceType(type: unknown): boolean {
-  return ["register", "admin"].includes(typeOf(type));
+  return ["register", "admin"].includes(wordOf(type));
 }
 
 /** "Front counter (Zuriz Ivere)" */
 export function getDevicePickerLabel({ id, name, type }: TypedDevice & { id: string }): string {
-  const typeLabel = typeOf(type) === "" ? "" : deviceTypeInList(type);
+  const typeLabel = wordOf(type) === "" ? "" : deviceTypeInList(type);
   if (textOf(name) === "") return typeLabel || id;
   return typeLabel === "" ? textOf(name) : `${textOf(name)} (${typeLabel})`;
-}
-
-function typeOf(type: unknown): string {
-  return textOf(type).toLowerCase();
 }

@@ -1,4 +1,4 @@
-import { isRecord, messageOf, textOf } from "../../../base/text";
+import { isRecord, messageOf, wordOf } from "../../../base/text";
 import { LateError } from "../../../base/wait";
 
 const NETWORK_CODES = ["unavailable", "deadline-exceeded", "network-request-failed", "aborted"];
@@ -60,5 +60,5 @@ export function loginFailure(error: unknown): LoginFailure {
 }
 
 function codeOf(error: unknown): string {
-  return isRecord(error) ? textOf(error.code).toLowerCase() : "";
+  return isRecord(error) ? wordOf(error.code) : "";
 }

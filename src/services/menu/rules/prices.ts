@@ -1,5 +1,5 @@
 import { parseMoney, roundToCents } from "../../../base/money";
-import { textOf } from "../../../base/text";
+import { textOf, wordOf } from "../../../base/text";
 import { isNoteItem } from "../../orders/rules/notes";
 import type { CloudOrderItem, CloudPathEntry } from "../../orders/rules/order-document";
 import type { MenuCard, MenuCategory, MenuState } from "./menu-types";
@@ -49,7 +49,7 @@ export function priceItem(
 /** Saved lines name their own item in the path too: it would be charged twice. */
 function isItemItself(entry: CloudPathEntry | string, { itemId, name }: CloudOrderItem): boolean {
   if (typeof entry === "string" || textOf(entry.id) !== itemId) return false;
-  const [label, title] = [entry.label, name].map((text) => textOf(text).toLowerCase());
+  const [label, title] = [entry.label, name].map(wordOf);
   return label === "" || title === "" || label === title;
 }
 

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { firstText, textOf, wordOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
 import { type OrderRow, sourceOf } from "./order-row";
@@ -49,7 +49,7 @@ export function displaySequence(displayNumber: string): number {
  * that they take none that a counter device has already called out.
  */
 export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
-  const slot = textOf(order.displaySlot).toLowerCase();
+  const slot = wordOf(order.displaySlot);
   if (slot !== "") return slot === "panel";
   const source = sourceOf(order);
   if (source === "online" || /kiosk|online-order|website|web-order/.test(source)) return false;

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { firstText, textOf, wordOf } from "../../../base/text";
 import { noteText } from "./notes";
 import type { CloudOrderItem, CloudPathEntry, OrderItem, PathEntry } from "./order-document";
 
@@ -50,7 +50,7 @@ function toCloudEntry(entry: PathEntry): CloudPathEntry {
 type Printing = Pick<CloudOrderItem, "prep" | "printToKitchen" | "extraPrinterRoutes">;
 
 function printing({ prep, printToKitchen, extraPrinterRoutes = [] }: Printing): Printing {
-  const routes = new Set(extraPrinterRoutes.map((route) => textOf(route).toLowerCase()).filter(Boolean));
+  const routes = new Set(extraPrinterRoutes.map(wordOf).filter(Boolean));
   return {
     ...present("prep", textOf(prep)),
     ...present("printToKitchen", kitchenText(printToKitchen)),

@@ -1,5 +1,5 @@
 import { type Cents, centsOf, fromCents } from "../../../base/money";
-import { textOf } from "../../../base/text";
+import { textOf, wordOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
 import type { OutboxTask } from "../../outbox/rules/task";
 import { paidFigures } from "../../payments/rules/payment";
@@ -220,7 +220,7 @@ function paidOf({ doc, changes, payments = [] }: TodayOrder): Partial<OrderRow> 
 }
 
 export function isFromPlatform({ source }: OrderRow): boolean {
-  return PLATFORMS.includes(textOf(source).toLowerCase());
+  return PLATFORMS.includes(wordOf(source));
 }
 
 /** Without money given back, which has tickets of its own. */

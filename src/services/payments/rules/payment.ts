@@ -1,5 +1,5 @@
 import { type Cents, centsOf, fromCents, readCents, toCents } from "../../../base/money";
-import { textOf } from "../../../base/text";
+import { textOf, wordOf } from "../../../base/text";
 import type {
   OrderAddon,
   OrderDoc,
@@ -82,7 +82,7 @@ function addonDueCents(addon: OrderAddon): Cents {
   return Math.max(0, centsOf(addon.total) - paid);
 }
 
-const isSettled = (addon: OrderAddon) => textOf(addon.paymentStatus).toLowerCase() === "paid";
+const isSettled = (addon: OrderAddon) => wordOf(addon.paymentStatus) === "paid";
 
 /**
  * The order with one more payment. The fees of this tender come with it, unless the order has fees already or

@@ -1,5 +1,5 @@
 import { type Cents, parseMoney, roundToCents, toCents } from "../../../base/money";
-import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
+import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
 import type { AppliedServiceFee, FeeType, OrderDoc } from "../../orders/rules/order-document";
 
 /** A fee that the branch charges on top of orders: on which tenders, and for orders from where. */
@@ -61,7 +61,7 @@ export function singleFeeFallback(slot: number): ServiceFee {
 export function normalizeServiceFeeConfigShape(stored: unknown, fallback: ServiceFee): ServiceFee {
   const fee = recordOf(stored);
   const flag = (name: keyof ServiceFee) => readSwitch(fee[name]) ?? (fallback[name] as boolean);
-  const type = textOf(fee.type).toLowerCase() === "fixed" ? "fixed" : "percent";
+  const type = wordOf(fee.type) === "fixed" ? "fixed" : "percent";
   const value = Math.max(0, roundToCents(parseMoney(fee.value) ?? 0));
   return {
     id: firstText(fee.id, fallback.id),
@@ -159,7 +159,7 @@ function storedFee(fee: Record<string, unknown>, place: number): AppliedServiceF
   return {
     id: firstText(fee.id, `fee_${place}`),
     name: firstText(fee.name, `Fee ${place}`),
-    type: textOf(fee.type).toLowerCase() === "percent" ? "percent" : "fixed",
+    type: wordOf(fee.type) === "percent" ? "percent" : "fixed",
     value: roundToCents(parseMoney(fee.value) ?? 0),
     amount,
   };
@@ -175,7 +175,7 @@ export function resolveServiceFeesListForOrder(
   configured: ServiceFee[],
 ): ResolvedServiceFee[] {
   const source = normalizeOrderSourceForServiceFee(getOrderSourceForServiceFee(order));
-  const tender = textOf(method).toLowerCase();
+  const tender = wordOf(method);
   const applied = extractOrderServiceFeesArray(order);
   if (applied.length > 0) {
     const paidBy = firstText(tender, order.paymentType).toLowerCase();
@@ -225,7 +225,7 @@ export function resolveServiceFeeForOrder(
     type: first?.type ?? "percent",
     value: first?.value ?? 0,
     source: first?.source ?? normalizeOrderSourceForServiceFee(getOrderSourceForServiceFee(order)),
-    method: first?.method ?? textOf(method).toLowerCase(),
+    method: first?.method ?? wordOf(method),
     fees,
   };
 }

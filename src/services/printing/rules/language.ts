@@ -1,7 +1,6 @@
-import { firstText, isRecord } from "../../../base/text";
+import { firstText, isRecord, wordOf } from "../../../base/text";
 import { type PrintedEntry, type PrintedItem, type PrintedOrder, pathOf } from "./order";
 import { quantityOf, totalOf } from "./receipt/item-list";
-import { wordOf } from "./text";
 
 /** In which language kitchen texts print: the menu's first, its second where it has one, or both below each other. */
 export type RouteLanguageMode = "default" | "second" | "both";

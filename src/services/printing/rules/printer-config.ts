@@ -1,6 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { isRecord } from "../../../base/text";
-import { wordOf } from "./text";
+import { isRecord, wordOf } from "../../../base/text";
 
 /** The address at which the print service of the counter computer takes jobs. */
 export const PRINT_SERVICE_ADDRESS = "http://127.0.0.1:17810/print";

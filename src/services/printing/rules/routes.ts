@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
+import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./language";
 
 /** What is printed for which purpose. Restaurants add routes of their own, such as a bar or a fryer. */
@@ -34,7 +34,7 @@ export function isBuiltInRouteContext(value: unknown): value is RouteContext {
 }
 
 export function normalizeRouteContextId(value: unknown): string {
-  const id = textOf(value).toLowerCase();
+  const id = wordOf(value);
   return id
     .replace(/[^a-z0-9_-]+/g, "_")
     .replace(/^_+|_+$/g, "")

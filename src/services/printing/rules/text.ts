@@ -1,5 +1,4 @@
 import { parseMoney, readNumber } from "../../../base/money";
-import { textOf } from "../../../base/text";
 
 const WIDE = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]/;
 
@@ -68,11 +67,6 @@ export function moneyNum(value: unknown): number {
 /** The first value that is there, be it 0 or empty text. */
 export function firstPresent(...values: unknown[]): unknown {
   return values.find((value) => value !== undefined && value !== null);
-}
-
-/** A word that is compared: trimmed, in small letters. */
-export function wordOf(value: unknown): string {
-  return textOf(value).toLowerCase();
 }
 
 /** A number's whole part between two bounds; `missing` when there is no readable number. */

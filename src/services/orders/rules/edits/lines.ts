@@ -1,4 +1,4 @@
-import { textOf } from "../../../../base/text";
+import { wordOf } from "../../../../base/text";
 import { haveSameContent } from "../copies";
 import type { OrderItem, PathEntry } from "../order-document";
 
@@ -77,7 +77,7 @@ function isTwin(line: OrderItem, chosen: OrderItem): boolean {
 function voidPairKey({ itemId, id, name, title, path = [] }: OrderItem) {
   return [
     itemId || id || "",
-    textOf(name || title || "Item").toLowerCase(),
+    wordOf(name || title || "Item"),
     ...path.map((entry: PathEntry | string) =>
       typeof entry === "string"
         ? ["", entry, false]

@@ -1,5 +1,5 @@
 import { readNumber, toCents } from "../../../../base/money";
-import { firstText, textOf } from "../../../../base/text";
+import { firstText, textOf, wordOf } from "../../../../base/text";
 import type { NewOp } from "../../../ledger/rules/operations";
 import type { LineSnapshot } from "../../../ledger/rules/snapshot";
 import { haveSameContent } from "../copies";
@@ -76,7 +76,7 @@ function ledgerLineOf(lineId: string, item: EditedItem): LedgerLine {
 }
 
 function isVoided({ voided, itemStatus, voidStatus, cancelledQty = 0, activeQty = 0 }: EditedItem): boolean {
-  const isCancelled = [itemStatus, voidStatus].some((status) => textOf(status).toLowerCase() === "cancelled");
+  const isCancelled = [itemStatus, voidStatus].some((status) => wordOf(status) === "cancelled");
   return voided === true || isCancelled || (cancelledQty > 0 && activeQty <= 0);
 }
 
@@ -90,7 +90,7 @@ function unitPriceOf(item: EditedItem, itemId: string, name: string): number {
 function pathPriceOf(path: (PathEntry | string)[], itemId: string, name: string): number {
   const priced = path.filter((entry) => typeof entry === "object");
   return priced
-    .filter((entry) => textOf(entry.__src).toLowerCase() !== "discount" && entry.id !== DISCOUNT_ENTRY)
+    .filter((entry) => wordOf(entry.__src) !== "discount" && entry.id !== DISCOUNT_ENTRY)
     .filter((entry) => !isItemItself(entry, itemId, name))
     .reduce((sum, entry) => sum + (readNumber(entry.price) ?? 0), 0);
 }

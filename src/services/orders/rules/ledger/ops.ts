@@ -1,5 +1,5 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
-import { firstText, textOf } from "../../../../base/text";
+import { firstText, textOf, wordOf } from "../../../../base/text";
 import type { CardPayment, NewOp, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
@@ -109,7 +109,7 @@ export interface NewDiscount {
 
 /** A type that is none takes the discount away. */
 export function opOfDiscount({ discountType, discountValue, taxRate, taxExempt }: NewDiscount): NewOp {
-  const type = textOf(discountType).toLowerCase();
+  const type = wordOf(discountType);
   const isDiscount = type === "percent" || type === "cash";
   const rate = readNumber(taxRate);
   return {

@@ -1,4 +1,4 @@
-import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
+import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
 import type { PrintedItem } from "../order";
 import { cleanName, normalizeKitchenSortName } from "./names";
 
@@ -110,7 +110,7 @@ function quickNode({ id: documentId, fields }: { id: string; fields: Stored }): 
   const parentIds = Array.isArray(fields.parentIds) ? fields.parentIds : [];
   return {
     id,
-    isCategory: textOf(fields.level).toLowerCase() === "category",
+    isCategory: wordOf(fields.level) === "category",
     parents: [fields.parentId, ...parentIds].map(textOf).filter((parent) => parent !== ""),
     label: firstText(fields.title, fields.name, id),
   };

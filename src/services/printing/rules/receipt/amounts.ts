@@ -1,7 +1,7 @@
 import { readNumber } from "../../../../base/money";
-import { firstText, isRecord, textOf } from "../../../../base/text";
+import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
-import { firstPresent, moneyNum, wordOf } from "../text";
+import { firstPresent, moneyNum } from "../text";
 
 /** The money on a receipt, unrounded: `amountText` rounds it once, when it prints. */
 export interface ReceiptAmounts {

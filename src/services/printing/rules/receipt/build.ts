@@ -1,11 +1,11 @@
-import { firstText } from "../../../../base/text";
+import { firstText, wordOf } from "../../../../base/text";
 import { emptyMaps, type KitchenCategoryMaps } from "../kitchen/category-maps";
 import { findCategorySort, sortItemsByKitchenCategory } from "../kitchen/category-sort";
 import { findOptionSort } from "../kitchen/option-sort";
 import type { PrintedOrder } from "../order";
 import type { Step } from "../paper/steps";
 import type { PrinterConfig } from "../printer-config";
-import { wordOf, wrapText } from "../text";
+import { wrapText } from "../text";
 import { receiptAmounts } from "./amounts";
 import { isKitchenTicket, writeHeader } from "./header";
 import type { ItemRules } from "./item-block";

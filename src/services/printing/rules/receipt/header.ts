@@ -1,4 +1,4 @@
-import { firstText, isRecord, textOf } from "../../../../base/text";
+import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
 import { write, writeLine } from "../paper/steps";
 import type { SectionKey } from "../printer-config";
@@ -125,7 +125,7 @@ function writeCustomer(sheet: Sheet, order: PrintedOrder): void {
 }
 
 export function isKitchenTicket(template: unknown, kitchenStyle: unknown): boolean {
-  return textOf(template).toLowerCase() === "kitchen_ticket" || Boolean(kitchenStyle);
+  return wordOf(template) === "kitchen_ticket" || Boolean(kitchenStyle);
 }
 
 function contactLines(order: PrintedOrder): string[] {

@@ -1,7 +1,7 @@
 import { readNumber } from "../../../../base/money";
-import { firstText, isRecord, textOf } from "../../../../base/text";
+import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
-import { firstPresent, wordOf } from "../text";
+import { firstPresent } from "../text";
 
 /** What a ticket calls the order: its number as staff say it, its type, and who delivers it. */
 export interface OrderNames {

@@ -1,4 +1,5 @@
 import { readNumber } from "../../../../base/money";
+import { wordOf } from "../../../../base/text";
 import { type Align, type Step, type TypeSize, write, writeLine } from "../paper/steps";
 import {
   completeConfig,
@@ -8,7 +9,7 @@ import {
   paperChars,
   type SectionKey,
 } from "../printer-config";
-import { blanks, wholeBetween, wordOf, wrapText } from "../text";
+import { blanks, wholeBetween, wrapText } from "../text";
 import { normalSize, sizeOf } from "./type-size";
 
 /** A ticket while it is laid out: its settings, its measures in characters of normal type, its steps so far. */

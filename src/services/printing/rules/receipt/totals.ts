@@ -1,7 +1,7 @@
-import { textOf } from "../../../../base/text";
+import { textOf, wordOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
 import { mayCutPaper } from "../printer-config";
-import { priceText, wordOf } from "../text";
+import { priceText } from "../text";
 import type { ReceiptAmounts } from "./amounts";
 import { inWeight, line, rule, type Sheet, setNormalSize, setSize } from "./sheet";
 import { sizeOf } from "./type-size";
