@@ -1,4 +1,5 @@
-import { createServer } from "node:http";
+import { once } from "node:events";
+import { createServer, get, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type PrintService, startPrintService } from "./service";
@@ -28,6 +29,10 @@ test("a page of the system prints, any other is refused and prints nothing", asy
   expect(await (await post("/print/panel", hello)).json()).toEqual({ success: true });
   const jobs = await (await fetch(`${address}/jobs`)).json();
   expect(jobs).toMatchObject([{ printer: "Kitchen", request: hello, paper: [{ text: "Hi" }] }]);
+  // fetch always names the host that it asks
+  const renamed = get(`${address}/jobs`, { headers: { host: "elsewhere.test" } });
+  const [answer] = (await once(renamed, "response")) as [IncomingMessage];
+  expect(answer.resume().statusCode).toBe(403);
 });
 
 test("a job that does not print is never reported as printed", async () => {

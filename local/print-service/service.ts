@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { createSignal } from "../../src/base/signal";
 import { isRecord, messageOf } from "../../src/base/text";
-import { sendJson } from "../http";
+import { isThisMachine, sendJson } from "../http";
 import { type Job, readJob } from "./jobs";
 import { drawJob, drawPage, FAULTS, type Fault } from "./page";
 import { type Printer, RESTAURANT_PRINTERS } from "./printers";
@@ -73,7 +73,11 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const { pathname } = new URL(request.url ?? "/", "http://localhost");
-    const { origin } = request.headers;
+    const { host, origin } = request.headers;
+    // a foreign page can have its own name lead to this machine, and would then read every ticket without an origin
+    if (!isThisMachine(`http://${host}`)) {
+      return sendJson(response, 403, failure("The print service answers at http://localhost only."));
+    }
     if (origin !== undefined) {
       const isShownHere = ports.some(
         (port) => origin === `http://localhost:${port}` || origin === `http://127.0.0.1:${port}`,
