@@ -24,12 +24,6 @@ export function endOfDay(time: number | Date): number {
   return new Date(time).setHours(23, 59, 59, 999);
 }
 
-/** The first moment of the next local day; a day with a clock change has 23 or 25 hours. */
-export function nextDay(time: number | Date): number {
-  const date = new Date(time);
-  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1).getTime();
-}
-
 /**
  * Whether a pause until that time is still on. One that would last longer than any pause was begun before the clock
  * was set back, and is over.

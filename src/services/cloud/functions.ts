@@ -173,8 +173,8 @@ export type EditedOrder = Pick<
   | "balanceDueCents"
 > & { overpaidAmount?: number; overpaidCents?: number };
 
-export type Request<Name extends keyof CloudFunctions> = Parameters<CloudFunctions[Name]>[0];
-export type Answer<Name extends keyof CloudFunctions> = ReturnType<CloudFunctions[Name]>;
+type RequestOf<Name extends keyof CloudFunctions> = Parameters<CloudFunctions[Name]>[0];
+type AnswerOf<Name extends keyof CloudFunctions> = ReturnType<CloudFunctions[Name]>;
 
 /** The others say "Cloud <name> failed". */
 const FAILURES: { [Name in keyof CloudFunctions]?: string } = {
@@ -186,10 +186,10 @@ const FAILURES: { [Name in keyof CloudFunctions]?: string } = {
 /** Calls once. Whoever must not lose the work puts it into an outbox, which calls again. */
 export async function callCloud<Name extends keyof CloudFunctions>(
   name: Name,
-  request: Request<Name>,
-): Promise<Answer<Name>> {
+  request: RequestOf<Name>,
+): Promise<AnswerOf<Name>> {
   try {
-    return await callFunction<Answer<Name>>(name, request);
+    return await callFunction<AnswerOf<Name>>(name, request);
   } catch (error) {
     console.error(`[CLOUD] ${name} failed:`, error);
     const reason = (name === "createRestaurantConnectAccount" && detailsOf(error)) || messageOf(error);

@@ -63,7 +63,7 @@ function isReplacedBy(older: OutboxTask, newer: OutboxTask): boolean {
 }
 
 /** How long to wait after the n-th attempt; spread, so that a branch's devices do not all come back at once. */
-export function retryDelay(attempts: number, chance: number): number {
+function retryDelay(attempts: number, chance: number): number {
   const delay = Math.floor(BASE_DELAY * 2 ** (attempts - 1) * (0.7 + 0.6 * chance));
   return Math.min(MAX_DELAY, Math.max(BASE_DELAY, delay));
 }
