@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
+import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Fields, SERVER_TIME } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
@@ -8,7 +8,7 @@ import { seedDemo } from "../local/demo/seed";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { RunningLocal } from "../local/server/start";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
-import { findChromium } from "./chromium";
+import { logIn, openBrowser } from "./browser";
 import { startTestCloud } from "./local-cloud";
 import { tellShell } from "./order-screen";
 
@@ -19,16 +19,14 @@ let page: Page;
 
 beforeAll(async () => {
   cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await openBrowser();
 });
 beforeEach(async () => {
   cloud.switches.set({});
   device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   page = await device.newPage();
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await page.getByLabel("Email").fill(OWNER.email);
-  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
-  await page.getByRole("button", { name: "Login" }).click();
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
   await page.getByText("Front counter").click();
   await card("#").first().waitFor();
   return () => device.close();

@@ -1,5 +1,4 @@
 import {
-  collection,
   getDocsFromServer,
   limit,
   onSnapshot,
@@ -14,7 +13,7 @@ import { announce } from "../../base/announce";
 import { messageOf } from "../../base/text";
 import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
-import { getCloud } from "../cloud/client";
+import { branchCollection } from "../cloud/branch";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import { withSoundLists } from "./rules/sound-lists";
 import type { TodayOrdersStore } from "./today";
@@ -87,7 +86,7 @@ export class TodayOrdersSync {
 
   /** Reads once, from the cloud itself. The reason's first word decides whether it may look beyond today's query. */
   async refreshNow({ reason = "manual" } = {}): Promise<void> {
-    const orders = ordersOf(this.store.branchCode);
+    const orders = branchCollection("orders", this.store.branchCode);
     const reads: [name: string, find: Query][] = [["primary", ordersOnBoard(this.store)]];
     const base = reason.split(":")[0]!.trim().toLowerCase();
     if (MAY_READ_WIDELY.includes(base) && Date.now() >= this.lastWideRead + WIDE_READ_EVERY) {
@@ -167,8 +166,8 @@ export class TodayOrdersSync {
   }
 
   /**
-   * Hands over the orders of today, those due from today on, and earlier ones that are still on the board; answers how many. One result
-   * after the other, so that a long one never puts older copies over newer ones.
+   * Hands over the orders of today, those due from today on, and earlier ones that are still on the board; answers
+   * how many. One result after the other, so that a long one never puts older copies over newer ones.
    */
   private take(documents: QueryDocumentSnapshot[], reason: string, fromCache = false): Promise<number> {
     const taken = this.taking.then(async () => {
@@ -202,14 +201,10 @@ export class TodayOrdersSync {
   }
 }
 
-function ordersOf(branch: string) {
-  return collection(getCloud().database, "branches", branch, "orders");
-}
-
 /** Today's, and those since the first of an earlier day that is still on the board. */
 function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
   return query(
-    ordersOf(branchCode),
+    branchCollection("orders", branchCode),
     where("createdAt", ">=", Timestamp.fromMillis(begin)),
     where("createdAt", "<=", Timestamp.fromMillis(endOfDay(Date.now()))),
     orderBy("createdAt", "desc"),
@@ -218,5 +213,5 @@ function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
 
 /** Due today or later, whenever they were placed. */
 function scheduledOrders(branch: string): Query {
-  return query(ordersOf(branch), where("scheduledFor", ">=", startOfDay(Date.now())));
+  return query(branchCollection("orders", branch), where("scheduledFor", ">=", startOfDay(Date.now())));
 }

@@ -1,9 +1,7 @@
-import { collection, getDocsFromServer, query, where } from "firebase/firestore";
+import { getDocsFromServer, query, where } from "firebase/firestore";
 import { firstText, textOf } from "../../../base/text";
-import { MINUTE, SECOND } from "../../../base/time";
-import { withLimit } from "../../../base/wait";
-import { getCloud } from "../../../services/cloud/client";
-import { getRestaurantContext } from "../../../services/identity/context";
+import { MINUTE } from "../../../base/time";
+import { awaitAnswer, branchCollection } from "../../../services/cloud/branch";
 import type { OrderDoc } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { normalizePhone } from "../../../services/orders/rules/phones";
@@ -28,7 +26,7 @@ export function countCustomerOrders(phone: string, key: string): Promise<Custome
 }
 
 async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
-  const orders = collection(getCloud().database, "branches", getRestaurantContext().branch, "orders");
+  const orders = branchCollection("orders");
   const wanted = [
     ["customerPhoneNormalized", key],
     ["customerPhone", key],
@@ -36,9 +34,7 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
     ["phone", phone],
   ] as [string, string][];
   const answers = await Promise.allSettled(
-    wanted.map(([field, value]) =>
-      withLimit(getDocsFromServer(query(orders, where(field, "==", value))), 10 * SECOND),
-    ),
+    wanted.map(([field, value]) => awaitAnswer(getDocsFromServer(query(orders, where(field, "==", value))))),
   );
   const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value.docs] : []));
   if (found.length === 0) throw new Error("The customer's orders could not be counted");
