@@ -2,7 +2,7 @@
 
 import { startBoard } from "../src/screens/shell/board/board";
 import boardStyle from "../src/screens/shell/board/board.css?inline";
-import cardStyle from "../src/screens/shell/board/order-card.css?inline";
+import cardStyle from "../src/screens/shell/board/card/order-card.css?inline";
 import { chooseTab } from "../src/screens/shell/board/view";
 import { showOrders } from "../src/screens/shell/orders";
 import type { OrderRow } from "../src/services/orders/rules/order-row";

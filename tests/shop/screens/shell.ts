@@ -14,7 +14,7 @@ import { type OutboxTask, QUEUES } from "../../../src/services/outbox/tasks";
 
 /** The shell of a till, without its look. */
 
-export { voidOrder } from "../../../src/screens/shell/panel/void";
+export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
 
 startOrders(getRestaurantContext());
 

@@ -16,10 +16,10 @@ import {
   ordersChanged,
 } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
+import { orderCard } from "./card/order-card";
 import { daysText } from "./days";
 import { createHands, type Hands } from "./hands";
 import { createNewsGate } from "./news";
-import { orderCard } from "./order-card";
 import { boardTimeOf, comparePlaces, type PlacedOrder } from "./order-times";
 import { followScrolling, scrollButtons } from "./scroll-buttons";
 import { isOnTab } from "./tabs";

@@ -5,7 +5,7 @@ import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { DETAILS_SCALE, readDetailsScale } from "../display-settings";
 import { ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
-import { footer } from "./footer";
+import { footer } from "./footer/footer";
 import { infoBox } from "./info-box";
 import { paymentBox } from "./payment-box";
 import { shownItems } from "./shown-items";

@@ -1,7 +1,7 @@
-import type { TodayOrderRow } from "../../../services/orders/today";
-import { isOnAndroid } from "../../../services/platform/android";
-import { printByContext } from "../../../services/printing/print";
-import { showToast } from "../../../ui/overlays/toast";
+import type { TodayOrderRow } from "../../../../services/orders/today";
+import { isOnAndroid } from "../../../../services/platform/android";
+import { printByContext } from "../../../../services/printing/print";
+import { showToast } from "../../../../ui/overlays/toast";
 
 /** Prints the order's receipt on the counter's own printer. */
 export async function printOrderReceipt(order: TodayOrderRow | undefined): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
+import type { OrderRow } from "../../../../services/orders/rules/order-row";
 import { factsOf } from "./order-facts";
 
 const cancelled = { status: "cancelled" };

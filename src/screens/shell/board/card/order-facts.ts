@@ -1,14 +1,17 @@
-import { type Cents, readCents } from "../../../base/money";
-import { firstText, wordOf } from "../../../base/text";
-import { isKitchenDonePanelOrder, isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
-import { type OrderRow, sourceOf } from "../../../services/orders/rules/order-row";
+import { type Cents, readCents } from "../../../../base/money";
+import { firstText, wordOf } from "../../../../base/text";
+import {
+  isKitchenDonePanelOrder,
+  isOrderOutDeliveryOrder,
+} from "../../../../services/orders/rules/order-kinds";
+import { type OrderRow, sourceOf } from "../../../../services/orders/rules/order-row";
 import {
   computeTicketPaidAmount,
   isPaidInCloud,
   ticketBaseTotals,
-} from "../../../services/payments/rules/ticket-money";
-import { isCancelled } from "./tabs";
-import type { BoardTab } from "./view";
+} from "../../../../services/payments/rules/ticket-money";
+import { isCancelled } from "../tabs";
+import type { BoardTab } from "../view";
 
 /** What a card says at a glance. */
 export interface OrderFacts {

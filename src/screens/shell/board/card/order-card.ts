@@ -1,15 +1,15 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { moneyText } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { isOrderOutDeliveryOrder } from "../../../services/orders/rules/order-kinds";
-import { getOrderScheduledMs } from "../../../services/orders/rules/order-row";
-import type { TodayOrderRow } from "../../../services/orders/today";
-import { type SignName, sign } from "../../../ui/signs";
+import { moneyText } from "../../../../base/money";
+import { firstText, textOf } from "../../../../base/text";
+import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
+import { isOrderOutDeliveryOrder } from "../../../../services/orders/rules/order-kinds";
+import { getOrderScheduledMs } from "../../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../../services/orders/today";
+import { type SignName, sign } from "../../../../ui/signs";
+import type { PlacedOrder } from "../order-times";
+import { hasUnsentWork } from "../tabs";
+import type { BoardTab } from "../view";
 import { factsOf, type OrderFacts } from "./order-facts";
-import type { PlacedOrder } from "./order-times";
-import { hasUnsentWork } from "./tabs";
-import type { BoardTab } from "./view";
 import "./order-card.css";
 
 /** An order at a glance: which one it is, what it costs and owes, when it was made or is due, and whose it is. */

@@ -1,7 +1,7 @@
-import { isVoidedPanelOrder } from "../../../services/orders/rules/order-kinds";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/payment-state";
-import { computeTicketPaidAmount, ticketBaseTotals } from "../../../services/payments/rules/ticket-money";
+import { isVoidedPanelOrder } from "../../../../services/orders/rules/order-kinds";
+import type { OrderRow } from "../../../../services/orders/rules/order-row";
+import { isOrderPaymentLockedForEdit } from "../../../../services/orders/rules/payment-state";
+import { computeTicketPaidAmount, ticketBaseTotals } from "../../../../services/payments/rules/ticket-money";
 
 export type FooterAction =
   "print" | "check" | "tax-exempt" | "discount" | "void" | "split" | "merge" | "edit" | "pay";

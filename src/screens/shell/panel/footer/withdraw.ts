@@ -1,10 +1,10 @@
-import { readLocalDraftOrder, removeLocalDraft } from "../../../services/orders/drafts";
-import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/payment-state";
-import { namesOf } from "../../../services/orders/rules/today-order";
-import type { TodayOrderRow } from "../../../services/orders/today";
-import { QUEUES, removeTask, tasksOfOrder } from "../../../services/outbox/tasks";
-import { getOrdersStore } from "../orders";
-import { deselect } from "../selection";
+import { readLocalDraftOrder, removeLocalDraft } from "../../../../services/orders/drafts";
+import { isOrderPaymentLockedForEdit } from "../../../../services/orders/rules/payment-state";
+import { namesOf } from "../../../../services/orders/rules/today-order";
+import type { TodayOrderRow } from "../../../../services/orders/today";
+import { QUEUES, removeTask, tasksOfOrder } from "../../../../services/outbox/tasks";
+import { getOrdersStore } from "../../orders";
+import { deselect } from "../../selection";
 
 /** Whether money was taken for the order, here or elsewhere, sent or not. */
 export function hasPayment(order: TodayOrderRow): boolean {
