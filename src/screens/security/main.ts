@@ -7,10 +7,10 @@ import { showToast } from "../../ui/overlays/toast";
 import { sign } from "../../ui/signs";
 import { type Area, enter, isOpen } from "./access";
 import { readAskedDialogs } from "./address";
-import { openCustomers } from "./customers";
-import { openEmployees } from "./employees";
+import { openCustomers } from "./customers/customers";
 import { openLogs } from "./logs";
-import { knownRoles, rolePanels, startRoles } from "./role-panels";
+import { openEmployees } from "./staff/employees";
+import { knownRoles, rolePanels, startRoles } from "./staff/role-panels";
 import "./main.css";
 
 const root = document.body.appendChild(document.createElement("div"));

@@ -1,24 +1,19 @@
 import { limit, orderBy, query } from "firebase/firestore";
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { messageOf } from "../../base/text";
-import { MINUTE, SECOND } from "../../base/time";
-import { branchCollection } from "../../services/cloud/branch";
-import { getRestaurantContext } from "../../services/identity/context";
-import { type Rows, rowsNote } from "../../ui/content/rows";
-import { button } from "../../ui/controls/button";
-import { textField } from "../../ui/controls/field";
-import { showMessage } from "../../ui/overlays/dialog";
-import { openModal } from "../../ui/overlays/modal";
-import { readOrdered } from "./cloud";
-import { openCustomerOrders } from "./customer-orders";
-import {
-  type CustomerSort,
-  type CustomerSummary,
-  findCustomers,
-  summarizeCustomers,
-} from "./customer-summary";
-import { dollars } from "./texts";
+import { messageOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { branchCollection } from "../../../services/cloud/branch";
+import { getRestaurantContext } from "../../../services/identity/context";
+import { type Rows, rowsNote } from "../../../ui/content/rows";
+import { button } from "../../../ui/controls/button";
+import { textField } from "../../../ui/controls/field";
+import { showMessage } from "../../../ui/overlays/dialog";
+import { openModal } from "../../../ui/overlays/modal";
+import { readOrdered } from "../cloud";
+import { dollars } from "../texts";
+import { openCustomerOrders } from "./orders";
+import { type CustomerSort, type CustomerSummary, findCustomers, summarizeCustomers } from "./summary";
 
 /** The customers of the latest orders. They are read once; searching and sorting reads nothing. */
 

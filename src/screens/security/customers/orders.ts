@@ -1,18 +1,18 @@
 import { query, where } from "firebase/firestore";
 import { html } from "lit-html";
-import { centsOf } from "../../base/money";
-import { firstText, messageOf, textOf } from "../../base/text";
-import { readTime } from "../../base/time";
-import { branchCollection } from "../../services/cloud/branch";
-import { getRestaurantContext } from "../../services/identity/context";
-import { badge } from "../../ui/content/badge";
-import type { Rows } from "../../ui/content/rows";
-import { table } from "../../ui/content/table";
-import { button } from "../../ui/controls/button";
-import { openModal } from "../../ui/overlays/modal";
-import { type Found, readAll } from "./cloud";
-import type { CustomerSummary } from "./customer-summary";
-import { dollars, momentText } from "./texts";
+import { centsOf } from "../../../base/money";
+import { firstText, messageOf, textOf } from "../../../base/text";
+import { readTime } from "../../../base/time";
+import { branchCollection } from "../../../services/cloud/branch";
+import { getRestaurantContext } from "../../../services/identity/context";
+import { badge } from "../../../ui/content/badge";
+import type { Rows } from "../../../ui/content/rows";
+import { table } from "../../../ui/content/table";
+import { button } from "../../../ui/controls/button";
+import { openModal } from "../../../ui/overlays/modal";
+import { type Found, readAll } from "../cloud";
+import { dollars, momentText } from "../texts";
+import type { CustomerSummary } from "./summary";
 
 /** Every order under a customer's phone number, over the list of customers. */
 export async function openCustomerOrders(customer: CustomerSummary): Promise<void> {

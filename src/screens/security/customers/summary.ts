@@ -1,6 +1,6 @@
-import { type Cents, centsOf } from "../../base/money";
-import { firstText, wordOf } from "../../base/text";
-import { normalizePhone } from "../../services/orders/rules/phones";
+import { type Cents, centsOf } from "../../../base/money";
+import { firstText, wordOf } from "../../../base/text";
+import { normalizePhone } from "../../../services/orders/rules/phones";
 
 /** The branch's customers, one a phone number, as its latest orders show them. */
 

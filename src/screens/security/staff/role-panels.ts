@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { messageOf } from "../../base/text";
-import { isOwnerRole, PERMISSION_GROUPS, type Permissions } from "../../services/permissions/rules/rights";
-import { notice } from "../../ui/content/card";
-import { list } from "../../ui/content/list";
-import { type Rows, rowsNote } from "../../ui/content/rows";
-import { button } from "../../ui/controls/button";
-import { checkBox } from "../../ui/controls/choices";
-import { askConfirm, askText, showMessage } from "../../ui/overlays/dialog";
-import { written } from "./cloud";
+import { messageOf } from "../../../base/text";
+import { isOwnerRole, PERMISSION_GROUPS, type Permissions } from "../../../services/permissions/rules/rights";
+import { notice } from "../../../ui/content/card";
+import { list } from "../../../ui/content/list";
+import { type Rows, rowsNote } from "../../../ui/content/rows";
+import { button } from "../../../ui/controls/button";
+import { checkBox } from "../../../ui/controls/choices";
+import { askConfirm, askText, showMessage } from "../../../ui/overlays/dialog";
+import { written } from "../cloud";
 import { createRole, deleteRole, loadRoles, type RoleName, readPermissions, savePermissions } from "./roles";
 
 /** The list of roles, and beside it what the chosen one may do. */

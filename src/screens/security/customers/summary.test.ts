@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findCustomers, summarizeCustomers } from "./customer-summary";
+import { findCustomers, summarizeCustomers } from "./summary";
 
 const order = (id: string, fields: Record<string, unknown>) => ({ id, fields });
 

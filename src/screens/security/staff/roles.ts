@@ -9,12 +9,12 @@ import {
   serverTimestamp,
   updateDoc,
 } from "firebase/firestore";
-import { randomText } from "../../base/ids";
-import { firstText, recordOf } from "../../base/text";
-import { branchCollection } from "../../services/cloud/branch";
-import { getCloud, NO_ANSWER } from "../../services/cloud/client";
-import { buildPermissions, isOwnerRole, type Permissions } from "../../services/permissions/rules/rights";
-import { ANSWER_LIMIT, answered, readOrdered } from "./cloud";
+import { randomText } from "../../../base/ids";
+import { firstText, recordOf } from "../../../base/text";
+import { branchCollection } from "../../../services/cloud/branch";
+import { getCloud, NO_ANSWER } from "../../../services/cloud/client";
+import { buildPermissions, isOwnerRole, type Permissions } from "../../../services/permissions/rules/rights";
+import { ANSWER_LIMIT, answered, readOrdered } from "../cloud";
 
 /** The branch's roles in the cloud. */
 

@@ -1,18 +1,18 @@
 import { html } from "lit-html";
-import { randomText } from "../../base/ids";
-import { firstText, messageOf, textOf } from "../../base/text";
-import { branchCollection } from "../../services/cloud/branch";
-import { callFunction, NO_ANSWER } from "../../services/cloud/client";
-import { getRestaurantContext } from "../../services/identity/context";
-import { badge } from "../../ui/content/badge";
-import { list } from "../../ui/content/list";
-import type { Rows } from "../../ui/content/rows";
-import { button } from "../../ui/controls/button";
-import { checkBox } from "../../ui/controls/choices";
-import { form, passwordField, selectField, textField } from "../../ui/controls/field";
-import { showMessage } from "../../ui/overlays/dialog";
-import { openModal } from "../../ui/overlays/modal";
-import { answered, readAll } from "./cloud";
+import { randomText } from "../../../base/ids";
+import { firstText, messageOf, textOf } from "../../../base/text";
+import { branchCollection } from "../../../services/cloud/branch";
+import { callFunction, NO_ANSWER } from "../../../services/cloud/client";
+import { getRestaurantContext } from "../../../services/identity/context";
+import { badge } from "../../../ui/content/badge";
+import { list } from "../../../ui/content/list";
+import type { Rows } from "../../../ui/content/rows";
+import { button } from "../../../ui/controls/button";
+import { checkBox } from "../../../ui/controls/choices";
+import { form, passwordField, selectField, textField } from "../../../ui/controls/field";
+import { showMessage } from "../../../ui/overlays/dialog";
+import { openModal } from "../../../ui/overlays/modal";
+import { answered, readAll } from "../cloud";
 import { loadRoles, type RoleName } from "./roles";
 
 interface EmployeeRecord {
