@@ -1,11 +1,11 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
-import { MINUTE } from "../../src/base/time";
 import type { VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { type Fields, SERVER_TIME } from "../database/types";
 import { branchOf, signedIn } from "./caller";
 import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
+import { countGuess, TOO_MANY_GUESSES } from "./pin-guesses";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
 /**
@@ -14,6 +14,8 @@ import { type CallableFunction, type FunctionContext, Refusal } from "./types";
  */
 export const verifyEmployeePin: CallableFunction = async (data, context) => {
   const permission = textOf(data.requiredPermissionKey);
+  const counted = countGuess(context);
+  if (!counted) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
   const branches = data.branchCode ? [branchOf(data, context)] : signedIn(context).branches;
   const answers: { branch: string; answer: VerifyEmployeePinResponse }[] = [];
   for (const branch of branches) {
@@ -25,43 +27,12 @@ export const verifyEmployeePin: CallableFunction = async (data, context) => {
     answers[0];
   if (!best)
     throw new Refusal("permission-denied", "This account has no branch. Choose the restaurant again.");
+  if (best.answer.valid) counted.count--;
   if (permission !== "") await logCheck(best.branch, best.answer, data, context);
   return best.answer;
 };
 
-/** So many guesses a minute are looked at in a branch. Without a limit, a till tries all short PINs in two minutes. */
-const MOST_GUESSES = 10;
-const TOO_MANY = "Too many PINs were tried. Wait a minute, then try again.";
-const guesses = new Map<string, { minute: number; count: number }>();
-
-/**
- * Counts a PIN as a guess before it is looked at, so that many at once do not count as one. Nothing when there
- * were too many; otherwise the count, from which a right PIN is taken off again.
- */
-function countGuess(branch: string, now: number): { count: number } | undefined {
-  const minute = Math.floor(now / MINUTE);
-  const known = guesses.get(branch);
-  const current = known?.minute === minute ? known : { minute, count: 0 };
-  guesses.set(branch, current);
-  if (current.count >= MOST_GUESSES) return undefined;
-  current.count++;
-  return current;
-}
-
 async function checkPin(
-  branch: string,
-  pin: string,
-  permission: string,
-  context: FunctionContext,
-): Promise<VerifyEmployeePinResponse> {
-  const counted = countGuess(branch, context.now());
-  if (!counted) return { valid: false, hasPermission: false, error: TOO_MANY };
-  const answer = await findOwner(branch, pin, permission, context);
-  if (answer.valid) counted.count--;
-  return answer;
-}
-
-async function findOwner(
   branch: string,
   pin: string,
   permission: string,
@@ -122,7 +93,7 @@ export const upsertEmployee: CallableFunction = async (data, context) => {
   if (roleId === "" || roleId.includes("/")) throw new Refusal("invalid-argument", "Please choose a role.");
   if (id.includes("/")) throw new Refusal("invalid-argument", "An employee's ID cannot have a slash.");
   // that a PIN is taken also tells a guess
-  if (pin !== "" && !countGuess(branch, context.now())) throw new Refusal("failed-precondition", TOO_MANY);
+  if (pin !== "" && !countGuess(context)) throw new Refusal("failed-precondition", TOO_MANY_GUESSES);
   const employee = { name, roleId, pin, isActive: data.isActive !== false };
   return {
     employeeId: await saveEmployee(context.database, branch, id === "" ? employee : { id, ...employee }),

@@ -175,8 +175,9 @@ test("PINs open what their roles allow, and there is always somebody who can ope
 
 test("a PIN is not found by trying, not even by somebody who has one", async () => {
   const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
-  const { call, signIn } = device();
+  const [{ call, signIn }, other] = [device(), device()];
   await signIn(email, password);
+  await other.signIn(email, password);
   const ask = async (pin: string) => (await call("verifyEmployeePin", { pin })).valid;
   await call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1" });
   for (let round = 0; round < 2; round++) {
@@ -184,6 +185,7 @@ test("a PIN is not found by trying, not even by somebody who has one", async () 
     await ask("ab1");
   }
   expect(await ask(bossPin)).toBe(false);
+  expect(await other.call("verifyEmployeePin", { pin: bossPin })).toMatchObject({ valid: true });
   now += 60_000;
   expect(await ask(bossPin)).toBe(true);
 });

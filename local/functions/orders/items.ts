@@ -1,7 +1,7 @@
 import { parseMoney, roundToCents } from "../../../src/base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../src/base/text";
 import { type FindPrice, priceItem } from "../../../src/services/menu/rules/prices";
-import { isNoteItem } from "../../../src/services/orders/rules/notes";
+import { isNoteItem } from "../../../src/services/orders/rules/items/notes";
 import type {
   CloudOrderItem,
   CloudPathEntry,

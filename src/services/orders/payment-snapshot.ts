@@ -3,10 +3,10 @@ import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
 import { MINUTE, readTime } from "../../base/time";
 import { computeNetTotalsForTickets, computeTicketPaidAmount } from "../payments/rules/ticket-money";
+import { collectItemsFromTicket } from "./rules/items/order-items";
 import type { OrderDoc, OrderItem } from "./rules/order-document";
-import { collectItemsFromTicket } from "./rules/order-items";
 import { getOrderScheduledMs, type OrderRow, orderIdOf } from "./rules/order-row";
-import { namesOf } from "./rules/today-order";
+import { namesOf } from "./rules/today/today-order";
 
 /**
  * An order as the payment screen and the order screen show it in their first moment, before they have asked anybody.

@@ -4,7 +4,7 @@ import { isSameOrder } from "./rules/identity";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
-import { joinOrders, namesOf, rowOf, type TodayOrder, type TodayOrderRow } from "./rules/today-order";
+import { joinOrders, namesOf, rowOf, type TodayOrder, type TodayOrderRow } from "./rules/today/today-order";
 import type { TodayRecords } from "./today-records";
 
 /** What a screen or a message knows of an order. The number counts only when it knows no id. */

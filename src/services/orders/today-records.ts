@@ -3,7 +3,7 @@ import { createSignal } from "../../base/signal";
 import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { haveSameContent } from "./rules/copies";
-import type { TodayOrder } from "./rules/today-order";
+import type { TodayOrder } from "./rules/today/today-order";
 
 /** What a change reads and writes: the orders in memory first, then the stored ones. */
 export type Orders = Pick<Map<string, TodayOrder>, "get" | "set" | "delete">;

@@ -15,7 +15,7 @@ import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
-import { withSoundLists } from "./rules/sound-lists";
+import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore } from "./today";
 
 /** How today's orders come in from the cloud, for a technician's console and the health page. */

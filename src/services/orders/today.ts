@@ -17,7 +17,7 @@ import { haveSameContent, plainCopy } from "./rules/copies";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
-import { orderOfTask } from "./rules/queued-work";
+import { orderOfTask } from "./rules/today/queued-work";
 import {
   type ChangeKind,
   isFromPlatform,
@@ -30,12 +30,12 @@ import {
   withLocalOrder,
   withoutChange,
   withUnsentWork,
-} from "./rules/today-order";
+} from "./rules/today/today-order";
 import { getTaxRate } from "./tax-rate";
 import { type OrderReference, TodayBook } from "./today-book";
 import { type Change, TodayRecords } from "./today-records";
 
-export type { TodayOrderRow } from "./rules/today-order";
+export type { TodayOrderRow } from "./rules/today/today-order";
 export type { OrderReference } from "./today-book";
 
 const PREFIX = "ps:v2:today-orders:v1:";

@@ -1,7 +1,7 @@
 import { firstText, textOf } from "../../../base/text";
-import { ORDER_NOTE_LINE, type ShownItem } from "../../../services/orders/rules/item-lines";
-import { noteText } from "../../../services/orders/rules/notes";
-import { collectItemsFromTicket } from "../../../services/orders/rules/order-items";
+import { ORDER_NOTE_LINE, type ShownItem } from "../../../services/orders/rules/items/item-lines";
+import { noteText } from "../../../services/orders/rules/items/notes";
+import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 
 /** The lines of an order as the panel lists them, with the order's own notes as the last one. */

@@ -1,6 +1,6 @@
 import { parseMoney, roundToCents } from "../../../base/money";
 import { textOf, wordOf } from "../../../base/text";
-import { isNoteItem } from "../../orders/rules/notes";
+import { isNoteItem } from "../../orders/rules/items/notes";
 import type { CloudOrderItem, CloudPathEntry } from "../../orders/rules/order-document";
 import type { MenuCard, MenuCategory, MenuState } from "./menu-types";
 

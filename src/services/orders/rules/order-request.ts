@@ -1,6 +1,6 @@
 import { readNumber } from "../../../base/money";
 import { firstText, textOf, wordOf } from "../../../base/text";
-import { noteText } from "./notes";
+import { noteText } from "./items/notes";
 import type { CloudOrderItem, CloudPathEntry, OrderItem, PathEntry } from "./order-document";
 
 /** A line as a cart or an order holds it. */

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText } from "../../../base/money";
 import { readText } from "../../../base/store";
 import { textOf } from "../../../base/text";
-import { type ItemLine, type ItemLinesOptions, itemLinesOf, type ShownItem } from "../rules/item-lines";
+import { type ItemLine, type ItemLinesOptions, itemLinesOf, type ShownItem } from "../rules/items/item-lines";
 import "./item-lines.css";
 
 export interface CartItemsOptions extends ItemLinesOptions {

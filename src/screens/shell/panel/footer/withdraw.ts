@@ -1,6 +1,6 @@
 import { readLocalDraftOrder, removeLocalDraft } from "../../../../services/orders/drafts";
 import { isOrderPaymentLockedForEdit } from "../../../../services/orders/rules/payment-state";
-import { namesOf } from "../../../../services/orders/rules/today-order";
+import { namesOf } from "../../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { QUEUES, removeTask, tasksOfOrder } from "../../../../services/outbox/tasks";
 import { getOrdersStore } from "../../orders";

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf } from "../../../../base/text";
-import { isNoteEntry, noteText } from "../../../orders/rules/notes";
+import { isNoteEntry, noteText } from "../../../orders/rules/items/notes";
 import { type Detail, groupKitchenOptionalDetailEntries } from "../kitchen/detail-groups";
 import {
   getKitchenOptionalSortPlacementForLine,

@@ -1,11 +1,11 @@
-import { type Cents, readCents } from "../../../base/money";
-import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
-import { readTime } from "../../../base/time";
-import type { OutboxTask } from "../../outbox/rules/task";
-import { isRecorded } from "../../payments/rules/payment";
-import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "./order-document";
-import type { OrderRow } from "./order-row";
-import { calculateCartTotalsFromCart, type PricedLine, storedTotals } from "./totals";
+import { type Cents, readCents } from "../../../../base/money";
+import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
+import { readTime } from "../../../../base/time";
+import type { OutboxTask } from "../../../outbox/rules/task";
+import { isRecorded } from "../../../payments/rules/payment";
+import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "../order-document";
+import type { OrderRow } from "../order-row";
+import { calculateCartTotalsFromCart, type PricedLine, storedTotals } from "../totals";
 
 /** What the tasks in a device's queues say of their orders. They are stored first, so they know what else was lost. */
 

@@ -1,4 +1,4 @@
-import { textOf } from "../../../base/text";
+import { textOf } from "../../../../base/text";
 
 /** Notes stand among an order's lines, and among what was chosen for a line. */
 

@@ -1,5 +1,5 @@
-import { recordOf } from "../../../base/text";
-import type { OrderDoc, OrderItem } from "./order-document";
+import { recordOf } from "../../../../base/text";
+import type { OrderDoc, OrderItem } from "../order-document";
 
 /**
  * The lines of an order. Other writers, and older orders, keep some or all of them in lists of other names. The same

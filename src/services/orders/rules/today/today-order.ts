@@ -1,10 +1,10 @@
-import { type Cents, centsOf, fromCents } from "../../../base/money";
-import { textOf, wordOf } from "../../../base/text";
-import { MINUTE, readTime } from "../../../base/time";
-import type { OutboxTask } from "../../outbox/rules/task";
-import { paidFigures } from "../../payments/rules/payment";
-import { haveSameContent, plainCopy } from "./copies";
-import { isRefundTicket } from "./order-list";
+import { type Cents, centsOf, fromCents } from "../../../../base/money";
+import { textOf, wordOf } from "../../../../base/text";
+import { MINUTE, readTime } from "../../../../base/time";
+import type { OutboxTask } from "../../../outbox/rules/task";
+import { paidFigures } from "../../../payments/rules/payment";
+import { haveSameContent, plainCopy } from "../copies";
+import { isRefundTicket } from "../order-list";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -13,7 +13,7 @@ import {
   orderIdOf,
   paidCentsOf,
   totalCentsOf,
-} from "./order-row";
+} from "../order-row";
 import { type QueuedPayment, queuedPaymentsOf, withoutRecorded } from "./queued-work";
 
 /**

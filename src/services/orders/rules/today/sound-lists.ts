@@ -1,4 +1,4 @@
-import { isRecord } from "../../../base/text";
+import { isRecord } from "../../../../base/text";
 
 /** What the screens go through entry by entry, in an order, its lines and its add-ons. */
 const LISTS = [

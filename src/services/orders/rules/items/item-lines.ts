@@ -1,7 +1,7 @@
-import { type Cents, readNumber, toCents } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { type Cents, readNumber, toCents } from "../../../../base/money";
+import { firstText, textOf } from "../../../../base/text";
+import type { ItemRefund, OrderItem, PathEntry } from "../order-document";
 import { isNoteEntry, isNoteItem, noteText } from "./notes";
-import type { ItemRefund, OrderItem, PathEntry } from "./order-document";
 
 /** A line of an order as people read it. What was refunded of an item stands below it as lines of its own. */
 export interface ItemLine {
