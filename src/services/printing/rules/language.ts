@@ -1,6 +1,6 @@
 import { firstText, isRecord, wordOf } from "../../../base/text";
 import { type PrintedEntry, type PrintedItem, type PrintedOrder, pathOf } from "./order";
-import { quantityOf, totalOf } from "./receipt/item-list";
+import { quantityOf, totalOf } from "./receipt/items/item-list";
 
 /** In which language kitchen texts print: the menu's first, its second where it has one, or both below each other. */
 export type RouteLanguageMode = "default" | "second" | "both";

@@ -1,8 +1,6 @@
-import type { Detail } from "../kitchen/detail-groups";
-import { type TypeSize, writeLine } from "../paper/steps";
-import { blanks, wrapText } from "../text";
-import { type ItemBlock, larger, useBlockType } from "./item-block";
-import { KITCHEN_LANE, noBreakSpaces } from "./kitchen-columns";
+import type { Detail } from "../../kitchen/detail-groups";
+import { type TypeSize, writeLine } from "../../paper/steps";
+import { blanks, wrapText } from "../../text";
 import {
   charsAcross,
   isBold,
@@ -13,7 +11,9 @@ import {
   setNormalSize,
   setSize,
   withinMargins,
-} from "./sheet";
+} from "../sheet";
+import { type ItemBlock, larger, useBlockType } from "./item-block";
+import { KITCHEN_LANE, noBreakSpaces } from "./kitchen-columns";
 
 /** Writes what was chosen for an item below its name. */
 export function writeDetails(block: ItemBlock, details: Detail[], indent: string): void {

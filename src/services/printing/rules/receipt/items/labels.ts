@@ -1,14 +1,14 @@
-import { readNumber } from "../../../../base/money";
-import { firstText, isRecord, textOf } from "../../../../base/text";
-import { isNoteEntry, noteText } from "../../../orders/rules/items/notes";
-import { type Detail, groupKitchenOptionalDetailEntries } from "../kitchen/detail-groups";
+import { readNumber } from "../../../../../base/money";
+import { firstText, isRecord, textOf } from "../../../../../base/text";
+import { isNoteEntry, noteText } from "../../../../orders/rules/items/notes";
+import { type Detail, groupKitchenOptionalDetailEntries } from "../../kitchen/detail-groups";
 import {
   getKitchenOptionalSortPlacementForLine,
   type KitchenOptionalLinePlacement,
   type KitchenOptionalSortConfig,
-} from "../kitchen/option-sort";
-import { type PrintedEntry, type PrintedItem, pathOf } from "../order";
-import { firstPresent, priceText } from "../text";
+} from "../../kitchen/option-sort";
+import { type PrintedEntry, type PrintedItem, pathOf } from "../../order";
+import { firstPresent, priceText } from "../../text";
 
 /** How the texts of items are chosen for one ticket. */
 export interface LabelRules {

@@ -1,6 +1,8 @@
-import { firstText } from "../../../../base/text";
-import { type PrintedItem, pathOf } from "../order";
-import { blanks, column, priceText, widthOf, wrapHanging, wrapText } from "../text";
+import { firstText } from "../../../../../base/text";
+import { type PrintedItem, pathOf } from "../../order";
+import { blanks, column, priceText, widthOf, wrapHanging, wrapText } from "../../text";
+import { inWeight, isBold, line, rule, type Sheet, setBold, setNormalSize, setSize } from "../sheet";
+import { sizeOf } from "../type-size";
 import { writeDetails } from "./details";
 import { type ItemBlock, type ItemRules, openBlock, useBlockType } from "./item-block";
 import { quantityOf, totalOf } from "./item-list";
@@ -13,8 +15,6 @@ import {
   isPrintToKitchenControl,
   stripPriceInfo,
 } from "./labels";
-import { inWeight, isBold, line, rule, type Sheet, setBold, setNormalSize, setSize } from "./sheet";
-import { sizeOf } from "./type-size";
 
 export function writeItems(sheet: Sheet, items: PrintedItem[], rules: ItemRules): void {
   const block = openBlock(sheet, rules);

@@ -1,8 +1,8 @@
-import type { TypeSize } from "../paper/steps";
-import type { SectionKey } from "../printer-config";
+import type { TypeSize } from "../../paper/steps";
+import type { SectionKey } from "../../printer-config";
+import { charsAt, isBold, type Sheet, setBold, setSize } from "../sheet";
+import { areaOf, sizeOf } from "../type-size";
 import type { LabelRules } from "./labels";
-import { charsAt, isBold, type Sheet, setBold, setSize } from "./sheet";
-import { areaOf, sizeOf } from "./type-size";
 
 /** What one ticket decides for all its items. */
 export interface ItemRules extends LabelRules {

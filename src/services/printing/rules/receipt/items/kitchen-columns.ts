@@ -1,7 +1,7 @@
-import { type TypeSize, write } from "../paper/steps";
-import { paperChars } from "../printer-config";
-import { column, widthOf, wrapText } from "../text";
-import { charsAcross, leftShift, line, type Sheet, sideMargin, withinMargins } from "./sheet";
+import { type TypeSize, write } from "../../paper/steps";
+import { paperChars } from "../../printer-config";
+import { column, widthOf, wrapText } from "../../text";
+import { charsAcross, leftShift, line, type Sheet, sideMargin, withinMargins } from "../sheet";
 
 /** The lane of the quantities; everything below an item is indented by it. */
 export const KITCHEN_LANE = "   ";

@@ -1,7 +1,7 @@
-import { readNumber } from "../../../../base/money";
-import { isRecord, recordOf, textOf } from "../../../../base/text";
-import { type PrintedItem, type PrintedOrder, pathOf } from "../order";
-import { firstPresent, moneyNum } from "../text";
+import { readNumber } from "../../../../../base/money";
+import { isRecord, recordOf, textOf } from "../../../../../base/text";
+import { type PrintedItem, type PrintedOrder, pathOf } from "../../order";
+import { firstPresent, moneyNum } from "../../text";
 
 /** The items of an order, which callers keep under different names: the list that says most about them. */
 export function itemsOf(order: PrintedOrder): PrintedItem[] {
