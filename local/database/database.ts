@@ -143,7 +143,8 @@ function lastTime({ about }: Store): bigint {
 /** A key holds a document's whole path, and has a size limit. */
 const LONGEST_PATH = 1_000;
 
-function checkPath(path: string): void {
+/** Fails on a path that no document can have. */
+export function checkPath(path: string): void {
   const names = path.split("/");
   const isSound = names.length % 2 === 0 && !names.includes("") && Buffer.byteLength(path) <= LONGEST_PATH;
   if (isSound) return;

@@ -104,6 +104,23 @@ test("an account works in its own branches only", async () => {
   await upsert(own.branch);
 });
 
+test("a value that would break the client kit of every screen is not stored", async () => {
+  const { email, password, branch } = await addRestaurant(cloud.database);
+  const { auth, signIn } = device();
+  await signIn(email, password);
+  const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
+  const root = "projects/corvanta-local/databases/(default)/documents";
+  const store = async (odd: object) => {
+    const update = { name: `${root}/branches/${branch}/orders/odd`, fields: { odd } };
+    const body = JSON.stringify({ writes: [{ update }] });
+    return (await fetch(`${cloud.address}/v1/${root}:commit`, { method: "POST", headers, body })).status;
+  };
+  expect(await store({ timestampValue: "2026-12-23T10:00:00Z" })).toBe(200);
+  expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
+  expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
+  expect(await store({ referenceValue: `${root}/orders//` })).toBe(400);
+});
+
 test("a manager's sign-in is tied to one restaurant, another device's is not", async () => {
   const [north, south] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
   const managerRestaurants = [north, south].map(({ uid, branch }) => ({ uid, branchCode: branch }));

@@ -1,4 +1,5 @@
 import { isRecord, recordOf } from "../../../src/base/text";
+import { checkPath } from "../database";
 import { DatabaseRefusal } from "../refusal";
 import {
   DocumentReference,
@@ -71,6 +72,7 @@ export function timeText({ seconds, nanos }: Timestamp): string {
   return `${whole}.${String(Math.floor(nanos / 1_000)).padStart(6, "0")}Z`;
 }
 
+/** Refuses what the client kit cannot read: one such value ends the live queries of every screen that gets it. */
 export function readValue(root: string, typed: unknown): Value {
   const [kind, value] = isRecord(typed) ? (Object.entries(typed)[0] ?? []) : [];
   switch (kind) {
@@ -87,11 +89,16 @@ export function readValue(root: string, typed: unknown): Value {
       return readTime(value);
     case "bytesValue":
       return new Uint8Array(Buffer.from(String(value), "base64"));
-    case "referenceValue":
-      return new DocumentReference(readName(root, value));
+    case "referenceValue": {
+      const path = readName(root, value);
+      checkPath(path);
+      return new DocumentReference(path);
+    }
     case "geoPointValue": {
-      const { latitude = 0, longitude = 0 } = value as Partial<GeoPoint>;
-      return new GeoPoint(latitude, longitude);
+      const { latitude, longitude } = recordOf(value);
+      const place = new GeoPoint(Number(latitude ?? 0), Number(longitude ?? 0));
+      if (Math.abs(place.latitude) <= 90 && Math.abs(place.longitude) <= 180) return place;
+      throw new DatabaseRefusal("INVALID_ARGUMENT", `${latitude}, ${longitude} is no place on earth.`);
     }
     case "arrayValue":
       return listAt(value, "values").map((entry) => readValue(root, entry));
@@ -113,11 +120,16 @@ export function readFields(root: string, holder: unknown): Fields {
   return fields;
 }
 
+const FIRST_TIME = Date.parse("0001-01-01T00:00:00Z");
+const LAST_TIME = Date.parse("9999-12-31T23:59:59Z");
+
 /** Documents keep microseconds. */
 export function readTime(value: unknown): Timestamp {
   const [whole, fraction = ""] = String(value).replace(/Z$/, "").split(".");
   const millis = Date.parse(`${whole}Z`);
-  if (Number.isNaN(millis)) throw new DatabaseRefusal("INVALID_ARGUMENT", `"${value}" is not a time.`);
+  if (!(millis >= FIRST_TIME && millis <= LAST_TIME)) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", `"${value}" is not a time.`);
+  }
   return new Timestamp(millis / 1_000, Number(fraction.padEnd(6, "0").slice(0, 6)) * 1_000);
 }
 
