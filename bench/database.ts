@@ -4,14 +4,14 @@ import { join } from "node:path";
 import { openDatabase } from "../local/database/database";
 import { createListeners } from "../local/database/protocol/listen";
 import { type Changes, type Database, type Query, SERVER_TIME, Timestamp } from "../local/database/types";
+import { DAY } from "../src/base/time";
 
 /** The document database with the orders of a week and of more than a year; nothing may grow with them. */
 
 const ORDERS_A_DAY = 250;
 const SCREENS = 50;
-const DAY_MS = 86_400_000;
 const ORDERS = "branches/A/orders";
-const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
+const today = Math.floor(Date.now() / DAY) * DAY;
 
 const LISTEN = {
   database: "projects/bench/databases/(default)",
@@ -94,7 +94,7 @@ function todaysOrders(): Query {
     collection: ORDERS,
     where: [
       ["createdAt", ">=", Timestamp.fromMillis(today)],
-      ["createdAt", "<=", Timestamp.fromMillis(today + DAY_MS - 1)],
+      ["createdAt", "<=", Timestamp.fromMillis(today + DAY - 1)],
     ],
     orderBy: [["createdAt", "desc"]],
   };
@@ -106,7 +106,7 @@ function byClientId(n: number): Query {
 
 /** The newest come first, so that today's are the same however many are stored. */
 function order(n: number): Changes {
-  const createdAt = today - Math.floor(n / ORDERS_A_DAY) * DAY_MS + (n % ORDERS_A_DAY) * 200_000;
+  const createdAt = today - Math.floor(n / ORDERS_A_DAY) * DAY + (n % ORDERS_A_DAY) * 200_000;
   return {
     branch: "A",
     clientOrderId: `loc_${n}`,

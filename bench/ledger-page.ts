@@ -4,7 +4,7 @@ import type { NewOp, OrderOp } from "../src/services/ledger/rules/operations";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
-const DAY = 1_000;
+const ORDERS_A_DAY = 1_000;
 
 const line = (lineId: string) => ({
   ...{ lineId, itemId: "plate", name: "Chicken Shawarma Plate", quantity: 2 },
@@ -42,7 +42,7 @@ export async function measure(): Promise<Figures> {
   const open = () => OrderStore.open({ uid: "bench", branchCode: "BENCH", deviceId: "till" });
   const store = await open();
   const now = Date.now();
-  const day = Array.from({ length: DAY }, (_, index) => opsOf(`order_${index}`, now + index));
+  const day = Array.from({ length: ORDERS_A_DAY }, (_, index) => opsOf(`order_${index}`, now + index));
   const pay = (run: number) => store.change(`order_${run}`, () => [payment]);
 
   await store.applyRemoteOps(day.slice(0, 50).flat());
@@ -58,6 +58,6 @@ export async function measure(): Promise<Figures> {
   const start = performance.now();
   const again = await open();
   figures["reading the day when the shell starts"] = performance.now() - start;
-  if (again.listOrders().length !== DAY) throw new Error("Orders are missing");
+  if (again.listOrders().length !== ORDERS_A_DAY) throw new Error("Orders are missing");
   return figures;
 }

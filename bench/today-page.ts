@@ -6,7 +6,7 @@ import { enqueue, QUEUES } from "../src/services/outbox/tasks";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
-const DAY = 1_000;
+const ORDERS_A_DAY = 1_000;
 const now = Date.now();
 
 /** An order as the cloud sends it: four lines with two options each. */
@@ -35,15 +35,15 @@ export async function measure(): Promise<Figures> {
     store.applyLocalPayment({ orderId: "cloud9", paymentPatch: { amountPaid } });
     store.listForRender();
   };
-  const day = Array.from({ length: DAY }, (_, index) => copy(index));
-  const morning = await median((run) => take(2 * DAY + run));
+  const day = Array.from({ length: ORDERS_A_DAY }, (_, index) => copy(index));
+  const morning = await median((run) => take(2 * ORDERS_A_DAY + run));
   const figures: Figures = {
     "taking an order, in the morning": morning,
     "200 orders of 1,000 come in, as many as are taken between two drawings": await median(
       (run) => store.upsertFromCloudList(day.slice(run * SLICE, (run + 1) * SLICE)),
-      DAY / SLICE,
+      ORDERS_A_DAY / SLICE,
     ),
-    "taking an order, in the evening": await median((run) => take(3 * DAY + run)),
+    "taking an order, in the evening": await median((run) => take(3 * ORDERS_A_DAY + run)),
     "a full live result of 1,000 that is known": await median(() => store.upsertFromCloudList(day)),
     "one of them has changed": await median((run) => store.upsertFromCloudList([copy(7, 60 + run)])),
     "a payment, and the list for the board": await median(pay),
@@ -58,6 +58,6 @@ export async function measure(): Promise<Figures> {
   const start = performance.now();
   const again = await open();
   figures["reading the day when the shell starts"] = performance.now() - start;
-  if (again.listForRender().length !== DAY + 42) throw new Error("Orders are missing");
+  if (again.listForRender().length !== ORDERS_A_DAY + 42) throw new Error("Orders are missing");
   return figures;
 }

@@ -98,7 +98,7 @@ export class EventOrderSyncEngine {
     this.batchSize = Math.min(200, Math.max(1, wholeAmount(options.batchSize || 40)));
     this.flushIntervalMs = Math.max(2 * SECOND, wholeAmount(options.flushIntervalMs || 6 * SECOND));
     this.maxBackoffMs = Math.max(this.flushIntervalMs, wholeAmount(options.maxBackoffMs || MINUTE));
-    this.send = options.cloudSync ?? ((request) => callCloud(store.uid, callableName, request));
+    this.send = options.cloudSync ?? ((request) => sendFor(store.uid, callableName, request));
     this.shadowAcknowledges = options.shadowAcknowledgeWhenUnavailable === true;
     this.now = options.now ?? Date.now;
     this.chance = options.chance ?? Math.random;
@@ -225,7 +225,7 @@ export class EventOrderSyncEngine {
 }
 
 /** Only while the device works for whom the operations were made: another account's name must not stand on them. */
-async function callCloud(
+async function sendFor(
   uid: string,
   callableName: string,
   request: SyncOrderOpsRequest,
