@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { afterFailure, dueTasks, type OutboxTask } from "./task";
+import { afterFailure, dueTasks, type OutboxTask, revived } from "./task";
 
 const NOW = Date.parse("2026-01-18T12:00:00Z");
 const task: OutboxTask = {
@@ -49,8 +49,7 @@ test("only what was refused 200 times is given up; a day without Internet gives 
   const offline = fail(task, 1_440, true);
   expect(offline.deadAt).toBeUndefined();
   expect(fail(offline, 199, false).deadAt).toBeUndefined();
-  expect(fail(offline, 200, false)).toMatchObject({
-    deadAt: "2026-01-18T12:00:00.000Z",
-    deadReason: "Order is closed",
-  });
+  const dead = fail(offline, 200, false);
+  expect(dead).toMatchObject({ deadAt: "2026-01-18T12:00:00.000Z", deadReason: "Order is closed" });
+  expect(revived(dead, NOW)).toMatchObject({ attempts: 1_440, refusals: 0 });
 });

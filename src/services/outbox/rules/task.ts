@@ -77,8 +77,9 @@ export function afterFailure(task: OutboxTask, failure: Failure, now: number, ch
   return { ...failed, nextAttemptAt: now + retryDelay(task.attempts, chance) };
 }
 
-/** The task as new, for another round. */
+/** The task as new, for another round. What was not answered may have arrived all the same, and still counts. */
 export function revived({ deadAt, deadReason, ...task }: OutboxTask, now: number): OutboxTask {
   const updatedAt = new Date(now).toISOString();
-  return { ...task, attempts: 0, refusals: 0, lastError: null, nextAttemptAt: now, updatedAt };
+  const attempts = task.attempts - task.refusals;
+  return { ...task, attempts, refusals: 0, lastError: null, nextAttemptAt: now, updatedAt };
 }
