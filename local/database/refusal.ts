@@ -1,7 +1,7 @@
 import { messageOf } from "../../src/base/text";
 
 /** Why a request is not carried out, in the words and numbers that the client kit tells apart. */
-export const STATUS_CODES = {
+const STATUS_CODES = {
   INVALID_ARGUMENT: 3,
   NOT_FOUND: 5,
   ALREADY_EXISTS: 6,

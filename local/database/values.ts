@@ -69,7 +69,7 @@ export function compareValues(one: Value, other: Value): number {
 }
 
 /** By code point, as keys are ordered on disk; JavaScript's own order differs beyond the first 65,536 signs. */
-export function compareTexts(one: string, other: string): number {
+function compareTexts(one: string, other: string): number {
   const length = Math.min(one.length, other.length);
   for (let at = 0; at < length; at++) {
     const difference = codeOrder(one.charCodeAt(at)) - codeOrder(other.charCodeAt(at));

@@ -27,7 +27,7 @@ export function getDeviceSecret(): string {
   return textOf(readText(SECRET));
 }
 
-export function saveDeviceSecret(secret: string): void {
+function saveDeviceSecret(secret: string): void {
   keep(SECRET, secret);
 }
 

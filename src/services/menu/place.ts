@@ -35,7 +35,7 @@ export function getDeviceIdSafe(): string {
 }
 
 /** Where screens keep the view that was chosen on them. */
-export const VIEW_KEYS = {
+const VIEW_KEYS = {
   menuEditor: "newPanelCurrentView",
   orderScreen: "m2CurrentView",
   shell: "zel:activeViewId",

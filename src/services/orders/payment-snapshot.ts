@@ -56,7 +56,7 @@ export interface LocalPaymentSnapshot
 
 const PREFIX = "ps:paymentLocalSnapshot:v1:";
 
-export function paymentSnapshotKey(reference: string): string {
+function paymentSnapshotKey(reference: string): string {
   return PREFIX + reference.trim().replace(/^#/, "");
 }
 

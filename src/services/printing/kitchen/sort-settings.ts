@@ -69,7 +69,7 @@ const KEYS = {
 } as const;
 
 /** Keeps what was read or has just been edited here, for prints without a network and for the other screens. */
-export function storeKitchenSort(branch: string, sort: KitchenSort): void {
+function storeKitchenSort(branch: string, sort: KitchenSort): void {
   for (const field of Object.keys(KEYS) as (keyof KitchenSort)[]) {
     if (sort[field]) writeJson(KEYS[field], { branch, savedAt: Date.now(), config: sort[field] });
   }

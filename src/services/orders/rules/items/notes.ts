@@ -3,9 +3,9 @@ import { textOf } from "../../../../base/text";
 /** Notes stand among an order's lines, and among what was chosen for a line. */
 
 /** The id of a note to a line, in the line's path. */
-export const NOTE_ENTRY = "__note__";
+const NOTE_ENTRY = "__note__";
 /** The item id of a note that stands by itself begins so. */
-export const NOTE_LINE_PREFIX = "__note_item__";
+const NOTE_LINE_PREFIX = "__note_item__";
 
 /** Whether a line of this item id is a note of its own, not something from the menu. */
 export function isNoteItem(itemId: string): boolean {
