@@ -99,6 +99,14 @@ test("two pages that own one queue send each task once, and hear of new ones", a
   expect(sent).toEqual(["a", "b", "c"]);
 });
 
+test("an order finds room where copies of menus stand", () => {
+  localStorage.setItem("zel:menuBundle:v1:menu", "x".repeat(3_000_000));
+  localStorage.setItem("settings", "x".repeat(2_242_000));
+  enqueue(queue, { id: "order", type: "placeOrder", payload: { notes: "x".repeat(1_000) } });
+  expect(listTasks(queue)).toHaveLength(1);
+  expect(localStorage.getItem("settings")).toHaveLength(2_242_000);
+});
+
 test("a device without room says so, and loses nothing that it had", async () => {
   const told: OutboxEvent["event"][] = [];
   const listen = ({ detail }: WindowEventMap["zel:outbox"]) => told.push(detail.event);

@@ -11,6 +11,7 @@ import {
 } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
+import { makeRoom } from "../platform/headroom";
 import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
 
 export type { OutboxTask } from "./rules/task";
@@ -70,7 +71,9 @@ export function enqueue(
     nextAttemptAt: now,
     lastError: null,
   };
-  if (writeTask(queue, task) !== "stored") {
+  // it is worth more than the copies of what the cloud has
+  const isStored = () => writeTask(queue, task) === "stored";
+  if (!isStored() && !(makeRoom() && isStored())) {
     throw new Error(
       "This device's storage is full, so nothing was saved. Clear the cache in Settings, then try again.",
     );
