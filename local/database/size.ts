@@ -3,9 +3,14 @@ import { DocumentReference, type Fields, GeoPoint, type Value } from "./types";
 import { isFields } from "./values";
 
 const LARGEST = 1_048_576;
+const DEEPEST = 20;
 
-/** The real cloud's limit, counted as it counts. Screens tell this refusal by its words. */
+/** The real cloud's limits, counted as it counts. Screens tell the refusal of a large document by its words. */
 export function checkSize(path: string, fields: Fields): void {
+  // the client kit cannot read what is nested very deeply, and fails for all documents then
+  if (isDeeperThan(DEEPEST, fields)) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", `Document '${path}' has more than ${DEEPEST} levels.`);
+  }
   const size = sizeOfPath(path) + sizeOf(fields) + 32;
   if (size <= LARGEST) return;
   throw new DatabaseRefusal(
@@ -13,6 +18,11 @@ export function checkSize(path: string, fields: Fields): void {
     `Document '${path}' cannot be written because its size (${size.toLocaleString("en")} bytes) ` +
       `exceeds the maximum allowed size of ${LARGEST.toLocaleString("en")} bytes.`,
   );
+}
+
+function isDeeperThan(levels: number, value: Value): boolean {
+  if (!Array.isArray(value) && !isFields(value)) return false;
+  return levels < 0 || Object.values(value).some((entry) => isDeeperThan(levels - 1, entry));
 }
 
 function sizeOf(value: Value): number {

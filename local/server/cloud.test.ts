@@ -119,6 +119,9 @@ test("a value that would break the client kit of every screen is not stored", as
   expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
   expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
   expect(await store({ referenceValue: `${root}/orders//` })).toBe(400);
+  let nested: object = { nullValue: null };
+  for (let level = 0; level < 100; level++) nested = { mapValue: { fields: { nested } } };
+  expect(await store(nested)).toBe(400);
 });
 
 test("a manager's sign-in is tied to one restaurant, another device's is not", async () => {
