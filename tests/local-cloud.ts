@@ -9,8 +9,8 @@
  *   cloud.switches.set({ connection: "silent" });   // {} makes everything work again
  *   await cloud.close();
  *
- * Tests in the browser (`*.browser.test.ts`) share one. `signInForTest()` of src/services/cloud/test-cloud.ts
- * signs them in to it, each test file with a restaurant and a branch of its own.
+ * Tests in the browser (`*.browser.test.ts`) run side by side, so `signInForTest()` of
+ * src/services/cloud/test-cloud.ts gives each file a cloud of its own, with a restaurant that it is signed in to.
  */
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -75,18 +75,23 @@ export async function addRestaurant(database: Database, record: Fields = {}): Pr
   return restaurant;
 }
 
-/** Runs before the tests in the browser, and gives them the cloud's address as `inject("cloud")`. */
+/** Runs before the tests in the browser, and tells them by `inject("clouds")` where they get a cloud. */
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
-  let cloud: RunningLocal | undefined;
-  const newRestaurant: Service = {
-    name: "restaurants for tests",
-    takes: ({ request, url }) => request.method === "POST" && url.pathname === "/test/restaurants",
+  const clouds: RunningLocal[] = [];
+  const newCloud: Service = {
+    name: "clouds for tests",
+    takes: ({ request, url }) => request.method === "POST" && url.pathname === "/test/clouds",
     async answer({ response }) {
-      const restaurant = await addRestaurant(cloud!.database);
-      sendJson(response, 200, { ...restaurant, settings: cloud!.pageSettings });
+      const cloud = await startTestCloud();
+      clouds.push(cloud);
+      const { address, pageSettings: settings } = cloud;
+      sendJson(response, 200, { ...(await addRestaurant(cloud.database)), address, settings });
     },
   };
-  cloud = await startTestCloud({ services: [newRestaurant] });
-  project.provide("cloud", cloud.address);
-  return cloud.close;
+  const first = await startTestCloud({ services: [newCloud] });
+  clouds.push(first);
+  project.provide("clouds", `${first.address}/test/clouds`);
+  return async () => {
+    for (const cloud of clouds) await cloud.close();
+  };
 }

@@ -6,18 +6,22 @@ import type { TestRestaurant } from "./test-restaurant";
 
 export interface SignedInForTest extends TestRestaurant {
   cloud: Cloud;
-  /** Of the local cloud; a POST to its /switches makes it fail. */
+  /** Of the local cloud, which no other test file uses. */
   address: string;
+  /** What goes wrong in it from now on; `{}` makes everything work again. */
+  setFaults(faults: object): Promise<unknown>;
 }
 
 /**
- * Signs this test file in with a restaurant of its own. Called once, before anything else asks for the cloud.
+ * Signs this test file in to a cloud and a restaurant of its own. Called once, before anything else asks for the cloud.
  * Screens that keep a copy of the database connect by another `start`.
  */
 export async function signInForTest(start = getCloud): Promise<SignedInForTest> {
-  const address = inject("cloud");
-  const answer = await fetch(`${address}/test/restaurants`, { method: "POST" });
-  const { settings, ...restaurant } = (await answer.json()) as TestRestaurant & { settings: Settings };
+  const answer = await fetch(inject("clouds"), { method: "POST" });
+  const { address, settings, ...restaurant } = (await answer.json()) as TestRestaurant & {
+    address: string;
+    settings: Settings;
+  };
   const element = document.createElement("script");
   element.type = "application/json";
   element.id = "settings";
@@ -25,5 +29,7 @@ export async function signInForTest(start = getCloud): Promise<SignedInForTest> 
   document.head.append(element);
   const cloud = start();
   await signInWithEmailAndPassword(cloud.auth, restaurant.email, restaurant.password);
-  return { ...restaurant, cloud, address };
+  const setFaults = (faults: object) =>
+    fetch(`${address}/switches`, { method: "POST", body: JSON.stringify(faults) });
+  return { ...restaurant, cloud, address, setFaults };
 }

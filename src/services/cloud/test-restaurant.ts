@@ -2,8 +2,8 @@ import type {} from "vitest";
 
 declare module "vitest" {
   export interface ProvidedContext {
-    /** The address of the local cloud that runs beside the tests in the browser. */
-    cloud: string;
+    /** A POST to this address starts a local cloud for a test file in the browser. */
+    clouds: string;
   }
 }
 

@@ -7,15 +7,12 @@ import { selectDeviceForSetup, startCustomerDisplay } from "./setup";
 
 let own: SignedInForTest;
 
-const fail = (calls: object[]) =>
-  fetch(`${own.address}/switches`, { method: "POST", body: JSON.stringify({ calls }) });
 const add = (id: string, fields: object) =>
   setDoc(doc(own.cloud.database, `branches/${own.branch}/devices/${id}`), { type: "register", ...fields });
 
 beforeAll(async () => {
   own = await signInForTest();
   await Promise.all([add("counter", { name: "Front" }), add("retired", { active: false })]);
-  return () => fail([]);
 });
 beforeEach(() => {
   localStorage.clear();
@@ -29,11 +26,12 @@ test("only a device that the branch has and uses is bound; until then the former
   await expect(bind("deleted")).rejects.toThrow("Selected device was not found in allowed branches.");
   expect([getStoredDeviceId(), getDeviceSecret()]).toEqual(["former", "of the former"]);
 
-  await fail(["generateDeviceSecret", "createDeviceSecret"].map((name) => ({ name, refuse: "Not today" })));
+  const functions = ["generateDeviceSecret", "createDeviceSecret"];
+  await own.setFaults({ calls: functions.map((name) => ({ name, refuse: "Not today" })) });
   await bind("counter");
   expect([getStoredDeviceId(), getDeviceSecret()]).toEqual(["counter", ""]);
 
-  await fail([{ name: "generateDeviceSecret", refuse: "Unknown function" }]);
+  await own.setFaults({ calls: [{ name: "generateDeviceSecret", refuse: "Unknown function" }] });
   await bind("counter");
   expect(getDeviceSecret()).not.toBe("");
 });

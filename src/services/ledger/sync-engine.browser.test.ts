@@ -18,11 +18,8 @@ beforeAll(async () => {
 
 afterEach(async () => {
   for (const end of endings.splice(0)) end();
-  await setFaults({});
+  await own.setFaults({});
 });
-
-const setFaults = (faults: object) =>
-  fetch(`${own.address}/switches`, { method: "POST", body: JSON.stringify(faults) });
 
 /** A device of the branch, with a store of its own. */
 async function openDevice(deviceId: string): Promise<OrderStore> {
@@ -51,10 +48,10 @@ test("two tills and the cloud agree on an order, also when an answer gets lost",
   for (const store of tills) await store.bootstrapOrder(orderId, opening);
   await tills[0]!.change(orderId, () => [addLine("pie", 500)]);
 
-  await setFaults({ calls: [{ name: "syncOrderOps", loseAnswer: true }] });
+  await own.setFaults({ calls: [{ name: "syncOrderOps", loseAnswer: true }] });
   expect(await engines[0]!.flushNow()).toMatchObject({ ok: false });
   expect(await engines[0]!.flushNow()).toMatchObject({ ok: false, skipped: "backoff" });
-  await setFaults({});
+  await own.setFaults({});
   expect(await engines[0]!.flushNow({ force: true })).toMatchObject({ ok: true, synced: 1, pending: 0 });
 
   const paymentDetails = { paymentIntentId: "pi_1", amountReceived: 4 };

@@ -35,8 +35,6 @@ const menusHeard = () => heard.flatMap((news) => (news.event === "menu_updated" 
 const view = (viewId: string) => ({ branch: own.branch, viewId });
 const writeElsewhere = (path: string, fields: object) =>
   setDoc(doc(elsewhere, path), { ...fields, updatedAt: serverTimestamp() }, { merge: true });
-const fail = (faults: object) =>
-  fetch(`${own.address}/switches`, { method: "POST", body: JSON.stringify(faults) });
 const waitFor = (read: () => unknown) => expect.poll(read, { timeout: 15_000 });
 
 /** Each test has a view of its own, so that none finds the menu of another. */
@@ -60,7 +58,7 @@ beforeEach(() => {
 afterEach(async () => {
   Brain.stopAutoSync();
   vi.useRealTimers();
-  await fail({});
+  await own.setFaults({});
 });
 
 async function connectOtherDevice(): Promise<Firestore> {
@@ -110,12 +108,12 @@ test("a menu that cannot be read is not replaced by an old one, and comes when i
   const path = menuPathFor(view(viewId));
   await writeElsewhere(legacyMenuPathFor(own.branch), menuAt(5));
   await writeElsewhere(path, menuAt(9));
-  await fail({ documents: [{ path, refuse: "read" }] });
+  await own.setFaults({ documents: [{ path, refuse: "read" }] });
   Brain.startAutoSync();
   await waitFor(menusHeard).toEqual(["legacy"]);
   await expect(Brain.refreshOnce()).rejects.toThrow();
   expect([priceNow(), Brain.getMenuState({ preferView: false })]).toMatchObject([undefined, {}]);
-  await fail({});
+  await own.setFaults({});
   await waitFor(priceNow).toBe(9);
 
   // the device has the old one already, and hears when it may show it
