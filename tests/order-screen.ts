@@ -8,14 +8,18 @@ export async function tellShell<Type extends MessageType>(
   fields: FrameMessages[Type],
   name: "m2Frame" | "paymentFrame" = "m2Frame",
 ): Promise<void> {
-  await shell.evaluate((id) => {
-    if (document.getElementById(id)) return;
-    const frame = document.createElement("iframe");
-    Object.assign(frame, { id, name: id, hidden: true });
-    document.body.append(frame);
-  }, name);
-  // from within the frame: the shell looks at who sends it
-  await shell
-    .frame(name)!
-    .evaluate((message) => parent.postMessage(message, parent.origin), { ...fields, type });
+  await shell.evaluate(
+    ([id, message]) => {
+      let frame = document.querySelector<HTMLIFrameElement>(`iframe#${id}`);
+      if (!frame) {
+        frame = document.createElement("iframe");
+        Object.assign(frame, { id, hidden: true });
+        document.body.append(frame);
+      }
+      // from within the frame, as the shell looks at who sends it; and at once, as the shell may load a screen there
+      const sender = frame.contentWindow as Window & typeof globalThis;
+      sender.eval(`parent.postMessage(${message}, parent.origin)`);
+    },
+    [name, JSON.stringify({ ...fields, type })] as const,
+  );
 }
