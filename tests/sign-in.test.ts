@@ -105,7 +105,7 @@ test("a manager's two restaurants", async () => {
   cloud.switches.set({ calls: [{ name: "setManagerSessionScope", refuse: "Not now", times: 1 }] });
   await page.getByRole("button", { name: "South" }).click();
   await page.getByText("Could not lock session to this restaurant. Try again.").waitFor();
-  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("button", { name: "OK", exact: true }).click();
   await page.getByRole("button", { name: "South" }).click();
   await page.getByRole("button", { name: "Create Device" }).click();
   await board(page).waitFor();
