@@ -246,7 +246,8 @@ test("at midnight the day's orders go, but for what is still to be sent", async 
   expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   removeEventListener("ps:v2:today-store", listen);
   expect(days).toEqual(["20260118", "20260119"]);
-  // from now on the cloud's news of it are asked for too
+  // the cloud's news of it are asked for too: it may have arrived, and only its answer was lost
+  expect(store.begin).toBeLessThan(noon);
   store.upsertFromCloudList([row({ id: "K2", clientOrderId: "loc_2", total: 5, createdAt: noon })]);
   expect(store.begin).toBe(noon);
   await store.close();

@@ -1,7 +1,7 @@
 import { announce } from "../../base/announce";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
-import { dayKey, readTime, startOfDay } from "../../base/time";
+import { dayKey, HOUR, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { onUnsentWork, unsentWorkByOrder } from "../outbox/tasks";
 import { keepPaymentSnapshots } from "./payment-snapshot";
@@ -180,10 +180,12 @@ export class TodayOrdersStore {
 
   /** Since when the cloud's orders concern the board: midnight, or the first one that came along from before. */
   get begin(): number {
-    const earlier = [...this.book.records.values()].filter(
-      ({ key, source }) => source === "cloud" && !key.startsWith(this.dayKey),
+    const earlier = [...this.book.records.values()].filter(({ key }) => !key.startsWith(this.dayKey));
+    const times = earlier.map(
+      ({ source, doc, placedAt }) =>
+        // an unsent one may have arrived all the same, by a clock that differs from this one
+        (source === "cloud" && readTime(doc.createdAt)) || placedAt - HOUR,
     );
-    const times = earlier.flatMap(({ doc }) => readTime(doc.createdAt) ?? []);
     return Math.min(startOfDay(this.now()), ...times);
   }
 
