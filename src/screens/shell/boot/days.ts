@@ -22,9 +22,10 @@ export function followDays(work: DayWork): void {
 }
 
 function scheduleFiveAmMaintenance(work: DayWork): void {
-  setTimeout(async () => {
-    await runFiveAmMaintenance(work, "auto_5am");
+  setTimeout(() => {
+    // the next one does not wait for a cloud that falls silent in this one
     scheduleFiveAmMaintenance(work);
+    runFiveAmMaintenance(work, "auto_5am");
   }, msUntilNextFiveAm(Date.now()));
 }
 
