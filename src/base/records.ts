@@ -26,8 +26,8 @@ export interface Records {
   close(): void;
 }
 
-/** A screen can do without: what hangs for so long would keep people from their orders. */
-const OPEN_LIMIT = 5 * SECOND;
+/** Screens can do without until their next start; a storage that hangs would keep people from their orders. */
+const OPEN_LIMIT = 10 * SECOND;
 
 export async function openRecords(name: string): Promise<Records> {
   let opened: Promise<IDBDatabase> | undefined;

@@ -187,7 +187,7 @@ test("a storage that hangs keeps nobody from the orders", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const hanging = vi.spyOn(indexedDB, "open").mockReturnValue({} as IDBOpenDBRequest);
   const opening = open();
-  await vi.advanceTimersByTimeAsync(5_000);
+  await vi.advanceTimersByTimeAsync(10_000);
   hanging.mockRestore();
   vi.useRealTimers();
   expect((await opening).listForRender()).toMatchObject([{ id: "loc_1" }]);
