@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { hearScreens } from "./messages";
 
-test("what was paid on a draft is shown, also when the shell was off when it was told", async () => {
+test("a draft keeps what was paid on it while the shell was off, and what no message may take away", async () => {
   const context = { uid: `owner ${Date.now()}`, branch: "MAIN" };
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
   const store = await TodayOrdersStore.open(context);
@@ -10,25 +10,20 @@ test("what was paid on a draft is shown, also when the shell was off when it was
   store.upsertLocalDraft(draft);
   const paid = { ...draft, amountPaid: 11.3, cashPaid: 11.3, total: 11.3, paymentStatus: "paid" };
   localStorage.setItem("zel:m2:paymentDraft:v1:draft_1", JSON.stringify(paid));
-  const noLedger = Promise.resolve(undefined);
-  hearScreens(store, noLedger);
-  const { id, ...figures } = paid;
-  expect(store.find({ orderId: id })).toMatchObject(figures);
+  hearScreens(store, Promise.resolve(undefined));
+  expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
 
-  // a payment screen that has not read the order yet knows no total
-  const frame = document.body.appendChild(
-    Object.assign(document.createElement("iframe"), { id: "paymentFrame" }),
-  );
-  const message = {
-    type: "zuriz-ivere-v2:payment-optimistic",
-    orderId: id,
-    paymentType: "pay_later",
-    total: 0,
-  };
-  const heard = new Promise((resolve) => addEventListener("message", resolve, { once: true }));
-  (frame.contentWindow as Window & { eval(code: string): void }).eval(
-    `parent.postMessage(${JSON.stringify(message)}, "*")`,
-  );
-  await heard;
-  expect(store.find({ orderId: id })).toMatchObject(figures);
+  const frame = Object.assign(document.createElement("iframe"), { id: "paymentFrame" });
+  document.body.append(frame);
+  for (const message of [
+    // from a payment screen that has not read the order yet
+    { type: "zuriz-ivere-v2:payment-optimistic", paymentType: "pay_later", total: 0 },
+    { type: "zuriz-ivere-v2:order-edit-optimistic", items: [], subtotal: 0, tax: 0, total: 0 },
+  ]) {
+    const heard = new Promise((resolve) => addEventListener("message", resolve, { once: true }));
+    const text = JSON.stringify({ ...message, orderId: "draft_1" });
+    (frame.contentWindow as Window & { eval(code: string): void }).eval(`parent.postMessage(${text}, "*")`);
+    await heard;
+    expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
+  }
 });

@@ -18,8 +18,8 @@ import type { ShellLedger } from "./ledger";
  */
 export function hearScreens(
   store: TodayOrdersStore,
-  /** Perhaps still being opened, for which the board does not wait. */
-  ledger: ShellLedger | Promise<ShellLedger | undefined>,
+  /** Still being opened, for which the board does not wait. */
+  ledger: Promise<ShellLedger | undefined>,
 ): void {
   const record: ShellLedger["record"] = async (...news) => (await ledger)?.record(...news);
   const updateDraft = ({ draftId }: { draftId: string }) => {
@@ -51,13 +51,13 @@ export function hearScreens(
     },
 
     "zuriz-ivere-v2:order-edit-optimistic": (message) => {
+      const items = Array.isArray(message.items) ? (message.items as EditedItem[]) : undefined;
+      // no edit leaves an order without any line: the list has been lost on its way, and its totals with it
+      if (items?.length === 0) return;
       const reference = referenceOf(message);
       const before = store.find(reference);
       store.applyLocalEdit({ ...reference, patch: editPatch(message) });
-      const items = Array.isArray(message.items) ? (message.items as EditedItem[]) : [];
-      // an order without any line is none: such a list has been lost on its way
-      if (items.length === 0) return;
-      record({ before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
+      if (items) record({ before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
     },
     "zuriz-ivere-v2:discount-optimistic": (message) => {
       const before = store.find(referenceOf(message));
