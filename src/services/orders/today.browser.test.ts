@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { MINUTE, SECOND } from "../../base/time";
+import { DAY, MINUTE, SECOND } from "../../base/time";
 import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { OrderRow } from "./rules/order-row";
@@ -252,6 +252,9 @@ test("at midnight the day's orders go, but for what is still to be sent", async 
   expect(store.begin).toBe(noon);
   await store.close();
   expect((await open()).listForRender()).toMatchObject([{ id: "K2" }]);
+  // a task that nobody can send does not have the orders of weeks read
+  now += 7 * DAY;
+  expect((await open()).begin).toBe(new Date(2026, 0, 26).getTime());
 });
 
 /** The same numbers for the same seed. */

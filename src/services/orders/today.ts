@@ -1,7 +1,7 @@
 import { announce } from "../../base/announce";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
-import { dayKey, HOUR, readTime, startOfDay } from "../../base/time";
+import { DAY, dayKey, HOUR, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { onUnsentWork, unsentWorkByOrder } from "../outbox/tasks";
 import { keepPaymentSnapshots } from "./payment-snapshot";
@@ -178,7 +178,7 @@ export class TodayOrdersStore {
     return true;
   }
 
-  /** Since when the cloud's orders concern the board: midnight, or the first one that came along from before. */
+  /** Since when the cloud's orders concern the board: midnight, or the first one that came along from yesterday. */
   get begin(): number {
     const earlier = [...this.book.records.values()].filter(({ key }) => !key.startsWith(this.dayKey));
     const times = earlier.map(
@@ -186,7 +186,9 @@ export class TodayOrdersStore {
         // an unsent one may have arrived all the same, by a clock that differs from this one
         (source === "cloud" && readTime(doc.createdAt)) || placedAt - HOUR,
     );
-    return Math.min(startOfDay(this.now()), ...times);
+    const midnight = startOfDay(this.now());
+    // work that nobody can send stays for weeks, whose orders would all be read
+    return Math.min(midnight, ...times.filter((time) => time > midnight - DAY));
   }
 
   /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
