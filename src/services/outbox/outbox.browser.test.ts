@@ -85,14 +85,16 @@ test("the lines of an order end as they were changed last, also when the first c
 });
 
 test("two pages that own one queue send each task once, and hear of new ones", async () => {
+  // a pass under way goes on after the test, and must not find the work of the next one
+  const storageKey = QUEUES.orders;
   const sent: string[] = [];
   const handler = async ({ id }: OutboxTask) => {
     await new Promise((resolve) => setTimeout(resolve, 5));
     sent.push(id);
   };
-  const pages = [outboxWith(handler), outboxWith(handler)];
+  const pages = [1, 2].map(() => new LocalOutbox({ storageKey, handler }));
   for (const page of pages) page.start();
-  for (const id of ["a", "b", "c"]) pay(id, 1);
+  for (const id of ["a", "b", "c"]) enqueue(storageKey, { id, type: "placeOrder", payload: {} });
   await expect.poll(() => sent.length).toBe(3);
   await Promise.all(pages.map((page) => page.flush()));
   for (const page of pages) page.stop();
