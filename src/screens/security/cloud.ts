@@ -2,8 +2,8 @@ import { type DocumentData, getDocsFromServer, type Query } from "firebase/fires
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
+import { awaitAnswer } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
-import { isLikelyTransientNetworkError } from "../../services/identity/rules/failures";
 import { showMessage } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
 
@@ -32,12 +32,8 @@ export async function readOrdered(ordered: Query, unordered: Query): Promise<Fou
   }
 }
 
-export async function answered<Answer>(work: Promise<Answer>): Promise<Answer> {
-  try {
-    return await withLimit(work, ANSWER_LIMIT);
-  } catch (error) {
-    throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
-  }
+export function answered<Answer>(work: Promise<Answer>): Promise<Answer> {
+  return awaitAnswer(work, ANSWER_LIMIT);
 }
 
 /**

@@ -2,6 +2,7 @@ import { collection } from "firebase/firestore";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
+import { isLikelyTransientNetworkError } from "../identity/rules/failures";
 import { getCloud, NO_ANSWER } from "./client";
 
 /** What a branch has in the cloud's database, and how long a screen waits for it. */
@@ -15,9 +16,13 @@ export function branchCollection(name: BranchCollection, branch = getRestaurantC
 
 const LIMIT = 10 * SECOND;
 
-/** For what has to be known before the work goes on. */
-export function awaitAnswer<Answer>(reading: Promise<Answer>, limit = LIMIT): Promise<Answer> {
-  return withLimit(reading, limit, NO_ANSWER);
+/** For what has to be known before the work goes on. The kit's own words for a lost connection are not for staff. */
+export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT): Promise<Answer> {
+  try {
+    return await withLimit(work, limit);
+  } catch (error) {
+    throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
+  }
 }
 
 /** The kit keeps a write that finds no connection, and never ends it. */
