@@ -46,8 +46,8 @@ export async function callFunction<Answer>(name: string, data: object): Promise<
   try {
     return (await httpsCallable<object, Answer>(getCloud().functions, name)(data)).data;
   } catch (error) {
-    // all that the kit says of a request that never arrived, or that got no answer
-    if (error instanceof FirebaseError && /^(internal|deadline-exceeded)$/.test(error.message)) {
+    // all that the kit says of a request that never arrived, or that no function answered
+    if (error instanceof FirebaseError && /^(internal|deadline-exceeded|unavailable)$/.test(error.message)) {
       error.message = NO_ANSWER;
     }
     throw error;
