@@ -40,10 +40,12 @@ const card = (text: string) => page.getByRole("option").filter({ hasText: text }
 const panel = () => page.getByRole("complementary");
 const toast = (text: string) => page.getByRole("status").getByText(text);
 
+const phoneOf = (customerName: string) => `555-01${customerName.charCodeAt(0)}`;
+
 /** Somebody orders a soup on another device. */
 function orderSoup(customerName: string, clientOrderId?: string): Promise<PlaceOrderResponse> {
   const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 2, path: [], price: 5 }];
-  const metadata = { source: "register", customerName, customerPhone: `555 ${customerName}` };
+  const metadata = { source: "register", customerName, customerPhone: phoneOf(customerName) };
   const request = { items, metadata, paymentType: "pay_later", clientOrderId };
   return callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, placeOrder, request);
 }
@@ -108,12 +110,19 @@ test("an order that has not left the device goes for good; one that may have is 
   expect(await card("Uma").count()).toBe(0);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("Uma");
 
-  await takeOrder("draft_tom", "Tom", 1);
-  await select("Tom");
+  await takeOrder("draft_xaver", "Xaver", 1);
+  await select("Xaver");
+  const isFirstOrder = () => expect.poll(() => panel().innerText()).toMatch(/Orders:\s*1\s/);
+  await isFirstOrder();
   await voidWith("1111");
-  const tom = await orderSoup("Tom", "draft_tom");
-  await expect.poll(() => isVoided(tom), { timeout: 10_000 }).toBe(true);
-  await card("Tom").waitFor({ state: "detached" });
+  const xaver = await orderSoup("Xaver", "draft_xaver");
+  await expect.poll(() => isVoided(xaver), { timeout: 10_000 }).toBe(true);
+  await card("Xaver").waitFor({ state: "detached" });
+  const voided = page.getByRole("button", { name: "Voided" });
+  await voided.click();
+  await select("Xaver");
+  await isFirstOrder();
+  await voided.click();
 });
 
 test("an order from outside, whatever stands in it, takes no other from the board and stays text", async () => {
@@ -135,7 +144,8 @@ test("an order from outside, whatever stands in it, takes no other from the boar
 async function takeOrder(draftId: string, customerName: string, attempts: number): Promise<void> {
   const now = Date.now();
   const items = [{ name: "Soup", quantity: 2, totalPrice: 10 }];
-  const draft = { draftId, customerName, displayNumber: "88", createdAt: now, items, total: 10.8 };
+  const customer = { customerName, customerPhone: phoneOf(customerName) };
+  const draft = { draftId, ...customer, displayNumber: "88", createdAt: now, items, total: 10.8 };
   const payload = { clientOrderId: draftId, customerName };
   const times = { createdAt: new Date(now).toISOString(), nextAttemptAt: now + 3_600_000 };
   const task = { id: draftId, type: "placeOrder", payload, attempts, refusals: 0, ...times };

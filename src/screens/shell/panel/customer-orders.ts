@@ -10,6 +10,8 @@ import { normalizePhone } from "../../../services/orders/rules/phones";
 export interface CustomerOrders {
   total: number;
   voided: number;
+  /** Every id under which a counted order may be known here. */
+  ids: ReadonlySet<string>;
 }
 
 const CUSTOMER_ORDER_COUNT_TTL_MS = 5 * MINUTE;
@@ -39,7 +41,9 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
   const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value.docs] : []));
   if (found.length === 0) throw new Error("The customer's orders could not be counted");
   const documents = new Map(found.flat().map((document) => [document.id, document.data() as OrderDoc]));
-  return { total: documents.size, voided: [...documents.values()].filter(isVoided).length };
+  const counted = [...documents.values()];
+  const ids = new Set([...documents.keys(), ...counted.map(({ clientOrderId }) => textOf(clientOrderId))]);
+  return { total: counted.length, voided: counted.filter(isVoided).length, ids };
 }
 
 function isVoided({ cancelledAt, noshowAt, voidStatus, orderStatus }: OrderDoc): boolean {

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { namesOf } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { type CustomerOrders, countCustomerOrders, customerOf } from "./customer-orders";
 
@@ -35,8 +36,9 @@ function ordersText(order: TodayOrderRow, phone: string, phoneKey: string, redra
   const { orders } = shown;
   if (orders === undefined) return "…";
   if (orders === "unknown") return "—";
-  // the cloud has not counted the order that it does not have yet
-  const total = orders.total + (order.__v2LocalMeta.source === "cloud" ? 0 : 1);
+  // an order that was taken here may have reached the cloud after the count
+  const isCounted = namesOf(order).some((name) => orders.ids.has(name));
+  const total = orders.total + (isCounted ? 0 : 1);
   const voided = html` <small class="info-voided">(Voided: ${orders.voided})</small>`;
   return html`${total}${orders.voided > 0 ? voided : nothing}`;
 }
