@@ -142,12 +142,13 @@ function listen(
       sendJson(response, 200, failure(messageOf(error)));
     }
   });
-  return new Promise((resolve, reject) => {
+  return new Promise((resolve) => {
     server.once("error", (error: NodeJS.ErrnoException) => {
-      if (error.code !== "EADDRINUSE") return reject(error);
-      console.warn(
-        `Port ${port} is taken by another program, so the print service does not run there. Close that program (perhaps another Corvanta) and start again to see printed tickets.`,
-      );
+      const isTaken = error.code === "EADDRINUSE";
+      const reason = isTaken
+        ? "is taken by another program, so the print service does not run there. Close that program (perhaps another Corvanta) and start again to see printed tickets."
+        : `cannot be opened, so the print service does not run there: ${error.message}`;
+      console.warn(`Port ${port} ${reason}`);
       resolve(undefined);
     });
     server.listen(port, "127.0.0.1", () => resolve(server));
