@@ -1,11 +1,12 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
+import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import type { VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { type Fields, SERVER_TIME } from "../database/types";
 import { branchOf, signedIn } from "./caller";
 import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
-import { countGuess, TOO_MANY_GUESSES } from "./pin-guesses";
+import { countGuess } from "./pin-guesses";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
 /**
@@ -14,8 +15,8 @@ import { type CallableFunction, type FunctionContext, Refusal } from "./types";
  */
 export const verifyEmployeePin: CallableFunction = async (data, context) => {
   const permission = textOf(data.requiredPermissionKey);
-  const counted = countGuess(context);
-  if (!counted) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
+  const takeBack = countGuess(context);
+  if (!takeBack) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
   const branches = data.branchCode ? [branchOf(data, context)] : signedIn(context).branches;
   const answers: { branch: string; answer: VerifyEmployeePinResponse }[] = [];
   for (const branch of branches) {
@@ -27,7 +28,7 @@ export const verifyEmployeePin: CallableFunction = async (data, context) => {
     answers[0];
   if (!best)
     throw new Refusal("permission-denied", "This account has no branch. Choose the restaurant again.");
-  if (best.answer.valid) counted.count--;
+  if (best.answer.valid) takeBack();
   if (permission !== "") await logCheck(best.branch, best.answer, data, context);
   return best.answer;
 };

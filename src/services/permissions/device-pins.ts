@@ -4,6 +4,7 @@ import { isRecord } from "../../base/text";
 import { HOUR } from "../../base/time";
 import { getStoredDeviceId } from "../devices/binding";
 import { findRestaurantContext } from "../identity/context";
+import { type Guesses, oneLessGuess, oneMoreGuess } from "./rules/guesses";
 import { isBindable, normalisePin } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
 import type { Employee } from "./session";
@@ -31,10 +32,30 @@ interface PinGrant extends KeptPin {
 type PinGrants = Record<string, PinGrant>;
 
 const PINS = "ps:v2:localPin";
+const GUESSES = `${PINS}:guesses`;
 const PIN_GRANT_TTL_MS = 6 * HOUR;
 
 /** Browsers hash only on pages that came over https or from the machine itself. */
 export const canKeepPins = typeof crypto.subtle === "object";
+
+/**
+ * Says whether the device takes a PIN now: after ten wrong ones it takes none for a minute, as the cloud does. It is
+ * stored, so that a new start of the screen does not begin at zero.
+ */
+export async function countGuess(): Promise<boolean> {
+  let isTaken = false;
+  await updateJson(GUESSES, readGuesses, (guesses) => {
+    const counted = oneMoreGuess(guesses, Date.now());
+    isTaken = counted !== undefined;
+    return counted ?? guesses;
+  });
+  return isTaken;
+}
+
+/** The PIN was somebody's, so it was no guess. */
+export async function takeGuessBack(): Promise<void> {
+  await updateJson(GUESSES, readGuesses, (guesses) => guesses && oneLessGuess(guesses));
+}
 
 /** Whose PIN it is, when the device itself knows that it opens this right. */
 export async function findOnDevice(entry: string, key: PermissionKey): Promise<Employee | undefined> {
@@ -86,6 +107,11 @@ const readBinding: Decode<DevicePinBinding> = (value) =>
   isRecord(value) && value.pinHash ? (value as unknown as DevicePinBinding) : undefined;
 
 const readGrants: Decode<PinGrants> = (value) => (isRecord(value) ? (value as PinGrants) : undefined);
+
+const readGuesses: Decode<Guesses> = (value) =>
+  isRecord(value) && Number.isFinite(value.count) && Number.isFinite(value.since)
+    ? (value as unknown as Guesses)
+    : undefined;
 
 async function isSamePin(entry: string, { pinSalt, pinHash }: KeptPin): Promise<boolean> {
   return canKeepPins && (await hash(entry, pinSalt)) === pinHash;

@@ -1,7 +1,7 @@
 import { doc, setDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { HOUR } from "../../base/time";
+import { HOUR, MINUTE } from "../../base/time";
 import type { Approval } from "./pin-check";
 import type { PermissionKey } from "./rules/rights";
 
@@ -82,6 +82,23 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
   expect(JSON.stringify({ ...localStorage })).not.toMatch(/4711|ab1\b/);
   forgetDevicePins();
   expect(await gate(bossPin, "void")).toBeUndefined();
+});
+
+test("ten wrong PINs close the device for a minute, for the right one too", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const gate = (pin: string) => enter(pin, psRequirePin("void"));
+  expect(await gate(bossPin)).toBe("Boss");
+  isOffline = true;
+  for (let guess = 0; guess < 10; guess++) {
+    await gate(String(guess));
+    // whoever has a PIN gets no more guesses by it
+    if (guess === 5) expect(await gate(bossPin)).toBe("Boss");
+  }
+  expect(await gate(bossPin)).toBeUndefined();
+  expect(said()).toContain("Wait a minute");
+  vi.setSystemTime(Date.now() + MINUTE);
+  expect(await gate(bossPin)).toBe("Boss");
+  vi.useRealTimers();
 });
 
 test("each of two prompts at once takes its own PIN, and the second employee is then at work", async () => {

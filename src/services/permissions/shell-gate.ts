@@ -1,8 +1,16 @@
 import { messageOf } from "../../base/text";
 import { showToast } from "../../ui/overlays/toast";
-import { canKeepPins, findOnDevice, isDeviceBound, keepOnDevice } from "./device-pins";
+import {
+  canKeepPins,
+  countGuess,
+  findOnDevice,
+  isDeviceBound,
+  keepOnDevice,
+  takeGuessBack,
+} from "./device-pins";
 import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
-import { type ActionNote, openPermPinModal } from "./prompts";
+import { type ActionNote, openPermPinModal, showRefusal } from "./prompts";
+import { TOO_MANY_GUESSES } from "./rules/guesses";
 import { normalisePin } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
 
@@ -21,14 +29,20 @@ async function check(
   { reason = key, action = key }: ActionNote,
 ): Promise<PinApproval | undefined> {
   if (normalisePin(pin) === "") return undefined;
+  if (!(await countGuess())) return showRefusal(TOO_MANY_GUESSES);
   const known = await findOnDevice(pin, key);
-  if (known) return { employee: known, pin };
+  if (known) {
+    await takeGuessBack();
+    return { employee: known, pin };
+  }
 
   const isFirst = !isDeviceBound();
   const request = { pin, requiredPermissionKey: key, reason, action };
   let isOffline = false;
   try {
-    const approval = approvalOf(await verifyEmployeePinCloud(request), request);
+    const answer = await verifyEmployeePinCloud(request);
+    if (answer.valid) await takeGuessBack();
+    const approval = approvalOf(answer, request);
     if (approval) {
       const isKept = await keepOnDevice(pin, key, approval.employee);
       if (!canKeepPins) sayOnlineOnly();

@@ -1,0 +1,30 @@
+import { MINUTE } from "../../../base/time";
+
+/** Without a limit, somebody who may try finds any short PIN within two minutes. */
+const MOST_GUESSES = 10;
+
+export const TOO_MANY_GUESSES = "Too many PINs were tried. Wait a minute, then try again.";
+
+/** PINs or passwords within a minute that were wrong, or that nobody has looked at yet. */
+export interface Guesses {
+  count: number;
+  /** Milliseconds. */
+  since: number;
+}
+
+/**
+ * The guesses with one more, or nothing when none is taken: after the tenth, for a minute. Count before the PIN is
+ * looked at, so that many at once do not count as one, and take it off again when it was right.
+ */
+export function oneMoreGuess(guesses: Guesses | undefined, now: number): Guesses | undefined {
+  // a clock that was set back must not close the gate until it has caught up
+  const isRecent = guesses !== undefined && now >= guesses.since && now - guesses.since < MINUTE;
+  if (!isRecent) return { count: 1, since: now };
+  const count = guesses.count + 1;
+  if (count > MOST_GUESSES) return undefined;
+  return { count, since: count === MOST_GUESSES ? now : guesses.since };
+}
+
+export function oneLessGuess({ count, since }: Guesses): Guesses {
+  return { count: Math.max(0, count - 1), since };
+}
