@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
+import { getDisplayNumber } from "../rules/numbers";
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { voidOrderItemInline, writeOrderItems } from "./items";
@@ -53,15 +54,19 @@ test("a voided line leaves the order its discount and its fee", async () => {
 });
 
 test("what the kitchen takes back is never more than it had", async () => {
-  const row = await order("cancel");
+  const row = await order("cancel", { displayNumber: "A7" });
   await createCancelAfterKitchenTicket(row, soup, 2, "other");
   await createCancelAfterKitchenTicket(row, soup, 2, "other");
   await expect(createCancelAfterKitchenTicket(row, soup, 1, "other")).rejects.toThrow("already");
   for (const item of [soup, tea]) expect(await cancelItemAfterKitchen("cancel", "main", item)).toBe(false);
-  const tickets = (await ticketsOf("cancel")).map(({ subId, total }) => [subId, total]);
+  const tickets = (await ticketsOf("cancel")).map((ticket) => [
+    ticket.subId,
+    ticket.total,
+    getDisplayNumber(ticket),
+  ]);
   expect(tickets.sort()).toEqual([
-    ["C1", -6],
-    ["C2", -3],
+    ["C1", -6, "A7"],
+    ["C2", -3, "A7"],
   ]);
 });
 

@@ -14,6 +14,7 @@ import { getRestaurantContext } from "../../identity/context";
 import { plainCopy } from "../rules/copies";
 import { type CancelledLine, cancelledTicketLine, nextCancelSubId, unitsLeft } from "../rules/edits/cancel";
 import { noShowFields } from "../rules/no-show";
+import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import { type OrderRow, orderIdOf } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
@@ -41,9 +42,8 @@ export async function createCancelAfterKitchenTicket(
   const line = { ...cancelledTicketLine(item, quantity), sourceSubId: order.subId || "main" };
   const now = serverTimestamp();
   const ticket = {
-    ...ticketOf(orderId, line),
+    ...ticketOf(orderId, line, order),
     subId: nextCancelSubId(tickets.map(({ subId }) => subId ?? "")),
-    orderNumber: order.orderNumber ?? "",
     sentToKitchenAt: now,
     isVisibleToKitchen: true,
     status: "NEW",
@@ -63,7 +63,11 @@ export async function cancelItemAfterKitchen(
   item: OrderItem,
 ): Promise<boolean> {
   if (orderId === "" || !item.sentToKitchen) return false;
-  const quantity = unitsLeft(item, await cancelTicketsOf(orderId));
+  const [order, tickets] = await Promise.all([
+    awaitAnswer(getDocFromServer(getOrderRef(orderId))),
+    cancelTicketsOf(orderId),
+  ]);
+  const quantity = unitsLeft(item, tickets);
   if (quantity === 0) return false;
   const { lineTotal } = cancelledTicketLine(item, quantity);
   const line = { ...plainCopy(item), quantity, lineTotal, cancelledAfterKitchen: true };
@@ -71,7 +75,7 @@ export async function cancelItemAfterKitchen(
   const by = accountName();
   const batch = writeBatch(getCloud().database);
   batch.set(getOrderRef(), {
-    ...ticketOf(orderId, line),
+    ...ticketOf(orderId, line, { ...order.data(), id: orderId }),
     parentOrderId: orderId,
     subId: `C${100 + Math.floor(Math.random() * 900)}`,
     orderStatus: "cancelled",
@@ -97,12 +101,17 @@ export async function cancelItemAfterKitchen(
   return true;
 }
 
-function ticketOf(orderId: string, line: { lineTotal: number }) {
+function ticketOf(orderId: string, line: { lineTotal: number }, order: OrderDoc) {
   const now = serverTimestamp();
+  // the order's own: a day number by itself is what the counter may have called out for another order
+  const displayNumber = getDisplayNumber(order);
   return {
     type: "cancel_after_kitchen",
     branch: getRestaurantContext().branch,
     orderId,
+    orderNumber: order.orderNumber ?? "",
+    displayNumber,
+    orderDisplayNumber: displayNumber,
     items: [line],
     subtotal: line.lineTotal,
     tax: 0,
