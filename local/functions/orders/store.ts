@@ -1,5 +1,6 @@
 import { parseMoney } from "../../../src/base/money";
 import { firstText, textOf } from "../../../src/base/text";
+import { branchSettingsPath } from "../../../src/services/cloud/rules/branch-settings";
 import type { CloudOrderId, OrderDoc } from "../../../src/services/orders/rules/order-document";
 import { readTaxRate } from "../../../src/services/orders/rules/totals";
 import {
@@ -56,7 +57,7 @@ export interface BranchSettings {
 }
 
 export function readBranchSettings(reader: Reader, branch: string): BranchSettings {
-  const stored = reader.get(`branches/${branch}/settings/config`)?.fields ?? {};
+  const stored = reader.get(branchSettingsPath(branch))?.fields ?? {};
   const minutes = Math.floor(parseMoney(stored.defaultPrepMinutes) ?? 0);
   return {
     taxRate: readTaxRate(stored.taxRate),

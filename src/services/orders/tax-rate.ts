@@ -1,6 +1,6 @@
 import { readNumber } from "../../base/money";
 import { readText, writeText } from "../../base/store";
-import { followDocument } from "../cloud/follow";
+import { followBranchSettings } from "../cloud/branch-settings";
 import { readTaxRate } from "./rules/totals";
 
 /** The branch's tax rate in percent, for orders that have none of their own. */
@@ -15,14 +15,9 @@ export function getTaxRate(): number {
 }
 
 export function followTaxRate(branch: string): () => void {
-  return followDocument(
-    `branches/${branch}/settings/config`,
-    (settings) => {
-      const stored: unknown = settings.data()?.taxRate;
-      // a branch that has never set a rate has the default, whatever the device was told elsewhere
-      current = readTaxRate(stored);
-      if (readNumber(stored) !== undefined) writeText(STORED, String(current));
-    },
-    (error) => console.warn("[TAX] The branch's tax rate cannot be followed:", error),
-  );
+  return followBranchSettings(branch, ({ taxRate }) => {
+    // a branch that has never set a rate has the default, whatever the device was told elsewhere
+    current = readTaxRate(taxRate);
+    if (readNumber(taxRate) !== undefined) writeText(STORED, String(current));
+  });
 }

@@ -1,10 +1,10 @@
-import { doc, serverTimestamp, setDoc } from "firebase/firestore";
+import { serverTimestamp } from "firebase/firestore";
 import { isRecord, messageOf, textOf } from "../../base/text";
-import { readTime, SECOND } from "../../base/time";
-import { LateError, withLimit } from "../../base/wait";
-import { getCloud } from "../cloud/client";
-import { followDocument } from "../cloud/follow";
+import { readTime } from "../../base/time";
+import { LateError } from "../../base/wait";
+import { type BranchSettings, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { getStoredDeviceId } from "../devices/binding";
+import { updateDevice } from "../devices/registry";
 import { loadProfiles, saveProfiles } from "./profiles";
 import {
   getRouteCopyCount,
@@ -27,8 +27,6 @@ import { loadAddress, saveAddress } from "./settings-store";
  * The devices of a branch share their printer settings: each writes its own to the branch's settings document, and
  * takes over what the others write there.
  */
-
-type Settings = Record<string, unknown>;
 
 interface SharedSetting {
   field: string;
@@ -105,14 +103,14 @@ let applied: number | undefined;
 let written: string | undefined;
 
 /** The settings of this device as the cloud keeps them. */
-export function buildBranchSettingsFirestorePayload(): Settings {
+export function buildBranchSettingsFirestorePayload(): BranchSettings {
   const settings = Object.fromEntries(SHARED.map(({ field, collect }) => [field, collect()]));
   // the database refuses fields without a value; their JSON form has none
   return JSON.parse(JSON.stringify(settings));
 }
 
 /** Takes over what the branch's document holds. Gives the number of settings that changed hands. */
-export function applyBranchSettingsFromCloud(document: Settings): number {
+export function applyBranchSettingsFromCloud(document: BranchSettings): number {
   const time = readTime(document[WRITTEN_AT]);
   if (time !== undefined && time === applied) return 0;
   // this device's own save comes back: by now somebody may have changed something here
@@ -126,7 +124,7 @@ export function applyBranchSettingsFromCloud(document: Settings): number {
   return stored.length;
 }
 
-function contentOf(document: Settings): string {
+function contentOf(document: BranchSettings): string {
   const sorted = (_: string, value: unknown) =>
     isRecord(value) ? Object.fromEntries(Object.entries(value).sort()) : value;
   return JSON.stringify(
@@ -140,22 +138,15 @@ let stopFollowing = () => {};
 /** Keeps this device's printers as the branch has them. A new call ends the one before. */
 export function subscribeBranchSettingsFromCloud(
   branch: string,
-  onChange: (document: Settings, applied: number) => void = () => {},
+  onChange: (document: BranchSettings, applied: number) => void = () => {},
 ): () => void {
   stopFollowing();
-  stopFollowing = followDocument(
-    `branches/${branch}/settings/config`,
-    (snapshot) => {
-      const document = snapshot.data() ?? {};
-      const count = applyBranchSettingsFromCloud(document);
-      if (count > 0) onChange(document, count);
-    },
-    (error) => console.warn("[PRINTER] The branch's printer settings cannot be followed:", messageOf(error)),
-  );
+  stopFollowing = followBranchSettings(branch, (document) => {
+    const count = applyBranchSettingsFromCloud(document);
+    if (count > 0) onChange(document, count);
+  });
   return stopFollowing;
 }
-
-const WRITE_LIMIT_MS = 10 * SECOND;
 
 /** Shares this device's printers with the given branches of the restaurant. */
 export async function writeBranchSettingsToCloud({
@@ -172,20 +163,16 @@ export async function writeBranchSettingsToCloud({
   const settings = buildBranchSettingsFirestorePayload();
   written = contentOf(settings);
   // the kit sends them one after the other; without a connection it keeps them, and no write ever ends
-  const writes = targets.map((code) => write(`branches/${code}/settings/config`, settings, WRITTEN_AT));
+  const writes = targets.map((code) =>
+    saveBranchSettings(code, { ...settings, [WRITTEN_AT]: serverTimestamp() }),
+  );
   const deviceId = getStoredDeviceId();
   if (deviceId !== "") {
     // a copy for those who look there; nothing depends on it
-    write(`branches/${active}/devices/${deviceId}`, settings, "psPrinterUpdatedAt").catch(() => {});
+    const copy = { ...settings, branchCode: active, psPrinterUpdatedAt: serverTimestamp() };
+    updateDevice(deviceId, copy).catch(() => {});
   }
   return outcomeOf(targets, await Promise.allSettled(writes));
-}
-
-/** Replaces the fields whole: merging would bring back what was taken out of them. */
-function write(path: string, settings: Settings, timeField: string): Promise<void> {
-  const fields = { ...settings, [timeField]: serverTimestamp(), updatedAt: serverTimestamp() };
-  const reference = doc(getCloud().database, path);
-  return withLimit(setDoc(reference, fields, { mergeFields: Object.keys(fields) }), WRITE_LIMIT_MS);
 }
 
 function outcomeOf(

@@ -1,5 +1,6 @@
 import { readJson, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
+import { readBranchSettings } from "../../cloud/branch-settings";
 import { findRestaurantContext } from "../../identity/context";
 import type { KitchenCategoryMaps } from "../rules/kitchen/category-maps";
 import { findCategorySort, type KitchenItemCategorySortConfig } from "../rules/kitchen/category-sort";
@@ -8,7 +9,6 @@ import type { PrintedOrder } from "../rules/order";
 import type { PrinterConfig } from "../rules/printer-config";
 import { createBranchReader } from "./branch-reader";
 import { menuCategories } from "./categories";
-import { readDocument } from "./documents";
 
 /** How the branch wants its tickets ordered. */
 export interface KitchenSort {
@@ -18,10 +18,8 @@ export interface KitchenSort {
 
 const LIMIT_MS = 1_200;
 
-const branchSort = createBranchReader(async (branch): Promise<KitchenSort | undefined> => {
-  const settings = await readDocument(`branches/${branch}/settings/config`, LIMIT_MS);
-  if (!settings) return undefined;
-  const sort = readSort(settings.fields);
+const branchSort = createBranchReader(async (branch): Promise<KitchenSort> => {
+  const sort = readSort(await readBranchSettings(branch, LIMIT_MS));
   storeKitchenSort(branch, sort);
   return sort;
 });

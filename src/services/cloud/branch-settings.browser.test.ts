@@ -1,0 +1,53 @@
+import { disableNetwork, doc, enableNetwork, getDoc, setDoc, updateDoc } from "firebase/firestore";
+import { expect, test } from "vitest";
+import {
+  changeBranchSettings,
+  entries,
+  followBranchSettings,
+  readBranchSettings,
+  saveBranchSettings,
+} from "./branch-settings";
+import { signInForTest } from "./test-cloud";
+
+test("rooms share the settings: each changes its own, and nobody undoes another's change", async () => {
+  const { cloud, branch } = await signInForTest();
+  const document = doc(cloud.database, `branches/${branch}/settings/config`);
+  const soldOut = { "no. 1 soup": { until: 5, by: "Ann" }, "fish/chips": { until: 6 }, cola: { until: 7 } };
+  await setDoc(document, {
+    taxRate: 8,
+    soldOut,
+    routes: { kitchen: "grill", bar: "bar" },
+    old: 1,
+    fees: [1],
+  });
+
+  await saveBranchSettings(branch, {
+    routes: { kitchen: "oven" },
+    old: undefined,
+    soldOut: entries({ "no. 1 soup": { until: 9 }, "fish/chips": undefined }),
+  });
+  const { updatedAt, ...stored } = (await getDoc(document)).data()!;
+  expect(stored).toEqual({
+    taxRate: 8,
+    soldOut: { "no. 1 soup": { until: 9 }, cola: { until: 7 } },
+    routes: { kitchen: "oven" },
+    fees: [1],
+  });
+  expect(updatedAt.toMillis()).toBeGreaterThan(0);
+
+  // two people add to one list at the same time
+  const add = (fee: number) =>
+    changeBranchSettings(branch, ({ fees }) => ({ fees: [...(fees as number[]), fee].sort() }));
+  await Promise.all([add(2), add(3)]);
+  expect(await readBranchSettings(branch)).toMatchObject({ taxRate: 8, fees: [1, 2, 3] });
+
+  // without the cloud the device's own copy answers, for as long as a listener keeps one
+  const heard: unknown[] = [];
+  const stop = followBranchSettings(branch, ({ taxRate }) => heard.push(taxRate));
+  await updateDoc(document, { taxRate: 9 });
+  await expect.poll(() => heard.at(-1)).toBe(9);
+  await disableNetwork(cloud.database);
+  expect(await readBranchSettings(branch)).toMatchObject({ taxRate: 9 });
+  stop();
+  await enableNetwork(cloud.database);
+});

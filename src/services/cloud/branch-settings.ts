@@ -1,0 +1,106 @@
+import {
+  deleteField,
+  doc,
+  FieldPath,
+  getDocFromCache,
+  getDocFromServer,
+  runTransaction,
+  serverTimestamp,
+  setDoc,
+} from "firebase/firestore";
+import { SECOND } from "../../base/time";
+import { awaitAnswer, awaitWrite } from "./branch";
+import { getCloud, NO_ANSWER } from "./client";
+import { followDocument } from "./follow";
+import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
+
+/**
+ * The settings that a branch's devices share. Every room has fields of its own in them, and names only these when it
+ * writes: all others stay as they are.
+ */
+
+export type { BranchSettings } from "./rules/branch-settings";
+
+/**
+ * What becomes of each named field. A value replaces the stored one whole, `undefined` takes the field away, and
+ * `entries` changes single entries of a map.
+ */
+export type SettingsPatch = Record<string, unknown>;
+
+/** For a map that several people fill at once: the entries that are not named stay, whoever has made them. */
+export function entries(changes: Record<string, unknown>): Entries {
+  return new Entries(changes);
+}
+
+class Entries {
+  constructor(readonly changes: Record<string, unknown>) {}
+}
+
+/** Hears the settings now and with each change, except while a change of this screen is on its way. */
+export function followBranchSettings(branch: string, take: (settings: BranchSettings) => void): () => void {
+  return followDocument(
+    branchSettingsPath(branch),
+    (document) => take(document.data() ?? {}),
+    (error) => console.warn("[SETTINGS] The branch's settings cannot be followed:", error),
+  );
+}
+
+const LIMIT = 10 * SECOND;
+
+/** The settings as the cloud has them, else as this device last saw them. Fails when it never has. */
+export async function readBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
+  const reference = settingsOf(branch);
+  const document = await awaitAnswer(getDocFromServer(reference), limit).catch((error) =>
+    getDocFromCache(reference).catch(() => {
+      throw error;
+    }),
+  );
+  return document.data() ?? {};
+}
+
+/** Without a connection this fails with a sentence that says so, and the change is saved later all the same. */
+export function saveBranchSettings(branch: string, patch: SettingsPatch): Promise<void> {
+  const { data, mergeFields } = toWrite(patch);
+  return awaitWrite(setDoc(settingsOf(branch), data, { mergeFields }));
+}
+
+/**
+ * For a change that depends on what is stored, such as one row of a list: `change` gets the settings as the cloud has
+ * them, again when somebody else was faster, and answers nothing to leave them. Needs the connection; what fails for
+ * lack of an answer is not made up for later.
+ */
+export async function changeBranchSettings(
+  branch: string,
+  change: (settings: BranchSettings) => SettingsPatch | undefined,
+): Promise<void> {
+  const reference = settingsOf(branch);
+  const givenUpAt = performance.now() + LIMIT;
+  const work = runTransaction(getCloud().database, async (transaction) => {
+    const patch = change((await transaction.get(reference)).data() ?? {});
+    // by then the person has been told that it did not work
+    if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);
+    if (!patch) return;
+    const { data, mergeFields } = toWrite(patch);
+    transaction.set(reference, data, { mergeFields });
+  });
+  await awaitAnswer(work, LIMIT);
+}
+
+function settingsOf(branch: string) {
+  return doc(getCloud().database, branchSettingsPath(branch));
+}
+
+/** Fields are named one by one, since a plain merge would bring back what was taken out of a map. */
+function toWrite(patch: SettingsPatch): { data: Record<string, unknown>; mergeFields: FieldPath[] } {
+  const mergeFields: FieldPath[] = [];
+  const write = (value: unknown, ...path: string[]) => {
+    mergeFields.push(new FieldPath(...path));
+    return value === undefined ? deleteField() : value;
+  };
+  const data = Object.entries({ ...patch, updatedAt: serverTimestamp() }).map(([field, value]) => {
+    if (!(value instanceof Entries)) return [field, write(value, field)];
+    const changed = Object.entries(value.changes).map(([key, entry]) => [key, write(entry, field, key)]);
+    return [field, Object.fromEntries(changed)];
+  });
+  return { data: Object.fromEntries(data), mergeFields };
+}
