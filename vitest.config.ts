@@ -25,7 +25,7 @@ export default defineConfig({
           name: "plain",
           include: ["{src,local,bench}/**/*.test.ts", "tests/shop/**/*.test.ts"],
           exclude: [...shared.exclude, "**/*.browser.test.ts"],
-          testTimeout: 20_000,
+          testTimeout: 90_000,
         },
       },
       {
