@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { toCents } from "../../src/base/money";
 import type { MenuState, QuickCustomization, QuickItem } from "../../src/services/menu/rules/menu-types";
-import type { OrderDoc, OrderItem, PathEntry } from "../../src/services/orders/rules/order-document";
+import type { OrderDoc, OrderItem, StoredPathEntry } from "../../src/services/orders/rules/order-document";
 import { openDatabase } from "../database/database";
 import type { Database } from "../database/types";
 import type { Ticket } from "./orders/ticket";
@@ -93,7 +93,7 @@ test("everything that is named exists", () => {
     ...orders.flatMap(({ items: lines = [], ...order }) => [
       ...lines.flatMap(({ itemId, path = [] }: OrderItem) => [
         itemId,
-        ...path.map((entry) => (entry as PathEntry).id),
+        ...path.map((entry) => (entry as StoredPathEntry).id),
       ]),
       ...[order.deviceId, order.viewId, order.orderId, order.parentOrderId, order.mergedIntoOrderId],
       ...[order.splitInto, order.mergedFrom, order.refundTicketIds].flat(),

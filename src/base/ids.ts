@@ -16,3 +16,12 @@ export function randomText(length: number): string {
 export function timedId(prefix: string, now = Date.now(), randomLength = 8): string {
   return `${prefix}_${now}_${randomText(randomLength)}`;
 }
+
+/** Browsers have `crypto.randomUUID` only on this machine and at https, not for a tablet of the same network. */
+export function randomUuid(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  bytes[6] = (bytes[6]! & 0x0f) | 0x40;
+  bytes[8] = (bytes[8]! & 0x3f) | 0x80;
+  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+}

@@ -1,3 +1,5 @@
+import type { KitchenTexts } from "./items/kitchen-texts";
+
 /**
  * An order as the cloud keeps it (`branches/{branch}/orders/{id}`) and the request that creates one. Amounts are
  * decimal, those whose names end in `Cents` whole cents; where both are stored the decimal one holds.
@@ -170,10 +172,12 @@ export interface OrderDoc {
 
 export type SentMode = "kitchen" | "checkout" | "back";
 
-/** A line of an order. Unit prices add up: base, path, optional and modifier prices. */
-export interface OrderItem {
+/** A line of an order as documents and older programs keep it. `items/line.ts` reads it, `items/written-line.ts` writes it. */
+export interface OrderItem extends KitchenTexts {
   /** Unique in the order; later edits find the line by it. */
   lineId?: string;
+  /** On voided units of a line that stays in the order: that line. */
+  voidsLineId?: string;
   itemId?: string;
   id?: string;
   name?: string;
@@ -185,7 +189,7 @@ export interface OrderItem {
   cancelledQty?: number;
   refundedQty?: number;
   kitchenQuantity?: number;
-  itemStatus?: "active" | "cancelled";
+  itemStatus?: "active" | "cancelled" | "partial_cancel";
   sentToKitchen?: boolean;
   basePrice?: number;
   pathPrices?: number;
@@ -193,14 +197,11 @@ export interface OrderItem {
   modifiersPrice?: number;
   totalPrice?: number;
   price?: number;
-  path?: (PathEntry | string)[];
+  path?: (StoredPathEntry | string)[];
   note?: string;
+  level?: string;
   categoryId?: string;
   categoryTitle?: string;
-  prep?: string;
-  printToKitchen?: string;
-  printToKitchenSecondLanguage?: string;
-  extraPrinterRoutes?: string[];
   optionalItems?: unknown[];
   choices?: Record<string, unknown>;
   voided?: boolean;
@@ -221,8 +222,8 @@ export interface ItemRefund {
   method?: Tender;
 }
 
-/** Something chosen for a line: an option, a note, a discount. */
-export interface PathEntry {
+/** What stands in a line's path: the dish itself, options, a note, a discount. */
+export interface StoredPathEntry extends KitchenTexts {
   /** "<group>:<option>" for a customization option; see also `DISCOUNT_ENTRY` and `notes.ts`. */
   id?: string;
   label?: string;
@@ -234,10 +235,6 @@ export interface PathEntry {
   fontScale?: number;
   behavior?: string;
   isDefault?: boolean;
-  prep?: string;
-  printToKitchen?: string;
-  printToKitchenSecondLanguage?: string;
-  extraPrinterRoutes?: string[];
   __src?: PathEntrySource;
   baseLabel?: string;
   unitPrice?: number;
@@ -308,7 +305,9 @@ export interface PaymentEntry {
 }
 
 /** A line as `placeOrder` and `calculateOrderTotal` take it. */
-export interface CloudOrderItem {
+export interface CloudOrderItem extends KitchenTexts {
+  /** The order keeps it, so that all devices name the line alike. Older screens send none. */
+  lineId?: string;
   itemId: string;
   name: string;
   item: string;
@@ -321,21 +320,24 @@ export interface CloudOrderItem {
   exc?: Record<string, unknown>;
   /** Of one unit without its path; 0 leaves the price to the menu. */
   price: number;
-  prep?: string;
-  printToKitchen?: string;
-  extraPrinterRoutes?: string[];
+  /** What the guest was told for one unit; they hold when the request has `localTotals`. */
+  basePrice?: number;
+  pathPrices?: number;
   note?: string;
+  level?: string;
+  categoryId?: string;
+  categoryTitle?: string;
 }
 
-export interface CloudPathEntry {
+export interface CloudPathEntry extends KitchenTexts {
   id?: string;
   label: string;
   price: number;
+  count?: number;
+  unitPrice?: number;
   fontScale: number;
   isDefault: boolean;
-  prep?: string;
-  printToKitchen?: string;
-  extraPrinterRoutes?: string[];
+  __src?: PathEntrySource;
 }
 
 export interface OrderDiscount {

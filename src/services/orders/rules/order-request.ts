@@ -1,7 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { noteText } from "./items/notes";
-import type { CloudOrderItem, CloudPathEntry, OrderItem, PathEntry } from "./order-document";
+import type { CloudOrderItem, CloudPathEntry, OrderItem, StoredPathEntry } from "./order-document";
 
 /** A line as a cart or an order holds it. */
 export interface OrderLine extends OrderItem {
@@ -36,7 +36,7 @@ export function convertCartToCloudFormat(lines: readonly OrderLine[]): CloudOrde
   });
 }
 
-function toCloudEntry(entry: PathEntry): CloudPathEntry {
+function toCloudEntry(entry: StoredPathEntry): CloudPathEntry {
   return {
     ...present("id", textOf(entry.id)),
     label: firstText(entry.label, entry.title, entry.name),

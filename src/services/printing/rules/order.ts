@@ -1,5 +1,5 @@
 import { isRecord } from "../../../base/text";
-import type { OrderDoc, OrderItem, PathEntry } from "../../orders/rules/order-document";
+import type { OrderDoc, OrderItem, StoredPathEntry } from "../../orders/rules/order-document";
 
 /**
  * What can be printed: an order document, a local order, a payment draft, an order inside a print job, a report
@@ -8,7 +8,7 @@ import type { OrderDoc, OrderItem, PathEntry } from "../../orders/rules/order-do
  */
 export type PrintedOrder = { [Field in keyof OrderDoc | OrderSpelling | PrintMark]?: unknown };
 export type PrintedItem = { [Field in keyof OrderItem | ItemSpelling]?: unknown };
-export type PrintedEntry = { [Field in keyof PathEntry | EntrySpelling]?: unknown };
+export type PrintedEntry = { [Field in keyof StoredPathEntry | EntrySpelling]?: unknown };
 
 /** Fields that tell how one print differs from a plain receipt. They ride on the order and are never stored. */
 export type PrintMark =

@@ -1,6 +1,6 @@
 import { wordOf } from "../../../../base/text";
 import { haveSameContent } from "../copies";
-import type { OrderItem, PathEntry } from "../order-document";
+import type { OrderItem, StoredPathEntry } from "../order-document";
 
 /** How an order's stored lines take in an edited list, and how lines are voided. */
 
@@ -78,7 +78,7 @@ function voidPairKey({ itemId, id, name, title, path = [] }: OrderItem) {
   return [
     itemId || id || "",
     wordOf(name || title || "Item"),
-    ...path.map((entry: PathEntry | string) =>
+    ...path.map((entry: StoredPathEntry | string) =>
       typeof entry === "string"
         ? ["", entry, false]
         : [entry.id ?? "", entry.label ?? entry.title ?? entry.name ?? "", entry.isDefault === true],

@@ -1,6 +1,6 @@
 import { type Cents, readNumber, toCents } from "../../../../base/money";
 import { firstText, textOf } from "../../../../base/text";
-import type { ItemRefund, OrderItem, PathEntry } from "../order-document";
+import type { ItemRefund, OrderItem, StoredPathEntry } from "../order-document";
 import { isNoteEntry, isNoteItem, noteText } from "./notes";
 
 /** A line of an order as people read it. What was refunded of an item stands below it as lines of its own. */
@@ -99,7 +99,7 @@ function textsOf(item: ShownItem): LineText[] {
   return [...(chosen.length > 0 || isNote ? chosen : [name]), ...notes];
 }
 
-function textOfEntry(entry: PathEntry | string): LineText[] {
+function textOfEntry(entry: StoredPathEntry | string): LineText[] {
   const { label, fontScale } = typeof entry === "object" ? entry : { label: entry, fontScale: undefined };
   const text = textOf(label);
   const percent = Math.min(300, Math.max(50, readNumber(fontScale) ?? 100));

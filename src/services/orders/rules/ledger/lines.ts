@@ -3,7 +3,7 @@ import { firstText, textOf, wordOf } from "../../../../base/text";
 import type { NewOp } from "../../../ledger/rules/operations";
 import type { LineSnapshot } from "../../../ledger/rules/snapshot";
 import { haveSameContent } from "../copies";
-import { DISCOUNT_ENTRY, type OrderItem, type PathEntry } from "../order-document";
+import { DISCOUNT_ENTRY, type OrderItem, type StoredPathEntry } from "../order-document";
 import type { PricedLine } from "../totals";
 
 /** The lines of an order as the ledgers of all devices know them, and what changes them. */
@@ -87,7 +87,7 @@ function unitPriceOf(item: EditedItem, itemId: string, name: string): number {
   return others.reduce<number>((sum, price) => sum + (price ?? 0), path);
 }
 
-function pathPriceOf(path: (PathEntry | string)[], itemId: string, name: string): number {
+function pathPriceOf(path: (StoredPathEntry | string)[], itemId: string, name: string): number {
   const priced = path.filter((entry) => typeof entry === "object");
   return priced
     .filter((entry) => wordOf(entry.__src) !== "discount" && entry.id !== DISCOUNT_ENTRY)
@@ -96,7 +96,7 @@ function pathPriceOf(path: (PathEntry | string)[], itemId: string, name: string)
 }
 
 /** Some paths begin with the item, whose price is the base price already. */
-function isItemItself(entry: PathEntry, itemId: string, name: string): boolean {
+function isItemItself(entry: StoredPathEntry, itemId: string, name: string): boolean {
   const label = firstText(entry.label, entry.title, entry.name).toLowerCase();
   return textOf(entry.id) === itemId && (label === "" || label === name.toLowerCase());
 }

@@ -1,0 +1,94 @@
+import type { KitchenTexts } from "./kitchen-texts";
+import { type OrderLine, type PathEntry, withoutCount } from "./line";
+
+/** What people read about a line. */
+export interface LineText {
+  kind: "name" | "option" | "level" | "note";
+  text: string;
+  /** For one unit of the line. */
+  price: number;
+  entry?: PathEntry;
+}
+
+export interface TextOptions {
+  /** Paper puts counts first and prices elsewhere; the kitchen has its own words for many things. */
+  on?: "screen" | "paper" | "kitchen";
+  /** The menu's second language where it has a text in it, or only what it has. */
+  language?: "second" | "onlySecond";
+}
+
+/** The texts of a line, its name first, each once. Paper does not tell of what was voided. */
+export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[] {
+  const { on = "screen", language } = options;
+  if (line.voided && on !== "screen") return [];
+  const texts: LineText[] = [];
+  const said = new Set<string>();
+  const add = (text: LineText) => {
+    const key = text.text.toLowerCase();
+    if (key !== "" && !said.has(key)) texts.push(text);
+    said.add(key);
+  };
+  if (!line.isNote) {
+    const text = textFor(nameOf(line), options);
+    if (text === "" && language === "onlySecond") return [];
+    add({ kind: "name", text, price: line.basePrice });
+    if (text === "") said.add(line.name.toLowerCase());
+    for (const entry of line.path) {
+      if (!entry.isDefault) add({ kind: "option", text: textFor(entry, options), price: entry.price, entry });
+    }
+    // a dish of which the kitchen need not know: what was chosen for it stands in its place
+    if (texts[0] === undefined) return [];
+    texts[0].kind = "name";
+  }
+  if (language === "onlySecond") return texts;
+  if (line.level) add({ kind: "level", text: `Level: ${line.level}`, price: 0 });
+  const notes = line.note.split("\n");
+  for (const [index, note] of notes.entries()) {
+    const price = index === notes.length - 1 ? line.notePrice : 0;
+    add({ kind: "note", text: textFor({ label: note, count: 1 }, options), price });
+  }
+  if (line.isNote && texts[0]) Object.assign(texts[0], { kind: "name", price: line.basePrice });
+  return texts;
+}
+
+interface Words extends KitchenTexts {
+  label: string;
+  count: number;
+}
+
+function nameOf({ name, printToKitchen = "", printToKitchenSecondLanguage }: OrderLine): Words {
+  return {
+    label: name,
+    count: 1,
+    printToKitchen: isControl(printToKitchen) ? "" : printToKitchen,
+    printToKitchenSecondLanguage,
+  };
+}
+
+/** Empty when it says nothing here. */
+function textFor(words: Words, { on = "screen", language }: TextOptions): string {
+  const { label, count, printToKitchen = "", printToKitchenSecondLanguage } = words;
+  if (on === "screen") return isControl(label) ? "" : label;
+  const second = language && printToKitchenSecondLanguage;
+  if (language === "onlySecond" && !second) return "";
+  const text = second || (on === "kitchen" && printToKitchen) || label;
+  const isForGuestOnly = text.startsWith("//");
+  if (isControl(text) || isControl(printToKitchen) || (on === "kitchen" && isForGuestOnly)) return "";
+  const plain = withoutCount(withoutPrice(isForGuestOnly ? text.slice(2) : text), count);
+  return count > 1 ? `${count}x ${plain}` : plain;
+}
+
+/** Menus use this prefix for instructions to kitchen screens. */
+function isControl(text: string): boolean {
+  return /^\s*printtokitchen:\/\//i.test(text);
+}
+
+/** "Extra Cheese (+$0.90)" is "Extra Cheese": the price prints by itself. */
+function withoutPrice(text: string): string {
+  return text
+    .trim()
+    .replace(/\(\s*\+\s*\$?\s*\d+(?:\.\d{1,2})?\s*\)$/, "")
+    .trim()
+    .replace(/\+\s*\$?\s*\d+(?:\.\d{1,2})?$/, "")
+    .trim();
+}

@@ -1,0 +1,294 @@
+import { randomUuid } from "../../../../base/ids";
+import { type Cents, parseMoney, toCents } from "../../../../base/money";
+import { firstText, isRecord, readFlag, recordOf, textOf, wordOf } from "../../../../base/text";
+import type { ItemRefund, OrderDoc, OrderItem, StoredPathEntry } from "../order-document";
+import { type KitchenTexts, readKitchenTexts } from "./kitchen-texts";
+import { isNoteEntry, isNoteItem, noteLines } from "./notes";
+import { collectItemsFromTicket } from "./order-items";
+
+/**
+ * A line of an order, as everything reckons with it. Stored lines have many spellings: `readLine` knows them all, and
+ * `written-line.ts` writes the one that every device reads.
+ */
+export interface OrderLine extends KitchenTexts {
+  /** Its name for life: unique in its order, never given to another line. */
+  lineId: string;
+  itemId: string;
+  /** Of the dish; the text of a note by itself. */
+  name: string;
+  /** Ordered and not cancelled; on a voided line the units that were voided. */
+  quantity: number;
+  /** Stays in the order and costs nothing. */
+  voided: boolean;
+  /** One unit with all that is on it, not rounded. */
+  unitPrice: number;
+  /** One unit of the dish alone. */
+  basePrice: number;
+  /** What was chosen, in order: neither the dish itself nor the note. */
+  path: readonly PathEntry[];
+  /** Lines joined by "\n", each once. */
+  note: string;
+  /** For one unit; 0 on a note by itself, whose price is its base price. */
+  notePrice: number;
+  /** A note that stands by itself. */
+  isNote: boolean;
+  /** Units that were paid back; they still count in `quantity`. */
+  refunds: readonly ItemRefund[];
+  /** The order's own line, if it has one: what nobody here knows of goes back as it was. */
+  stored?: OrderItem;
+  level?: string;
+  choices?: Record<string, unknown>;
+  categoryId?: string;
+  categoryTitle?: string;
+  /** On voided units of a line that stays in the order: that line. */
+  voidsLineId?: string;
+}
+
+/** Something chosen for a line: an option, a default taken off, a discount. */
+export interface PathEntry extends Omit<StoredPathEntry, "title" | "name"> {
+  id: string;
+  /** With its count: "Bacon (x2)". */
+  label: string;
+  /** For one unit of the line, all `count` of them; below 0 for a discount. */
+  price: number;
+  count: number;
+}
+
+export function newLineId(): string {
+  return `line_${randomUuid()}`;
+}
+
+/** All lines of an order. */
+export function linesOf(order: OrderDoc | undefined): OrderLine[] {
+  return collectItemsFromTicket(order).filter(isRecord).map(readLine);
+}
+
+type Stored = { readonly [field: string]: unknown };
+
+/** Reads a line of an order, a draft, a queue, a cancel ticket or another program. Without an id its place names it. */
+export function readLine(item: object, place = 0): OrderLine {
+  const stored = item as Stored;
+  const itemId = firstText(stored.itemId, stored.id, stored.menuItemId);
+  const entries = [stored.path].flat().filter(Boolean).map(readEntry);
+  const noteEntries = entries.filter(isNoteEntry);
+  const chosen = entries.filter((entry) => !isNoteEntry(entry));
+  const isNote = isNoteItem(itemId) || readFlag(stored.__isKitchenNote) || readFlag(stored.__noteItem);
+  const note = noteLines(
+    stored.note,
+    stored.notes,
+    recordOf(stored.extra).note,
+    stored.itemNote,
+    stored.specialInstructions,
+    ...noteEntries.map(({ label }) => label),
+  ).join("\n");
+  const name =
+    (isNote && note) ||
+    firstText(stored.name, stored.title, stored.itemName, stored.item) ||
+    chosen.find(({ isDefault }) => !isDefault)?.label ||
+    "Item";
+  const path = chosen.filter((entry) => !isDishItself(entry, itemId, name));
+  const notePrice = sumOf(noteEntries);
+  const units = readUnits(stored);
+  return {
+    lineId: textOf(stored.lineId) || `line_${place}_${itemId || "item"}`,
+    itemId,
+    name,
+    quantity: units.quantity,
+    voided: units.voided,
+    ...readPrices(stored, units, sumOf(path) + (isNote ? 0 : notePrice)),
+    path,
+    note: isNote ? name : note,
+    notePrice: isNote ? 0 : notePrice,
+    isNote,
+    refunds: Array.isArray(stored.refunds) ? stored.refunds.filter(isRecord) : [],
+    stored,
+    ...readKitchenTexts(stored),
+    ...present("level", textOf(stored.level)),
+    ...present("choices", isRecord(stored.choices) && stored.choices),
+    ...present("categoryId", firstText(stored.categoryId, stored.menuCategoryId)),
+    ...present(
+      "categoryTitle",
+      firstText(stored.categoryTitle, stored.categoryName, stored.menuCategoryTitle),
+    ),
+    ...present("voidsLineId", textOf(stored.voidsLineId)),
+  };
+}
+
+function present<Name extends string, Value>(name: Name, value: Value | "" | false) {
+  return (value ? { [name]: value } : {}) as { [key in Name]?: Value };
+}
+
+function readEntry(stored: unknown): PathEntry {
+  if (!isRecord(stored)) return { id: "", label: textOf(stored), price: 0, count: 1 };
+  const { title, name, quantity, ...entry } = stored;
+  const id = textOf(entry.id);
+  const label = firstText(entry.label, title, name);
+  // only an option that can be had several times says so in its label: "Nuggets (x6)" is a name
+  const said = id.includes(":") ? /\(x(\d+)\)$/.exec(label)?.[1] : undefined;
+  const count = Math.max(1, Math.floor(parseMoney(entry.count ?? quantity ?? said) ?? 1));
+  const isTakenOff = id.startsWith("default_off_") || textOf(entry.__src).endsWith("default_off");
+  return {
+    ...entry,
+    id,
+    label: label !== "" && withoutCount(label, count) === label && count > 1 ? `${label} (x${count})` : label,
+    price: isTakenOff ? 0 : priceOfEntry(entry),
+    count,
+  };
+}
+
+/** Other programs have many names for it. */
+function priceOfEntry(entry: Stored): number {
+  if (typeof entry.price === "number" && entry.price !== 0) return entry.price;
+  const { price, priceDelta, optionPrice, priceAdjust, priceAdjustment, amount, priceChange, deltaPrice } =
+    entry;
+  const prices = [
+    price,
+    priceDelta,
+    optionPrice,
+    priceAdjust,
+    priceAdjustment,
+    amount,
+    priceChange,
+    deltaPrice,
+  ];
+  return prices.map(parseMoney).find(Boolean) ?? 0;
+}
+
+/** "Bacon (x2)" and "Large x2" are "Bacon" and "Large" for a count of two. */
+export function withoutCount(label: string, count: number): string {
+  const [end = "", said] = /\s+\(?x(\d+)\)?$/.exec(label) ?? [];
+  return count > 1 && Number(said) === count ? label.slice(0, -end.length) : label;
+}
+
+/** Saved lines name their dish in the path too. */
+function isDishItself({ id, label }: PathEntry, itemId: string, name: string): boolean {
+  if (id !== "" && id !== itemId) return false;
+  return label === "" ? id !== "" : label.toLowerCase() === name.toLowerCase();
+}
+
+function sumOf(entries: readonly PathEntry[]): number {
+  return entries.reduce((sum, { price }) => sum + price, 0);
+}
+
+interface Units {
+  quantity: number;
+  voided: boolean;
+  /** Those that the stored total is for. */
+  priced: number;
+}
+
+function readUnits(stored: Stored): Units {
+  const first = (...fields: string[]) =>
+    fields.map((field) => parseMoney(stored[field]) ?? 0).find((units) => units > 0) ?? 0;
+  // a ticket that takes units back copies the order's line around their number
+  const isTakenBack = parseMoney(stored.lineTotal) !== undefined;
+  const ordered =
+    (isTakenBack && first("qty")) || first("quantity", "qty", "count", "activeQty", "originalQty") || 1;
+  const active = parseMoney(stored.activeQty ?? stored.quantity) ?? 0;
+  const isRefunded = first("refundedQty") > 0 || (Array.isArray(stored.refunds) && stored.refunds.length > 0);
+  const isCancelled = first("cancelledQty") > 0 && !isTakenBack;
+  const voided =
+    readFlag(stored.voided) ||
+    [stored.itemStatus, stored.voidStatus].some((status) => wordOf(status) === "cancelled") ||
+    (isCancelled && active <= 0 && !isRefunded);
+  if (voided) {
+    const quantity = first("quantity", "cancelledQty", "originalQty", "kitchenQuantity") || ordered;
+    return { quantity, voided, priced: first("originalQty") || quantity };
+  }
+  if (!isCancelled) return { quantity: ordered, voided, priced: ordered };
+  // a refund takes its units off the active ones too
+  const quantity = (!isRefunded && active) || ordered;
+  return { quantity, voided, priced: first("originalQty") || quantity };
+}
+
+/**
+ * A stored total holds over the unit prices: it is what the guest was told. `chosen` is what the path and the note of
+ * one unit cost.
+ */
+function readPrices(stored: Stored, units: Units, chosen: number): { unitPrice: number; basePrice: number } {
+  const base = localOrStored(stored.localBasePrice, stored.basePrice);
+  const options = localOrStored(stored.localPathPrices, stored.pathPrices) || chosen;
+  const parts = [base, options, parseMoney(stored.optionalPrices), parseMoney(stored.modifiersPrice)];
+  const unitPrice =
+    readTotal(stored, units) ??
+    (parseMoney(stored.price) ||
+      Math.max(
+        0,
+        parts.reduce<number>((sum, part) => sum + (part ?? 0), 0),
+      ));
+  return { unitPrice, basePrice: base ?? Math.max(Math.min(0, unitPrice), unitPrice - options) };
+}
+
+/** By unit. A voided line was often stored with a total of 0. */
+function readTotal(stored: Stored, { quantity, priced, voided }: Units): number | undefined {
+  const local = parseMoney(stored.localPrice);
+  if (local && local > 0) return local / (parseMoney(stored.quantity) || quantity);
+  const total = [stored.lineTotal, stored.totalPrice, local, stored.total]
+    .map(parseMoney)
+    .find((amount) => amount !== undefined);
+  return total === undefined || (voided && total === 0) ? undefined : total / priced;
+}
+
+/** Lines of older carts can have local prices of 0 beside their real ones. */
+function localOrStored(local: unknown, stored: unknown): number | undefined {
+  const prices = [local, stored].map(parseMoney).filter((price) => price !== undefined);
+  return prices.find((price) => price > 0) ?? prices[0];
+}
+
+/** What a line adds to its order. */
+export function getCartItemLineTotal(line: Pick<OrderLine, "unitPrice" | "quantity" | "voided">): Cents {
+  return line.voided ? 0 : toCents(line.unitPrice * line.quantity);
+}
+
+/**
+ * The line with something else on it. What stays keeps the price that it has on this line, whatever the menu says by
+ * now, and so does the line when its total never was the sum of its parts.
+ */
+export function withPath<Line extends OrderLine>(
+  line: Line,
+  change: Partial<Pick<OrderLine, "basePrice" | "path" | "note" | "notePrice">>,
+): Line {
+  const changed = { ...line, ...change };
+  return { ...changed, unitPrice: Math.max(0, line.unitPrice + priceOfParts(changed) - priceOfParts(line)) };
+}
+
+/** Of one unit. A discount takes off no more than the rest costs. */
+export function priceOfParts({ basePrice, path, notePrice }: OrderLine): number {
+  return Math.max(0, basePrice + sumOf(path) + notePrice);
+}
+
+/** Splits units off a line. They cost what the line loses, so that no cent comes or goes. */
+export function takeUnits<Line extends OrderLine>(line: Line, count: number): { taken: Line; left: Line } {
+  const quantity = Math.min(count, line.quantity);
+  const left = { ...line, quantity: line.quantity - quantity };
+  const cents = toCents(line.unitPrice * line.quantity) - toCents(line.unitPrice * left.quantity);
+  return { taken: { ...line, quantity, unitPrice: cents / 100 / quantity, refunds: [] }, left };
+}
+
+/** Puts units of the same dish together again, at what both cost. */
+export function addUnits<Line extends OrderLine>(line: Line, { quantity, unitPrice }: OrderLine): Line {
+  const all = line.quantity + quantity;
+  return { ...line, quantity: all, unitPrice: (line.unitPrice * line.quantity + unitPrice * quantity) / all };
+}
+
+/** Whether two lines could be one: the same dish with the same on it, at the same price. */
+export function isSameDish(one: OrderLine, other: OrderLine): boolean {
+  return (
+    one.itemId === other.itemId &&
+    (one.itemId !== "" || wordOf(one.name) === wordOf(other.name)) &&
+    toCents(one.unitPrice) === toCents(other.unitPrice) &&
+    one.level === other.level &&
+    wordOf(one.note) === wordOf(other.note) &&
+    one.path.length === other.path.length &&
+    one.path.every((entry, place) => isSameEntry(entry, other.path[place]!))
+  );
+}
+
+function isSameEntry(one: PathEntry, other: PathEntry): boolean {
+  return (
+    one.id === other.id &&
+    one.count === other.count &&
+    wordOf(one.label) === wordOf(other.label) &&
+    toCents(one.price) === toCents(other.price)
+  );
+}
