@@ -62,12 +62,16 @@ async function select(customerName: string): Promise<void> {
   await expect.poll(tap, { interval: 600 }).toContain(customerName);
 }
 
-async function voidWith(pin: string): Promise<void> {
+async function voidWith(pin: string, refusal = ""): Promise<void> {
   // a hurried second tap asks no second question
   await page.getByRole("button", { name: "Void", exact: true }).dblclick();
   await page.getByRole("dialog").waitFor();
   await page.keyboard.type(pin);
   await page.keyboard.press("Enter");
+  if (refusal) {
+    await page.getByRole("alert").getByText(refusal).waitFor();
+    await page.getByRole("button", { name: "Cancel" }).click();
+  }
   await page.getByRole("dialog").waitFor({ state: "detached" });
 }
 
@@ -78,8 +82,7 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   await panel().getByText(`#${ann.displayNumber}`, { exact: true }).waitFor();
   await expect.poll(() => panel().innerText()).toMatch(/Orders:\s*1\s+2- Soup\s+\$10\.00.+Due:\s*\$10\.80/s);
 
-  await voidWith("9999");
-  await toast("Not allowed.").waitFor();
+  await voidWith("9999", "Invalid PIN.");
   cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "It is being cooked.", lateMs: 2_000 }] });
   await voidWith("1111");
   await card("Ann").waitFor({ state: "detached", timeout: 1_500 });

@@ -5,33 +5,38 @@ import { withLimit } from "../../base/wait";
 import { askConfirm } from "../../ui/overlays/dialog";
 import { branchCollection } from "../cloud/branch";
 import { approvalOf, verifyEmployeePinCloud } from "./pin-check";
-import { askEmployeePin, openPermPinModal, showRefusal } from "./prompts";
-import { currentEmployee, endLoginDemand, isLoginDemanded, saveEmployeeSession } from "./session";
+import { askEmployeePin, openPermPinModal, type PinOutcome } from "./prompts";
+import {
+  currentEmployee,
+  type Employee,
+  endLoginDemand,
+  isLoginDemanded,
+  saveEmployeeSession,
+} from "./session";
 
 /** Whether the screen may start: with an employee at work, where the deployment demands one. */
 export async function ensureEmployeeSession({ allowOwnerFallback = false } = {}): Promise<boolean> {
   if (currentEmployee() || !isLoginDemanded() || !(await hasEmployees())) return true;
-  try {
-    const texts = {
-      title: "Employee PIN",
-      message: "Enter employee PIN to continue.",
-      confirmLabel: "Login",
-    };
-    const isLoggedIn = await openPermPinModal(texts, logIn);
-    return isLoggedIn ?? (allowOwnerFallback && (await goOnAsOwner()));
-  } catch (error) {
-    console.warn("[PERM] ensureEmployeeSession failed:", error);
-    showRefusal(`Employee login error: ${messageOf(error)}`);
-    return false;
-  }
+  const texts = {
+    title: "Employee PIN",
+    message: "Enter employee PIN to continue.",
+    confirmLabel: "Login",
+  };
+  const employee = await openPermPinModal(texts, logIn);
+  return employee !== undefined || (allowOwnerFallback && (await goOnAsOwner()));
 }
 
-async function logIn(pin: string): Promise<boolean> {
-  const answer = await verifyEmployeePinCloud({ pin });
-  const employee = approvalOf(answer, { pin })?.employee;
-  if (employee) saveEmployeeSession(employee);
-  else showRefusal(answer.error || "Invalid PIN");
-  return employee !== undefined;
+async function logIn(pin: string): Promise<PinOutcome<Employee>> {
+  try {
+    const answer = await verifyEmployeePinCloud({ pin });
+    const employee = approvalOf(answer, { pin })?.employee;
+    if (!employee) return { refused: answer.error || "Invalid PIN" };
+    saveEmployeeSession(employee);
+    return { result: employee };
+  } catch (error) {
+    console.warn("[PERM] ensureEmployeeSession failed:", error);
+    return { refused: `Employee login error: ${messageOf(error)}` };
+  }
 }
 
 async function goOnAsOwner(): Promise<boolean> {

@@ -46,42 +46,49 @@ async function type(pin: string): Promise<void> {
   await userEvent.keyboard(`${pin}{Enter}`);
 }
 
+/** Whose PIN it was, or why the dialog stays: then somebody cancels it. */
 async function enter(pin: string, approval: Promise<Approval | undefined>): Promise<string | undefined> {
   await type(pin);
-  return (await approval)?.employee?.name;
+  const refusal = vi.waitUntil(() => page.getByRole("alert").query()?.textContent, 15_000).catch(() => "");
+  const answer = await Promise.race([approval, refusal]);
+  if (typeof answer !== "string") return answer?.employee?.name;
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(await approval).toBeUndefined();
+  return answer;
 }
 
-const said = () => document.querySelector(".ui-toast-text")?.textContent;
+const toast = () => document.querySelector(".ui-toast-text")?.textContent;
 
 test("the shell's actions open offline for the PINs that the cloud has accepted here", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const gate = (pin: string, key: PermissionKey) => enter(pin, psRequirePin(key));
-  const steps: [string, "online" | "offline", PermissionKey, string | undefined, string?][] = [
-    [bossPin, "offline", "void", undefined, "PIN setup requires one successful online verification."],
-    [bossPin, "online", "void", "Boss", "Local PIN synced for this device."],
+  const unreachable = "Invalid PIN. (The cloud cannot be reached.)";
+  const steps: [string, "online" | "offline", PermissionKey, string][] = [
+    [bossPin, "offline", "void", "PIN setup requires one successful online verification."],
+    ["1", "online", "void", "Invalid PIN. PIN setup requires one successful online verification."],
+    [bossPin, "online", "void", "Boss"],
     ["47-11", "offline", "void", "Boss"],
-    [bossPin, "offline", "cashDrawer", undefined, "Invalid PIN. (The cloud cannot be reached.)"],
-    ["1", "online", "void", undefined, "Invalid PIN."],
-    ["ab1", "online", "payOut", undefined, "Invalid PIN."],
+    [bossPin, "offline", "cashDrawer", unreachable],
+    ["1", "online", "void", "Invalid PIN."],
+    ["ab1", "online", "payOut", "Not allowed."],
     ["ab1", "online", "void", "Ann"],
     ["ab1", "offline", "void", "Ann"],
     // letters are not dropped
-    ["1", "offline", "void", undefined],
+    ["1", "offline", "void", unreachable],
   ];
-  for (const [pin, connection, key, name, toast] of steps) {
+  for (const [pin, connection, key, answer] of steps) {
     isOffline = connection === "offline";
-    expect(await gate(pin, key), `${pin} for ${key}, ${connection}`).toBe(name);
-    if (toast) expect(said()).toBe(toast);
+    expect(await gate(pin, key), `${pin} for ${key}, ${connection}`).toBe(answer);
   }
   isOffline = true;
   vi.setSystemTime(Date.now() + 6 * HOUR + 1);
-  expect(await gate("ab1", "void")).toBeUndefined();
+  expect(await gate("ab1", "void")).toBe(unreachable);
   expect(await gate(bossPin, "void")).toBe("Boss");
   vi.useRealTimers();
 
   expect(JSON.stringify({ ...localStorage })).not.toMatch(/4711|ab1\b/);
   forgetDevicePins();
-  expect(await gate(bossPin, "void")).toBeUndefined();
+  expect(await gate(bossPin, "void")).toBe("PIN setup requires one successful online verification.");
 });
 
 test("ten wrong PINs close the device for a minute, for the right one too", async () => {
@@ -94,8 +101,7 @@ test("ten wrong PINs close the device for a minute, for the right one too", asyn
     // whoever has a PIN gets no more guesses by it
     if (guess === 5) expect(await gate(bossPin)).toBe("Boss");
   }
-  expect(await gate(bossPin)).toBeUndefined();
-  expect(said()).toContain("Wait a minute");
+  expect(await gate(bossPin)).toContain("Wait a minute");
   vi.setSystemTime(Date.now() + MINUTE);
   expect(await gate(bossPin)).toBe("Boss");
   vi.useRealTimers();
@@ -108,9 +114,11 @@ test("each of two prompts at once takes its own PIN, and the second employee is 
   expect(await enter("ab1", prompts[1]!)).toBe("Ann");
   expect([currentEmployee()?.name, await can("void"), await can("payOut")]).toEqual(["Ann", true, false]);
   expect((await requirePermission("void"))?.employee?.name).toBe("Ann");
-  expect(await enter("ab1", requirePermission("refund"))).toBeUndefined();
-  expect(said()).toBe("Not allowed.");
-  expect(await enter(bossPin, requirePermission("refund"))).toBe("Boss");
+  const override = requirePermission("refund");
+  await type("ab1");
+  await expect.element(dialog).toHaveTextContent("Not allowed.");
+  expect(await enter(bossPin, override)).toBe("Boss");
+  expect(toast()).toBeUndefined();
   expect(currentEmployee()?.name).toBe("Ann");
 });
 
@@ -132,14 +140,12 @@ test("where a login is demanded, only an owner's PIN ends that", async () => {
   expect([await login, currentEmployee()?.name]).toEqual([true, "Ann"]);
 
   forgetEmployeeSessions();
-  for (const [pin, isOwner] of [
-    ["ab1", false],
-    [bossPin, true],
-  ] as const) {
-    const start = ensureEmployeeSession({ allowOwnerFallback: true });
-    await page.getByRole("button", { name: "Cancel" }).click();
-    await page.getByRole("button", { name: "OK" }).click();
-    await type(pin);
-    expect([await start, await can("void")]).toEqual([isOwner, isOwner]);
-  }
+  const start = ensureEmployeeSession({ allowOwnerFallback: true });
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "OK" }).click();
+  await type("ab1");
+  await expect.element(dialog).toHaveTextContent("Not allowed.");
+  expect(await can("void")).toBe(false);
+  await type(bossPin);
+  expect([await start, await can("void")]).toEqual([true, true]);
 });

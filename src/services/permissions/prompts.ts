@@ -22,15 +22,19 @@ export interface ActionNote {
   action?: string;
 }
 
+/** What a PIN leads to, or the sentence that says why it leads to nothing. */
+export type PinOutcome<Result> = { result: Result } | { refused: string };
+
 /**
  * Asks for a PIN and answers what `check` makes of it, or nothing when the person cancelled. The dialog stays
- * until the check has ended. Prompts wait for each other: a PIN serves only the action that it was entered for.
+ * until a PIN has passed, and says why one did not. Prompts wait for each other: a PIN serves only the action that
+ * it was entered for.
  */
 export async function openPermPinModal<Result>(
   { title = "PIN Required", subtitle = "Enter PIN", message = "Enter PIN to continue.", ...texts }: PinTexts,
-  check: (pin: string) => Promise<Result>,
+  check: (pin: string) => Promise<PinOutcome<Result>>,
 ): Promise<Result | undefined> {
-  let result: Promise<Result> | undefined;
+  let result: Result | undefined;
   await askSecret({
     title,
     subtitle,
@@ -41,8 +45,10 @@ export async function openPermPinModal<Result>(
     keypad: true,
     ignoreEscape: true,
     async work(pin) {
-      result = check(pin);
-      await Promise.allSettled([result]);
+      const outcome = await check(pin);
+      if ("refused" in outcome) return outcome.refused;
+      result = outcome.result;
+      return undefined;
     },
   });
   return result;
@@ -61,7 +67,11 @@ export async function requirePermission(
   // a role that cannot be read now is no reason to leave the person without an answer
   const allowed = await can(key).catch((error) => console.warn("[PERM] Role not read:", error));
   if (allowed) return { employee: currentEmployee() };
-  if (!allowOverride) return showRefusal("Not allowed.");
+  if (!allowOverride) {
+    // the shell has its toasts in a corner, where they cover no order
+    showToast("Not allowed.", "error", { place: isShell() ? "corner" : "top", ttlMs: 4_000 });
+    return undefined;
+  }
   const texts = {
     title: "Manager PIN",
     subtitle: "Approval required",
@@ -92,24 +102,20 @@ export function askEmployeePin(
   return askApproval(texts, request, { refused: "Not allowed.", failed: "PIN error" });
 }
 
-/** Asks for a PIN that the cloud accepts for the request. A refusal and a failure are said in a toast. */
-async function askApproval(
+/** Asks for a PIN that the cloud accepts for the request. */
+function askApproval(
   texts: PinTexts,
   request: Omit<VerifyEmployeePinRequest, "pin">,
   { refused, failed }: { refused: string; failed: string },
 ): Promise<PinApproval | undefined> {
-  try {
-    return await openPermPinModal(texts, async (pin) => {
+  return openPermPinModal(texts, async (pin) => {
+    try {
       const answer = await verifyEmployeePinCloud({ ...request, pin });
-      return approvalOf(answer, { ...request, pin }) ?? showRefusal(answer.error || refused);
-    });
-  } catch (error) {
-    console.warn(`[PERM] ${failed}:`, error);
-    return showRefusal(`${failed}: ${messageOf(error)}`);
-  }
-}
-
-export function showRefusal(message: string): undefined {
-  // the shell has its toasts in a corner, where they cover no order
-  showToast(message, "error", { place: isShell() ? "corner" : "top", ttlMs: 4_000 });
+      const approval = approvalOf(answer, { ...request, pin });
+      return approval ? { result: approval } : { refused: answer.error || refused };
+    } catch (error) {
+      console.warn(`[PERM] ${failed}:`, error);
+      return { refused: `${failed}: ${messageOf(error)}` };
+    }
+  });
 }

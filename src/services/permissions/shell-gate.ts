@@ -9,7 +9,7 @@ import {
   takeGuessBack,
 } from "./device-pins";
 import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
-import { type ActionNote, openPermPinModal, showRefusal } from "./prompts";
+import { type ActionNote, openPermPinModal, type PinOutcome } from "./prompts";
 import { TOO_MANY_GUESSES } from "./rules/guesses";
 import { normalisePin } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
@@ -27,47 +27,40 @@ async function check(
   pin: string,
   key: PermissionKey,
   { reason = key, action = key }: ActionNote,
-): Promise<PinApproval | undefined> {
-  if (normalisePin(pin) === "") return undefined;
-  if (!(await countGuess())) return showRefusal(TOO_MANY_GUESSES);
+): Promise<PinOutcome<PinApproval>> {
+  if (normalisePin(pin) === "") return { refused: INVALID };
+  if (!(await countGuess())) return { refused: TOO_MANY_GUESSES };
   const known = await findOnDevice(pin, key);
   if (known) {
     await takeGuessBack();
-    return { employee: known, pin };
+    return { result: { employee: known, pin } };
   }
 
   const isFirst = !isDeviceBound();
   const request = { pin, requiredPermissionKey: key, reason, action };
-  let isOffline = false;
   try {
     const answer = await verifyEmployeePinCloud(request);
     if (answer.valid) await takeGuessBack();
     const approval = approvalOf(answer, request);
-    if (approval) {
-      const isKept = await keepOnDevice(pin, key, approval.employee);
-      if (!canKeepPins) sayOnlineOnly();
-      else if (isFirst && isKept) showToast("Local PIN synced for this device.", "success", { ttlMs: 2_200 });
-      return approval;
-    }
+    if (!approval) return { refused: refusalText(answer.error || INVALID, isFirst) };
+    const isKept = await keepOnDevice(pin, key, approval.employee);
+    if (!canKeepPins) sayOnlineOnly();
+    else if (isFirst && isKept) showToast("Local PIN synced for this device.", "success", { ttlMs: 2_200 });
+    return { result: approval };
   } catch (error) {
     const what = isFirst ? "Initial local PIN sync failed:" : "Cloud PIN fallback failed (offline?):";
     console.warn(`[V2] ${what}`, messageOf(error));
-    isOffline = true;
+    if (!canKeepPins) return { refused: "This device checks PINs only online." };
+    // the PIN may be right: only the cloud knows
+    return { refused: isFirst ? FIRST : `${INVALID} (The cloud cannot be reached.)` };
   }
-  sayRefused(isFirst, isOffline);
-  return undefined;
 }
 
-function sayRefused(isFirst: boolean, isOffline: boolean): void {
-  if (!canKeepPins) {
-    showToast(isOffline ? "This device checks PINs only online." : "Invalid PIN.", "error", { ttlMs: 2_800 });
-  } else if (isFirst) {
-    showToast("PIN setup requires one successful online verification.", "error", { ttlMs: 2_800 });
-  } else {
-    // the PIN may be right: only the cloud knows
-    const reason = isOffline ? " (The cloud cannot be reached.)" : "";
-    showToast(`Invalid PIN.${reason}`, "error", { ttlMs: 2_200 });
-  }
+const INVALID = "Invalid PIN.";
+const FIRST = "PIN setup requires one successful online verification.";
+
+function refusalText(said: string, isFirst: boolean): string {
+  return isFirst && canKeepPins && said === INVALID ? `${INVALID} ${FIRST}` : said;
 }
 
 let isOnlineOnlySaid = false;

@@ -2,7 +2,6 @@ import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
 import type { PrintFailure } from "../../../services/printing/rules/result";
 import { showToast } from "../../../ui/overlays/toast";
-import { psDeny } from "../notices/messages";
 
 let isOpening = false;
 
@@ -15,10 +14,7 @@ export async function openDrawer(): Promise<void> {
   isOpening = true;
   try {
     const reason = { reason: "Open Cash Drawer", action: "drawer_open" };
-    if (!(await psRequirePin("cashDrawer", reason))) {
-      psDeny();
-      return;
-    }
+    if (!(await psRequirePin("cashDrawer", reason))) return;
     const result = await openCashDrawerByContext();
     if (result.success) showToast("Drawer opened.", "success", { ttlMs: 1_600 });
     else showToast(explain(result), "error", { ttlMs: 7_500 });

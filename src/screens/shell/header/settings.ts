@@ -3,21 +3,15 @@ import { getDeviceName } from "../../../services/devices/binding";
 import { getChosenRestaurant } from "../../../services/identity/account";
 import { findAccount, getRestaurantContext } from "../../../services/identity/context";
 import { restaurantOf } from "../../../services/identity/rules/restaurant-record";
-import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { pickCards } from "../../../ui/controls/choices";
 import { openModal } from "../../../ui/overlays/modal";
-import { psDeny } from "../notices/messages";
 
 /** What is set on this device or led to from here. `logOut` asks for a PIN by itself. */
 export function openSettings(logOut: () => Promise<void>): void {
   const open = {
-    async employees() {
-      const reason = { reason: "Manage Employees", action: "employees" };
-      if (!(await psRequirePin("manageEmployees", reason))) {
-        psDeny();
-        return;
-      }
+    employees() {
       modal.close();
+      // which asks for a PIN itself
       window.open("security.html?employees=1", "_blank", "noopener,noreferrer");
     },
     logout: logOut,

@@ -4,8 +4,3 @@ import { showToast } from "../../../ui/overlays/toast";
 export function showPanelFriendlyMessage(message: string, kind = "info", ttlMs = 6_500): void {
   showToast(message, kind, { ttlMs });
 }
-
-/** The answer to a PIN that does not open what was asked for. */
-export function psDeny(message = "Not allowed."): void {
-  showToast(message, "error", { ttlMs: 2_500 });
-}

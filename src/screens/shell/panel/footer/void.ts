@@ -7,7 +7,7 @@ import type { CloudOrderId } from "../../../../services/orders/rules/order-docum
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { showToast } from "../../../../ui/overlays/toast";
-import { psDeny, showPanelFriendlyMessage } from "../../notices/messages";
+import { showPanelFriendlyMessage } from "../../notices/messages";
 import { findOrder, getOrdersStore } from "../../orders";
 import { deselect } from "../../selection";
 import { resolveCloudOrderId } from "../cloud-order-id";
@@ -20,10 +20,7 @@ import { hasPayment, withdrawOrder } from "./withdraw";
  */
 export async function voidOrder(selected: TodayOrderRow): Promise<void> {
   const approval = await psRequirePin("void", { reason: "Void Order", action: "void" });
-  if (!approval) {
-    psDeny();
-    return;
-  }
+  if (!approval) return;
   // while the PIN was entered, it may have been paid or have reached the cloud
   const current = () => findOrder({ orderId: selected.id }) ?? selected;
   if (refusePaid(current())) return;
