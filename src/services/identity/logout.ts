@@ -12,6 +12,7 @@ import { getPageLockedDeviceType } from "../devices/rules/page-types";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
+import { TOO_MANY_GUESSES } from "../permissions/rules/guesses";
 import { forgetEmployeeSessions } from "../permissions/session";
 import { forgetChosenRestaurant } from "./account";
 import { findRestaurantContext, forgetAccount, isStoredForOther } from "./context";
@@ -99,8 +100,9 @@ export async function requireAdminPinForLogout(): Promise<boolean> {
 async function checkPin(pin: string): Promise<string | undefined> {
   const request = { pin, requiredPermissionKey: "logout", action: "logout", reason: "Logout" } as const;
   try {
-    const isAllowed = approvalOf(await verifyEmployeePinCloud(request), request) !== undefined;
-    return isAllowed ? undefined : "This PIN is not authorized to logout.";
+    const answer = await verifyEmployeePinCloud(request);
+    if (approvalOf(answer, request)) return undefined;
+    return answer.error === TOO_MANY_GUESSES ? answer.error : "This PIN is not authorized to logout.";
   } catch (error) {
     return `Could not verify admin PIN: ${messageOf(error)}`;
   }
