@@ -1,11 +1,13 @@
 import { drawPaper, escapeText } from "./drawing";
 import type { Job } from "./jobs";
+import type { Printer } from "./printers";
 
 /** What the printers do with the next jobs, to try what the staff then sees. */
 export const FAULTS = {
   none: "Ready",
   paper: "Out of paper",
   refused: "Refuses jobs",
+  late: "Prints, answers late",
   silent: "Does not answer",
   stopped: "Service not running",
 } as const;
@@ -21,11 +23,15 @@ export function drawJob(job: Job): string {
   </article>`;
 }
 
-export function drawPage(fault: Fault): string {
+export function drawPage(fault: Fault, printers: Printer[], off: string[]): string {
   const choices = Object.entries(FAULTS).map(
     ([name, text]) =>
       `<label><input type="radio" name="fault" value="${name}"${name === fault ? " checked" : ""}>${text}</label>`,
   );
+  const switches = printers.map(({ name }) => {
+    const text = escapeText(name);
+    return `<label><input type="checkbox" name="off" value="${text}"${off.includes(name) ? " checked" : ""}>${text}</label>`;
+  });
   return `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -37,6 +43,7 @@ export function drawPage(fault: Fault): string {
   <h1>Printed tickets</h1>
   <p>What comes out of the restaurant's printers, newest first.</p>
   <fieldset><legend>Printers</legend>${choices.join("")}</fieldset>
+  <fieldset><legend>Switched off</legend><span aria-hidden="true">Switched off:</span>${switches.join("")}</fieldset>
 </header>
 <main></main>
 <p class="empty">Nothing printed yet. A ticket appears here as soon as a screen prints it.</p>
@@ -51,7 +58,7 @@ const STYLE = `
     background: #fff; border-bottom: 1px solid #d5dae0; position: sticky; top: 0; z-index: 1; }
   h1 { font-size: 22px; margin: 0; }
   .top p { margin: 0; color: #566173; flex: 1; min-width: 260px; }
-  fieldset { display: flex; flex-wrap: wrap; border: 0; padding: 0; margin: 0; gap: 4px; }
+  fieldset { display: flex; flex-wrap: wrap; align-items: center; border: 0; padding: 0; margin: 0; gap: 4px; }
   legend { position: absolute; clip-path: inset(50%); }
   label { display: flex; align-items: center; height: 48px; padding: 0 16px; border-radius: 10px; cursor: pointer; }
   label:hover { background: #f1f3f5; }
@@ -85,10 +92,17 @@ const SCRIPT = `
     jobs.insertAdjacentHTML("afterbegin", JSON.parse(data));
     if (jobs.children.length > 200) jobs.lastElementChild.remove();
   });
+  const offSwitches = [...document.querySelectorAll("[name=off]")];
+  const post = (path, body) => fetch(path, { method: "POST", body: JSON.stringify(body) });
   live.addEventListener("fault", ({ data }) => {
     document.querySelector("[value=" + data + "]").checked = true;
   });
-  document.querySelector("fieldset").addEventListener("change", ({ target }) => {
-    fetch("/fault", { method: "POST", body: JSON.stringify({ fault: target.value }) });
+  live.addEventListener("off", ({ data }) => {
+    const off = JSON.parse(data);
+    for (const input of offSwitches) input.checked = off.includes(input.value);
+  });
+  document.querySelector(".top").addEventListener("change", ({ target }) => {
+    if (target.name === "fault") post("/fault", { fault: target.value });
+    else post("/off", { printers: offSwitches.filter((input) => input.checked).map((input) => input.value) });
   });
 `;

@@ -2,7 +2,8 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { createSignal } from "../../src/base/signal";
-import { isRecord, messageOf } from "../../src/base/text";
+import { messageOf, recordOf } from "../../src/base/text";
+import { SECOND } from "../../src/base/time";
 import { isThisMachine, sendJson } from "../http";
 import { type Job, readJob } from "./jobs";
 import { drawJob, drawPage, FAULTS, type Fault } from "./page";
@@ -24,12 +25,14 @@ export interface PrintService {
 }
 
 interface News {
-  event: "job" | "fault";
+  event: "job" | "fault" | "off";
   id?: number;
   data: string;
 }
 
 const KEPT_JOBS = 200;
+/** No screen waits that long. */
+const LATE_MS = 45 * SECOND;
 
 /** Stands in for the print service of the counter's computer, and shows each job as paper on a page of its own. */
 export async function startPrintService(options: PrintServiceOptions): Promise<PrintService> {
@@ -37,18 +40,24 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
   const jobs: Job[] = [];
   const news = createSignal<News>();
   let fault = options.fault ?? "none";
+  let off: string[] = [];
 
   async function print(request: IncomingMessage, response: ServerResponse) {
     if (fault === "refused") return sendJson(response, 500, failure("The printer refused the job."));
     if (fault === "paper") return sendJson(response, 200, failure("The printer is out of paper."));
     const content = readJob(await json(request), printers);
+    if (off.includes(content.printer)) {
+      return sendJson(response, 200, failure(`The printer "${content.printer}" is switched off.`));
+    }
     const time = Date.now();
     // ids rise over restarts too, so that an open page knows which jobs it has
     const job = { id: Math.max(time, (jobs.at(-1)?.id ?? 0) + 1), time, ...content };
     jobs.push(job);
     if (jobs.length > KEPT_JOBS) jobs.shift();
     news.emit(newsOf(job));
-    sendJson(response, 200, { success: true });
+    const confirm = () => sendJson(response, 200, { success: true });
+    if (fault === "late") setTimeout(confirm, LATE_MS).unref();
+    else confirm();
   }
 
   /** Sends every job that the page does not have yet, then each new one as it comes. */
@@ -63,12 +72,19 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
   }
 
   async function chooseFault(request: IncomingMessage, response: ServerResponse) {
-    const body = await json(request);
-    const chosen = isRecord(body) ? body.fault : undefined;
+    const chosen = recordOf(await json(request)).fault;
     if (!isFault(chosen)) throw new Error(`"fault" is one of ${Object.keys(FAULTS).join(", ")}.`);
     fault = chosen;
     news.emit({ event: "fault", data: fault });
     sendJson(response, 200, { fault });
+  }
+
+  async function switchOff(request: IncomingMessage, response: ServerResponse) {
+    const names = recordOf(await json(request)).printers;
+    if (!Array.isArray(names)) throw new Error('"printers" are the names of those that are switched off.');
+    off = names.map(String);
+    news.emit({ event: "off", data: JSON.stringify(off) });
+    sendJson(response, 200, { printers: off });
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
@@ -108,9 +124,11 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
         return follow(request, response);
       case "POST /fault":
         return chooseFault(request, response);
+      case "POST /off":
+        return switchOff(request, response);
       case "GET /":
         response.writeHead(200, { "content-type": "text/html; charset=utf-8" });
-        return response.end(drawPage(fault));
+        return response.end(drawPage(fault, printers, off));
       default:
         // a page asks before it sends JSON to another address
         response.writeHead(request.method === "OPTIONS" ? 204 : 404).end();

@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Job } from "../../../local/print-service/jobs";
 import { type PrintService, startPrintService } from "../../../local/print-service/service";
 import { openCashDrawerByContext } from "./drawer";
-import { printByContext, printReceipt } from "./print";
+import { printByContext, printCopies, printReceipt } from "./print";
 import { getProfile, upsertProfile } from "./profiles";
-import { setRoute, setRouteLanguageMode, upsertCustomRoute } from "./routes";
+import { setRoute, setRouteCopyCount, setRouteLanguageMode, upsertCustomRoute } from "./routes";
 import type { PrinterProfile } from "./rules/printer-config";
 import { testConnection } from "./test-prints";
 
@@ -16,6 +16,10 @@ beforeAll(async () => {
   address = `http://127.0.0.1:${service.ports[0]}`;
 });
 afterAll(() => service.close());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 const announced = vi.fn();
 let before = 0;
@@ -144,13 +148,54 @@ test.each<[string, Partial<PrinterProfile>, string, string]>([
   expect(await printed()).toEqual([]);
 });
 
-test("a kitchen ticket that finds no service goes out from the Android app itself", async () => {
+/** A kitchen's printer of its own, which the Android app reaches without any service. */
+function setUpAndroidKitchen() {
   const send = vi.fn(async () => ({ ok: true }));
   const Capacitor = { getPlatform: () => "android", Plugins: { CorvantaPrinterTcp: { send } } };
   vi.stubGlobal("window", { top: { Capacitor } });
-  setUp("fryer", { ipAddress: "192.168.1.51" });
   setUp("kitchen", { ipAddress: "192.168.1.50", connectionType: "networkandroid" });
   setRoute("kitchen", "fryer");
+  return send;
+}
+
+test("a ticket whose print service answers late comes out once", async () => {
+  const send = setUpAndroidKitchen();
+  // the service's own port, so that there is a second one to try
+  setUp("fryer", { printerName: "Bar", outputMode: "gdi", proxyUrl: "http://127.0.0.1:17810/print" });
+  const { fetch } = globalThis;
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
+    fetch(url.replace(/^http:..127.0.0.1:1781\d/, address), init),
+  );
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(300));
+  await fail("late");
+  expect(await printByContext("kitchen", order)).toMatchObject({
+    error: "GDI proxy timeout",
+    help: expect.stringContaining("If no ticket has come out"),
+  });
+  expect(send).not.toHaveBeenCalled();
+  expect(await printed()).toHaveLength(1);
+});
+
+test("a route's copies come out, and the person learns how many did", async () => {
+  setUp("panel", { printerName: "Bar" });
+  setRouteCopyCount("panel", 3);
+  expect(await printCopies("panel", order)).toMatchObject({ success: true });
+  expect(await printed()).toHaveLength(3);
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
+    const answer = await fetch(url, init);
+    await fetch(`${address}/off`, { method: "POST", body: JSON.stringify({ printers: ["Bar"] }) });
+    return answer;
+  });
+  expect(await printCopies("panel", order)).toMatchObject({
+    help: expect.stringMatching(/^1 of 3 tickets came out. .* "Bar" is switched off/),
+  });
+});
+
+test("a kitchen ticket that finds no service goes out from the Android app itself", async () => {
+  const send = setUpAndroidKitchen();
+  setUp("fryer", { ipAddress: "192.168.1.51" });
   await fail("stopped");
   expect(await printByContext("kitchen", order)).toMatchObject({
     success: true,

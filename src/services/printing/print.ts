@@ -6,7 +6,7 @@ import { applyRouteLanguageModeToOrder, sanitizeRouteLanguageMode } from "./rule
 import type { PrintedOrder } from "./rules/order";
 import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
 import { layOut } from "./rules/receipt/build";
-import { type PrintResult, printFailure } from "./rules/result";
+import { mayHavePrinted, type PrintResult, printFailure } from "./rules/result";
 import { sendPaper } from "./transports/send";
 
 export interface PrintOptions {
@@ -84,20 +84,22 @@ export async function printByContext(
   return { ...first, profileId: routed, routedProfileId: routed, fallbackTried: true };
 }
 
-/** Prints as many tickets as the route asks for, and ends at the first that fails. */
+/** Prints as many tickets as the route asks for. Ends at the first that fails, and says how many came out. */
 export async function printCopies(
   context: string,
   order: PrintedOrder,
   options: PrintOptions = {},
 ): Promise<PrintResult> {
+  const copies = getRouteCopyCount(context);
   let result = await printByContext(context, order, options);
-  for (let copy = 1; copy < getRouteCopyCount(context) && result.success; copy++) {
+  for (let printed = 1; printed < copies && result.success; printed++) {
     result = await printByContext(context, order, options);
+    if (!result.success) result.help = `${printed} of ${copies} tickets came out. ${result.help}`;
   }
   return result;
 }
 
-const NOT_REACHED = /failed to fetch|network request failed|proxy|websocket|timeout/i;
+const NOT_REACHED = /failed to fetch|network request failed|proxy|websocket/i;
 
 /**
  * A kitchen ticket whose printer cannot be reached is tried once more on the kitchen profile, when that one prints
@@ -109,7 +111,7 @@ export function shouldFallbackToKitchenDirectTcp(
   result: PrintResult,
 ): boolean {
   if (route !== "kitchen" || ["", "kitchen"].includes(wordOf(profileId))) return false;
-  if (result.success || !NOT_REACHED.test(result.error)) return false;
+  if (result.success || mayHavePrinted(result) || !NOT_REACHED.test(result.error)) return false;
   const kitchen = getProfile("kitchen");
   return Boolean(kitchen?.enabled && isNetworkAndroid(kitchen));
 }

@@ -73,9 +73,9 @@ export async function sendLines(
       if (!refusal) return { success: true, message: "GDI print job sent via proxy" };
       refused = refusal;
     } catch (error) {
-      // one that was merely late may have printed
-      if (isTimeout(error)) silence = "GDI proxy timeout";
-      else silence ||= messageOf(error);
+      // it may have printed by now: at the next address the ticket would come out twice
+      if (isTimeout(error)) return { success: false, error: "GDI proxy timeout" };
+      silence ||= messageOf(error);
     }
     console.warn("[PRINTER] GDI proxy attempt failed:", next, refused?.error ?? silence);
   }

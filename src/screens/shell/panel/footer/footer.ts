@@ -81,8 +81,10 @@ const CONTROLS: Control[] = [
   },
 ];
 
-/** Actions at work. Two fast taps start one of them once. */
-const busy = new Set<FooterAction>();
+/** Actions at work. Two fast taps start one of them once. A printer that hangs keeps no other receipt waiting. */
+const busy = new Set<string>();
+const workOf = (action: FooterAction, order?: TodayOrderRow) =>
+  action === "print" ? `print ${order?.screenKey}` : action;
 
 export function footer(order: TodayOrderRow | undefined, redraw: () => void): TemplateResult {
   const tickets = order ? [order] : [];
@@ -90,15 +92,16 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
   const isAddOnly = whatIsPaid(tickets).isFull;
   const tap = async (control: Control) => {
     const { action, label, start } = control;
-    if (busy.has(action)) return;
     // a redraw may still be to come
     const selected = getSelectedOrder();
+    const work = workOf(action, selected);
+    if (busy.has(work)) return;
     const reason = reasonAgainst(control, footerLocks(selected ? [selected] : []));
     if (reason) {
       showPanelFriendlyMessage(reason);
       return;
     }
-    busy.add(action);
+    busy.add(work);
     redraw();
     try {
       // what needs an order is locked while none is selected
@@ -106,12 +109,13 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
     } catch (error) {
       showToast(`${label} did not work: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
     } finally {
-      busy.delete(action);
+      busy.delete(work);
       redraw();
     }
   };
   return html`${CONTROLS.map((control) => {
     const { action, label } = control;
+    const isBusy = busy.has(workOf(action, order));
     const reason = reasonAgainst(control, locks);
     const title = action === "edit" && isAddOnly ? "Edit paid order (add items only)" : control.title;
     return html`<button
@@ -120,10 +124,10 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
       data-action=${action}
       title=${reason ?? title}
       aria-disabled=${reason ? "true" : nothing}
-      aria-busy=${busy.has(action) ? "true" : nothing}
+      aria-busy=${isBusy ? "true" : nothing}
       @click=${() => tap(control)}
     >
-      ${busy.has(action) ? html`<span class="ui-spinner"></span>` : sign(control.sign)}<span>${label}</span>
+      ${isBusy ? html`<span class="ui-spinner"></span>` : sign(control.sign)}<span>${label}</span>
     </button>`;
   })}`;
 }

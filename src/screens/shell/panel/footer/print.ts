@@ -1,7 +1,12 @@
+import { SECOND } from "../../../../base/time";
+import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { isOnAndroid } from "../../../../services/platform/android";
-import { printByContext } from "../../../../services/printing/print";
+import { printCopies } from "../../../../services/printing/print";
 import { showToast } from "../../../../ui/overlays/toast";
+
+/** A printer at work is faster. A print service that hangs takes half a minute to be given up. */
+const SLOW_MS = 4 * SECOND;
 
 /** Prints the order's receipt on the counter's own printer. */
 export async function printOrderReceipt(order: TodayOrderRow | undefined): Promise<void> {
@@ -9,7 +14,14 @@ export async function printOrderReceipt(order: TodayOrderRow | undefined): Promi
     showToast("Please select an order first.");
     return;
   }
-  const result = await printByContext(isOnAndroid() ? "panelapk" : "panel", order);
+  // by the time that a printer answers, another order may be selected
+  const name = `Receipt of #${getDisplayNumber(order)}`;
+  const slow = setTimeout(() => {
+    showToast(`${name}: the printer has not answered yet.`, "info", { ttlMs: 7_500 });
+  }, SLOW_MS);
+  const result = await printCopies(isOnAndroid() ? "panelapk" : "panel", order).finally(() =>
+    clearTimeout(slow),
+  );
   if (result.success) showToast("Print job dispatched.", "success", { ttlMs: 2_200 });
-  else showToast(result.help, "error", { ttlMs: 7_500 });
+  else showToast(`${name}: ${result.help}`, "error", { ttlMs: 7_500 });
 }
