@@ -65,7 +65,10 @@ async function select(customerName: string): Promise<void> {
 async function voidWith(pin: string, refusal = ""): Promise<void> {
   // a hurried second tap asks no second question
   await page.getByRole("button", { name: "Void", exact: true }).dblclick();
-  await page.getByRole("dialog").waitFor();
+  await page
+    .getByRole("dialog")
+    .getByText(/^Void Order #\w+, \$10\.80$/)
+    .waitFor();
   await page.keyboard.type(pin);
   await page.keyboard.press("Enter");
   if (refusal) {

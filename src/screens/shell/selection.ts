@@ -14,6 +14,16 @@ export function getSelectedOrder(): TodayOrderRow | undefined {
   return selected && (findOrder({ orderId: selected.id }) ?? selected);
 }
 
+/** So long what a screen tells late does not move the selection away from the card that somebody has tapped. */
+const TAP_HOLDS = 4_500;
+let tappedAt = Number.NEGATIVE_INFINITY;
+
+/** For a person's own choice. */
+export function chooseOrder(order: TodayOrderRow): void {
+  tappedAt = performance.now();
+  selectOrder(order);
+}
+
 export function selectOrder(order: TodayOrderRow | undefined): void {
   stopWaiting();
   const isOther = order?.screenKey !== selected?.screenKey;
@@ -37,4 +47,9 @@ export function selectWhenKnown(reference: OrderReference): void {
   stopWaiting();
   stopWaiting = ordersChanged.listen(look);
   look();
+}
+
+/** The same for news that may come late: whoever has tapped a card since means that one. */
+export function selectUnlessTapped(reference: OrderReference): void {
+  if (performance.now() >= tappedAt + TAP_HOLDS) selectWhenKnown(reference);
 }

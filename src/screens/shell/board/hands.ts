@@ -1,5 +1,5 @@
 import type { TodayOrderRow } from "../../../services/orders/today";
-import { getSelectedOrder, selectOrder } from "../selection";
+import { chooseOrder, getSelectedOrder } from "../selection";
 import { showOrderDetails } from "./hooks";
 
 /** How long a hand is on its way to a card. */
@@ -35,7 +35,7 @@ export function createHands(place: HTMLElement, listPlaces: () => readonly Today
       const isSecond = last.order === order.screenKey && event.timeStamp - last.at < SECOND_TAP;
       last = { order: order.screenKey, at: event.timeStamp };
       if (isSecond) showOrderDetails(order);
-      else selectOrder(order);
+      else chooseOrder(order);
     },
     press(event) {
       const columns = getComputedStyle(event.currentTarget as Element).gridTemplateColumns.split(" ").length;
@@ -48,7 +48,7 @@ export function createHands(place: HTMLElement, listPlaces: () => readonly Today
       const index = orders.findIndex(({ screenKey }) => screenKey === chosen);
       const next = orders[index < 0 ? 0 : index + step];
       if (!next) return;
-      selectOrder(next);
+      chooseOrder(next);
       document.getElementById(next.screenKey)?.scrollIntoView({ block: "nearest" });
     },
   };

@@ -1,6 +1,6 @@
-import { textOf } from "../../../base/text";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { compareLetters } from "../../../services/orders/rules/successors";
 import { getBoardDateMs } from "./tabs";
 
 /** The time under which an order stands: for the tickets of a split or merged order that of what they came from. */
@@ -23,18 +23,13 @@ export interface PlacedOrder<Row extends OrderRow = OrderRow> {
   time: number;
 }
 
-const suffixes = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
-
 /** The newest first. Tickets of one order stand together, in the order of their letters. */
 export function comparePlaces(one: PlacedOrder, other: PlacedOrder): number {
   const later = other.time - one.time;
   // clocks with a finer grain give the same moment twice
   if (Math.abs(later) > 1) return later;
-  const [suffix, otherSuffix] = [suffixOf(one.order), suffixOf(other.order)];
-  return suffixes.compare(suffix, otherSuffix) || numberOf(other.order) - numberOf(one.order);
+  return compareLetters(one.order, other.order) || numberOf(other.order) - numberOf(one.order);
 }
-
-const suffixOf = (order: OrderRow) => textOf(order.subId) || textOf(order.suffix);
 
 /** A merged order counts by the first of its numbers. */
 function numberOf(order: OrderRow): number {

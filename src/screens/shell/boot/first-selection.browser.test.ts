@@ -1,19 +1,25 @@
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { showOrders } from "../orders";
-import { deselect, getSelectedOrder, selectOrder } from "../selection";
+import { chooseOrder, deselect, getSelectedOrder, selectOrder, selectUnlessTapped } from "../selection";
 import { keepSelection } from "./first-selection";
 
-test("the newest order is selected at first, and when the selected one has left", async () => {
-  const context = { uid: `owner ${Date.now()}`, branch: "MAIN" };
+const context = { uid: `owner ${Date.now()}`, branch: "MAIN" };
+let store: TodayOrdersStore;
+
+beforeAll(async () => {
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
-  const store = await TodayOrdersStore.open(context);
+  store = await TodayOrdersStore.open(context);
   keepSelection();
   showOrders(store);
+});
+
+const selected = () => getSelectedOrder()?.id;
+
+test("the newest order is selected at first, and when the selected one has left", () => {
   const take = (id: string, order: OrderRow = {}) =>
     store.upsertLocalOrder({ id, createdAtClient: Date.now(), items: [{ name: "Soup" }], ...order });
-  const selected = () => getSelectedOrder()?.id;
   take("loc_unsent", { unsent: true });
   take("loc_1");
   take("loc_2");
@@ -26,4 +32,27 @@ test("the newest order is selected at first, and when the selected one has left"
   deselect(getSelectedOrder()!);
   take("loc_3");
   expect(selected()).toBeUndefined();
+});
+
+test("the selection follows an order that is split or merged elsewhere", () => {
+  const put = (...orders: object[]) => {
+    const items = [{ name: "Soup" }];
+    store.upsertFromCloudList(orders.map((order) => ({ items, createdAt: Date.now(), ...order })));
+  };
+  put({ id: "P1" }, { id: "P2" });
+  selectOrder(store.find({ orderId: "P1" }));
+  put({ id: "P1", isSplitParent: true });
+  expect(selected()).toBe("P1");
+  const ticket = { parentOrderId: "P1" };
+  put({ id: "more", type: "add_after_kitchen", ...ticket }, { id: "B", subId: "B", ...ticket });
+  expect(selected()).toBe("B");
+  selectOrder(store.find({ orderId: "P1" }));
+  put({ id: "A", subId: "A", ...ticket, isMergedSource: true }, { id: "M", mergedFrom: ["A", "P2"] });
+  expect(selected()).toBe("M");
+});
+
+test("a card that was just tapped stays selected when a screen reports its order late", () => {
+  chooseOrder(store.find({ orderId: "P2" })!);
+  selectUnlessTapped({ orderId: "M" });
+  expect(selected()).toBe("P2");
 });

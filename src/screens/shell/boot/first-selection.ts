@@ -1,10 +1,12 @@
+import { successorOf } from "../../../services/orders/rules/successors";
 import { isOnTab } from "../board/tabs";
 import { findOrder, listOrders, ordersChanged } from "../orders";
 import { getSelectedOrder, selectOrder } from "../selection";
 
 /**
  * The newest order is selected when the first ones are there, and again when the selected one has left the board, as
- * at midnight. A selection that somebody has ended stays ended.
+ * at midnight. One that was split or merged gives way to what stands for it now. A selection that somebody has ended
+ * stays ended.
  */
 export function keepSelection(): void {
   let isFirst = true;
@@ -12,7 +14,9 @@ export function keepSelection(): void {
     const newest = listOrders().find((order) => isOnTab(order, { tab: "all" }, Date.now()));
     const selected = getSelectedOrder();
     const hasLeft = selected !== undefined && !findOrder({ orderId: selected.id });
-    if (hasLeft || (isFirst && newest && !selected)) selectOrder(newest);
+    const successor = selected && successorOf(selected, listOrders());
+    if (successor) selectOrder(successor);
+    else if (hasLeft || (isFirst && newest && !selected)) selectOrder(newest);
     if (newest) isFirst = false;
   });
 }

@@ -9,7 +9,7 @@ import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-d
 import { type OrderRow, orderIdOf, paidCentsOf } from "../../../services/orders/rules/order-row";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
 import { findFrame } from "../find-frame";
-import { selectWhenKnown } from "../selection";
+import { selectUnlessTapped, selectWhenKnown } from "../selection";
 import type { ShellLedger } from "./ledger";
 
 /**
@@ -22,11 +22,11 @@ export function hearScreens(
   ledger: Promise<ShellLedger | undefined>,
 ): void {
   const record: ShellLedger["record"] = async (...news) => (await ledger)?.record(...news);
-  const updateDraft = ({ draftId }: { draftId: string }) => {
-    const draft = readLocalDraftOrder(textOf(draftId));
+  const showDraft = (select: typeof selectWhenKnown) => (message: { draftId: string }) => {
+    const draft = readLocalDraftOrder(textOf(message.draftId));
     if (!draft) return;
     store.upsertLocalDraft(draft);
-    selectWhenKnown({ orderId: draft.id });
+    select({ orderId: draft.id });
   };
   const resolve = ({ draftId, orderId }: { draftId?: string; orderId?: string }) => {
     if (textOf(draftId) !== "" && textOf(orderId) !== "") {
@@ -40,14 +40,14 @@ export function hearScreens(
       store.upsertLocalOrder(order as OrderRow);
       selectWhenKnown({ orderId: orderIdOf(order as OrderRow) });
     },
-    "zuriz-ivere:local-draft-created": updateDraft,
-    "zuriz-ivere:local-draft-updated": updateDraft,
+    "zuriz-ivere:local-draft-created": showDraft(selectWhenKnown),
+    "zuriz-ivere:local-draft-updated": showDraft(selectUnlessTapped),
     "zuriz-ivere:local-draft-removed": ({ draftId }) => void store.removeOrder(textOf(draftId)),
     "zuriz-ivere:draft-payment-synced": resolve,
     "m2:done": (message) => {
       resolve(message);
       const reference = referenceOf(message);
-      if (!message.cancelled && Object.values(reference).some(Boolean)) selectWhenKnown(reference);
+      if (!message.cancelled && Object.values(reference).some(Boolean)) selectUnlessTapped(reference);
     },
 
     "zuriz-ivere-v2:order-edit-optimistic": (message) => {

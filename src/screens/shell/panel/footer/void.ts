@@ -1,10 +1,13 @@
+import { moneyText } from "../../../../base/money";
 import { messageOf, textOf } from "../../../../base/text";
 import { getCloud } from "../../../../services/cloud/client";
 import { callCloud } from "../../../../services/cloud/functions";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { noShowFields } from "../../../../services/orders/rules/no-show";
+import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
+import { ticketBaseTotals } from "../../../../services/payments/rules/ticket-money";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { showToast } from "../../../../ui/overlays/toast";
 import { showPanelFriendlyMessage } from "../../notices/messages";
@@ -19,7 +22,8 @@ import { hasPayment, withdrawOrder } from "./withdraw";
  * it was when the cloud refuses. Ends when the next order can be voided; the cloud may still be at work then.
  */
 export async function voidOrder(selected: TodayOrderRow): Promise<void> {
-  const approval = await psRequirePin("void", { reason: "Void Order", action: "void" });
+  const reason = `Void Order #${getDisplayNumber(selected)}, ${moneyText(ticketBaseTotals(selected).total)}`;
+  const approval = await psRequirePin("void", { reason, action: "void" });
   if (!approval) return;
   // while the PIN was entered, it may have been paid or have reached the cloud
   const current = () => findOrder({ orderId: selected.id }) ?? selected;

@@ -1,0 +1,27 @@
+import { firstText } from "../../../base/text";
+import { isSubTicket } from "./order-list";
+import { type OrderRow, orderIdOf } from "./order-row";
+
+/**
+ * What stands for an order that was split or merged: its first ticket, or the order that it went into. Nothing for any
+ * other order, and while the new ones are not known yet.
+ */
+export function successorOf<Row extends OrderRow>(order: OrderRow, orders: readonly Row[]): Row | undefined {
+  const id = orderIdOf(order);
+  const isNext = (other: OrderRow) => {
+    if (order.isMergedSource) return other.mergedFrom?.some((source) => source === id);
+    return order.isSplitParent && other.parentOrderId === id && !isSubTicket(other);
+  };
+  const [next] = orders.filter(isNext).sort(compareLetters);
+  // it may have been split or merged again; without it, an order that names itself ends the search
+  const others = orders.filter((other) => other !== next);
+  return next && (successorOf(next, others) ?? next);
+}
+
+const letters = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
+const letterOf = ({ subId, suffix }: OrderRow) => firstText(subId, suffix);
+
+/** Puts the tickets of one order into the order of their letters. */
+export function compareLetters(one: OrderRow, other: OrderRow): number {
+  return letters.compare(letterOf(one), letterOf(other));
+}
