@@ -1,12 +1,6 @@
-import {
-  type Change,
-  type Changes,
-  type Database,
-  type Fields,
-  SERVER_TIME,
-  Timestamp,
-} from "../database/types";
-import type { CallableFunction } from "../functions/types";
+import type { AnswerOf, FunctionName } from "../../src/services/cloud/rules/functions";
+import { type Change, type Changes, type Database, SERVER_TIME, Timestamp } from "../database/types";
+import type { CallableFunction, Sent } from "../functions/types";
 import { OWNER } from "./restaurant";
 
 export interface Moment {
@@ -17,18 +11,17 @@ export interface Moment {
 }
 
 /** Calls a cloud function as the owner did at another time: all that it stores bears that time. */
-export async function callAt<Answer>(
+export async function callAt<Name extends FunctionName>(
   { database, branch, at }: Moment,
-  work: CallableFunction,
-  data: object,
-): Promise<Answer> {
-  const answer = await work(data as Fields, {
+  work: CallableFunction<Name>,
+  request: object,
+): Promise<AnswerOf<Name>> {
+  return work(request as Sent<Name>, {
     database: databaseAt(database, at),
     caller: { uid: OWNER.uid, email: OWNER.email, claims: {}, branches: [branch] },
     settings: { bootstrapPin: "" },
     now: () => at,
   });
-  return answer as Answer;
 }
 
 function databaseAt(database: Database, at: number): Database {

@@ -3,10 +3,10 @@ import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
 import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
 import { upsertEmployee, verifyEmployeePin } from "./staff";
-import type { CallableFunction } from "./types";
+import type { CallableFunctions } from "./types";
 
 /** Every function that screens can call, by its name. */
-export const callableFunctions: Record<string, CallableFunction> = {
+export const callableFunctions: CallableFunctions = {
   clearManagerSessionScope,
   // the older name
   createDeviceSecret: generateDeviceSecret,

@@ -9,7 +9,7 @@ import { type CallableFunction, Refusal } from "./types";
  * The secret by which the card functions know a device. The same one again for a device that has it, so that a
  * second screen of the device does not cut off the first; a new one when asked to rotate.
  */
-export const generateDeviceSecret: CallableFunction = async (data, context) => {
+export const generateDeviceSecret: CallableFunction<"generateDeviceSecret"> = async (data, context) => {
   const deviceId = textOf(data.deviceId);
   const branch = branchOf(data, context);
   const { database } = context;

@@ -6,7 +6,7 @@ import { signedIn } from "./caller";
 import { type CallableFunction, Refusal } from "./types";
 
 /** Ties a manager's sign-in to one of his restaurants; its tokens carry the branches from the next refresh on. */
-export const setManagerSessionScope: CallableFunction = async (data, context) => {
+export const setManagerSessionScope: CallableFunction<"setManagerSessionScope"> = async (data, context) => {
   const { uid, claims } = signedIn(context);
   const restaurants = context.database.get(`restaurants/${uid}`)?.fields.managerRestaurants;
   const wanted = textOf(data.restaurantUid);
@@ -23,7 +23,7 @@ export const setManagerSessionScope: CallableFunction = async (data, context) =>
   return {};
 };
 
-export const clearManagerSessionScope: CallableFunction = async (_, context) => {
+export const clearManagerSessionScope: CallableFunction<"clearManagerSessionScope"> = async (_, context) => {
   const { uid, claims } = signedIn(context);
   await context.database.transaction((transaction) => {
     transaction.merge(`${ACCOUNTS}/${uid}`, { scopes: { [textOf(claims.session)]: DELETE_FIELD } });

@@ -2,13 +2,14 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { SyncOrderOpsResponse } from "../../src/services/ledger/rules/sync";
 import type { PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
 import { openDatabase } from "../database/database";
 import type { Database, Fields } from "../database/types";
 import { syncOrderOps, withOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
-import type { CallableFunction } from "./types";
+import type { CallableFunctions } from "./types";
 
 const folder = mkdtempSync(join(tmpdir(), "order-ops-"));
 let database: Database;
@@ -27,9 +28,9 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-const functions: Record<string, CallableFunction> = { ...orderFunctions, syncOrderOps };
+const functions: CallableFunctions = { ...orderFunctions, syncOrderOps };
 
-function call<Answer>(name: string, data: object): Promise<Answer> {
+function call<Answer>(name: FunctionName, data: object): Promise<Answer> {
   const caller = { uid: "u", email: "", claims: {}, branches: ["MAIN"] };
   const context = { database, caller, settings: { bootstrapPin: "" }, now: () => now };
   return functions[name]!(data as Fields, context) as Promise<Answer>;

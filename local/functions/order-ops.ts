@@ -30,7 +30,10 @@ interface StoredOp {
 }
 
 /** Takes a device's operations, each once, and gives it what others did today since it last asked. */
-export const syncOrderOps: CallableFunction = async (data, context): Promise<SyncOrderOpsResponse> => {
+export const syncOrderOps: CallableFunction<"syncOrderOps"> = async (
+  data,
+  context,
+): Promise<SyncOrderOpsResponse> => {
   const branch = branchOf(data, context);
   const now = context.now();
   const results = (Array.isArray(data.ops) ? data.ops : []).map((raw) => validateOp(raw, now));

@@ -1,20 +1,21 @@
 import { isRecord } from "../../src/base/text";
+import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { Tokens } from "../auth/tokens";
 import { type Fields, Timestamp } from "../database/types";
 import type { Service } from "../http";
-import { type CallableFunction, type FunctionContext, Refusal, statusOf } from "./types";
+import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from "./types";
 
 /** The kit calls `/{project}/{region}/{name}`. */
 const CALL_PATH = /^\/[^/]+\/us-central1\/([\w-]+)$/;
 
 /** The callable functions, by the client kit's protocol. Every refusal has a message that staff can read. */
 export function functionsService(
-  functions: Record<string, CallableFunction>,
+  functions: CallableFunctions,
   context: Omit<FunctionContext, "caller">,
   tokens: Tokens,
 ): Service {
   async function run(name: string, body: string, authorization: string | undefined): Promise<unknown> {
-    const work = Object.hasOwn(functions, name) ? functions[name] : undefined;
+    const work = Object.hasOwn(functions, name) ? functions[name as FunctionName] : undefined;
     if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
     const request: unknown = JSON.parse(body);
     const data = isRecord(request) && isRecord(request.data) ? (request.data as Fields) : {};

@@ -13,7 +13,7 @@ import { type CallableFunction, type FunctionContext, Refusal } from "./types";
  * Says whose PIN it is and whether that employee may do what is asked for. A wrong PIN is an answer, not an
  * error. Every check for a right goes into the branch's security log.
  */
-export const verifyEmployeePin: CallableFunction = async (data, context) => {
+export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (data, context) => {
   const permission = textOf(data.requiredPermissionKey);
   const takeBack = countGuess(context);
   if (!takeBack) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
@@ -79,7 +79,7 @@ async function logCheck(
   });
 }
 
-export const upsertEmployee: CallableFunction = async (data, context) => {
+export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, context) => {
   const branch = branchOf(data, context);
   const [id, name, roleId, pin] = [data.id, data.name, data.roleId, data.pin].map(textOf) as [
     string,

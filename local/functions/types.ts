@@ -1,4 +1,5 @@
-import type { Database, Fields } from "../database/types";
+import type { AnswerOf, FunctionName, RequestOf } from "../../src/services/cloud/rules/functions";
+import type { Database, Value } from "../database/types";
 
 /** Who calls: the account of the verified sign-in, with the claims that its token carries. */
 export interface Caller {
@@ -23,8 +24,16 @@ export interface CloudSettings {
   bootstrapPin: string;
 }
 
-/** A callable function: takes the request's data and gives the result. A refusal is a thrown `Refusal`. */
-export type CallableFunction = (data: Fields, context: FunctionContext) => Promise<unknown> | unknown;
+/** The fields that a function is told. Whoever calls can have put anything into them. */
+export type Sent<Name extends FunctionName> = { [Field in keyof RequestOf<Name>]?: Value };
+
+/** Takes what was sent and gives the answer that screens expect. A refusal is a thrown `Refusal`. */
+export type CallableFunction<Name extends FunctionName> = (
+  data: Sent<Name>,
+  context: FunctionContext,
+) => Promise<AnswerOf<Name>> | AnswerOf<Name>;
+
+export type CallableFunctions = { [Name in FunctionName]?: CallableFunction<Name> };
 
 export type RefusalCode =
   | "invalid-argument"

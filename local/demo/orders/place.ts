@@ -18,7 +18,7 @@ export async function placeOrders(database: Database, branch: string, plans: Pla
   // all at once: the database takes them in their order, and writes them to the disk together
   const ids = await Promise.all(
     plans.map(async ({ at, request, payments }) => {
-      const order = await callAt<PlaceOrderResponse>(
+      const order = await callAt(
         { database, branch, at: at + 5 * SECOND },
         placeOrder,
         inBranch(request, branch),

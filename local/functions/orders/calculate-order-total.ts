@@ -6,7 +6,7 @@ import { priceOrder } from "./pricing";
 import { readBranchSettings, readId } from "./store";
 
 /** Prices lines as an order of them would be, and stores nothing. */
-export const calculateOrderTotal: CallableFunction = (data, context) => {
+export const calculateOrderTotal: CallableFunction<"calculateOrderTotal"> = (data, context) => {
   const branch = branchOf(data, context);
   const { items, totals } = priceOrder(context.database, {
     branch,

@@ -2,10 +2,11 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { PaymentDetails, PlaceOrderResponse } from "../../../src/services/orders/rules/order-document";
 import { openDatabase } from "../../database/database";
 import type { Database, Fields } from "../../database/types";
-import type { FunctionContext } from "../types";
+import type { CallableFunctions, FunctionContext } from "../types";
 import { orderFunctions } from "./index";
 
 const folder = mkdtempSync(join(tmpdir(), "orders-"));
@@ -37,14 +38,16 @@ afterAll(async () => {
 
 const noon = new Date(2026, 0, 18, 12).getTime();
 
-async function call<Answer>(name: string, data: object, now = noon): Promise<Answer> {
+const functions: CallableFunctions = orderFunctions;
+
+async function call<Answer>(name: FunctionName, data: object, now = noon): Promise<Answer> {
   const context: FunctionContext = {
     database,
     caller: { uid: "u", email: "", claims: {}, branches: ["MAIN"] },
     settings: { bootstrapPin: "" },
     now: () => now,
   };
-  return orderFunctions[name]!(data as Fields, context) as Promise<Answer>;
+  return functions[name]!(data as Fields, context) as Promise<Answer>;
 }
 
 const soup = { itemId: "itm_1", name: "Soup", quantity: 2, path: [], price: 0 };

@@ -26,7 +26,7 @@ const LONGEST_WAIT = 7 * DAY;
  * Makes the order of a client order id, once: whoever sends the id again gets the first answer, also when that
  * one was lost on its way or the order has changed since.
  */
-export const placeOrder: CallableFunction = (data, context) => {
+export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
   const branch = branchOf(data, context);
   const clientOrderId = readId(data.clientOrderId) as ClientOrderId;
   const requested = readItems(data.items);
@@ -36,7 +36,7 @@ export const placeOrder: CallableFunction = (data, context) => {
 
   return context.database.transaction((transaction) => {
     const made = clientOrderId && transaction.get(idempotencyPath(branch, clientOrderId));
-    if (made) return made.fields.answer;
+    if (made) return made.fields.answer as unknown as PlaceOrderResponse;
 
     const settings = readBranchSettings(transaction, branch);
     const { taxRate } = settings;

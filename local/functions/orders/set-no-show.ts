@@ -7,7 +7,7 @@ import { type CallableFunction, Refusal } from "../types";
 import { findOrder, toChanges } from "./store";
 
 /** Cancels an order for which no money was taken. Sent twice, it has the effect of once. */
-export const setNoShow: CallableFunction = (data, context) => {
+export const setNoShow: CallableFunction<"setNoShow"> = (data, context) => {
   const branch = branchOf(data, context);
   return context.database.transaction((transaction) => {
     const { id, path, order } = findOrder(transaction, branch, data.orderId);

@@ -12,7 +12,7 @@ import { type CallableFunction, Refusal } from "../types";
 import { findOrder, readBranchSettings, toChanges } from "./store";
 
 /** Records a payment on its order, once, and answers what is paid and due now. */
-export const updateOrderPayment: CallableFunction = (data, context) => {
+export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data, context) => {
   const branch = branchOf(data, context);
   const tender = data.paymentType;
   if (tender !== "cash" && tender !== "card") {

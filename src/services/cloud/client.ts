@@ -14,6 +14,7 @@ import {
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
 import { databaseAddress, findLocalPictures, pageName } from "./local";
+import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 import { readSettings } from "./settings";
 
 /** The screen's connections to the cloud, each made once, when first asked for. */
@@ -42,9 +43,13 @@ export function getCloud(): Cloud {
 export const NO_ANSWER = "The cloud does not answer. Check the internet connection, then try again.";
 
 /** Calls a cloud function by name. Fails with the cloud's own message, which is fit for staff to read. */
-export async function callFunction<Answer>(name: string, data: object): Promise<Answer> {
+export async function callFunction<Name extends FunctionName>(
+  name: Name,
+  request: RequestOf<Name>,
+): Promise<AnswerOf<Name>> {
   try {
-    return (await httpsCallable<object, Answer>(getCloud().functions, name)(data)).data;
+    const call = httpsCallable<RequestOf<Name>, AnswerOf<Name>>(getCloud().functions, name);
+    return (await call(request)).data;
   } catch (error) {
     // all that the kit says of a request that never arrived, or that no function answered
     if (error instanceof FirebaseError && /^(internal|deadline-exceeded|unavailable)$/.test(error.message)) {

@@ -1,195 +1,21 @@
 import { isRecord, messageOf, textOf } from "../../base/text";
-import type {
-  CalculateTotalRequest,
-  ClientOrderId,
-  CloudOrderId,
-  DiscountType,
-  OrderDoc,
-  OrderItem,
-  OrderMetadata,
-  OrderTotals,
-  OrderType,
-  PlaceOrderRequest,
-  PlaceOrderResponse,
-  SentMode,
-  Tender,
-  UpdatePaymentRequest,
-  UpdatePaymentResponse,
-} from "../orders/rules/order-document";
 import { callFunction } from "./client";
-
-/**
- * What the cloud's functions for orders and for the restaurant's accounts take and answer. None is told the
- * account: it is that of the sign-in. A request with an `idempotencyKey` or `clientOrderId` can be sent again.
- */
-export interface CloudFunctions {
-  placeOrder(request: PlaceOrderRequest): PlaceOrderResponse;
-  calculateOrderTotal(request: CalculateTotalRequest): OrderTotals;
-  /** Keeps an order that was put together and never sent. */
-  logUnsentOrder(request: UnsentOrder): unknown;
-  updateOrderPayment(request: UpdatePaymentRequest): UpdatePaymentResponse;
-  /** Makes the order a ticket of its parent. */
-  convertToAddon(request: {
-    orderId: CloudOrderId;
-    parentOrderId: CloudOrderId;
-    parentOrderNumber: string;
-    subId: string;
-  }): unknown;
-  splitOrder(request: {
-    orderId: CloudOrderId;
-    branchCode: string;
-    /** The new tickets, two at least. */
-    children: { items: OrderItem[] }[];
-    mode: "billing_only" | "kitchen_split";
-  }): unknown;
-  mergeOrders(request: {
-    sourceOrderIds: CloudOrderId[];
-    branchCode: string;
-    /** Empty: the cloud takes the items of the sources. */
-    targetItems: OrderItem[];
-    mode: "billing_only" | "kitchen_merge";
-    idempotencyKey?: string;
-  }): unknown;
-  cancelOrder(request: { orderId: CloudOrderId; reason: string; employeeId: string }): unknown;
-  setNoShow(request: {
-    orderId: CloudOrderId;
-    noshow: true;
-    reason: "no-show";
-    employeeId?: string;
-    employeeName?: string;
-  }): unknown;
-  cancelOrderItems(request: {
-    orderId: CloudOrderId;
-    items: { itemId: string; cancelQty: number; reason: string; employeeId: string }[];
-  }): unknown;
-  updateOrderItemsInline(request: OrderEdit): EditedOrder;
-  createRefund(request: {
-    orderId: CloudOrderId;
-    selections: { itemIndex: number; qty: number }[];
-    refundMethod: Tender;
-    reason: string;
-    deviceId: string;
-    employeeId: string;
-    idempotencyKey: string;
-  }): unknown;
-  /** Cash taken out of the drawer. The cloud checks the PIN again. */
-  createPayout(request: {
-    amount: number;
-    note: string;
-    deviceId: string;
-    idempotencyKey: string;
-    employeePin: string;
-    employeeId: string;
-    employeeName: string;
-  }): unknown;
-  /** Of an unpaid order; the type null clears it. */
-  setOrderDiscount(request: {
-    /** A ticket that is not resolved yet goes by its id on the device. */
-    orderId: CloudOrderId | ClientOrderId;
-    type: DiscountType | null;
-    value: number;
-  }): unknown;
-  deleteOrderByPin(request: { orderId: CloudOrderId; branchCode: string; pin: string }): unknown;
-  deleteOrderByAdmin(request: { orderId: CloudOrderId; branchCode: string }): {
-    success: boolean;
-    orderId: CloudOrderId;
-    branchCode: string;
-  };
-
-  // For the administration of accounts, which refuses everybody else.
-  createRestaurantConnectAccount(request: { uid: string }): unknown;
-  createConnectOnboardingLink(request: { uid: string; returnUrl: string; refreshUrl: string }): unknown;
-  createConnectDashboardLink(request: { uid: string }): unknown;
-  getConnectAccountStatus(request: { uid: string }): unknown;
-  createConnectTerminalLocation(request: {
-    uid: string;
-    displayName: string;
-    address: object;
-    branchCode?: string;
-    deviceId?: string;
-  }): unknown;
-  registerConnectReader(request: {
-    uid: string;
-    branchCode: string;
-    deviceId: string;
-    locationId: string;
-    registrationCode: string;
-    label?: string;
-  }): unknown;
-  lookupCustomerUidByEmail(request: { email: string }): unknown;
-  getRestaurantAdminState(request: { targetUid: string }): unknown;
-  setCustomerPassword(request: { targetUid: string; newPassword: string; reason?: string }): unknown;
-  listRestaurantsForAdmin(request: { limit?: number; cursor?: string }): unknown;
-  listBranchViewsForAdmin(request: object): unknown;
-  listBranchDeviceVersionsForAdmin(request: object): unknown;
-}
-
-export interface UnsentOrder {
-  items: OrderItem[];
-  totals: OrderTotals;
-  metadata: OrderMetadata;
-  createdAtClient: number;
-  sentMode: SentMode;
-  clientOrderId: ClientOrderId;
-}
-
-/** All lines of the order as they are now, voided ones included, and what else was changed. */
-export interface OrderEdit {
-  orderId: CloudOrderId | ClientOrderId;
-  orderNumber?: string;
-  items: OrderItem[];
-  voidStatus?: string | null;
-  editedReason: string;
-  editedSource: string;
-  disableKitchenConsistency?: true;
-  /** Money was taken on the order, so lines may only be added. */
-  paidOrderEditMode?: "add_only";
-  orderType?: OrderType;
-  customerName?: string;
-  customerPhone?: string;
-  customerPhoneNormalized?: string;
-  deliveryAddress?: string;
-  scheduledFor?: number | null;
-  kitchenLeadTimeMin?: number | null;
-  taxExempt?: boolean;
-  /** Missing altogether, the stored discount stays. */
-  discountType?: DiscountType | null;
-  discountValue?: number;
-}
-
-export type EditedOrder = Pick<
-  OrderDoc,
-  | "items"
-  | "orderNumber"
-  | "subtotal"
-  | "tax"
-  | "total"
-  | "totalCents"
-  | "taxRate"
-  | "paymentStatus"
-  | "amountPaid"
-  | "paidCents"
-  | "remainingDue"
-  | "balanceDueCents"
-> & { overpaidAmount?: number; overpaidCents?: number };
-
-type RequestOf<Name extends keyof CloudFunctions> = Parameters<CloudFunctions[Name]>[0];
-type AnswerOf<Name extends keyof CloudFunctions> = ReturnType<CloudFunctions[Name]>;
+import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
 /** The others say "Cloud <name> failed". */
-const FAILURES: { [Name in keyof CloudFunctions]?: string } = {
+const FAILURES: { [Name in FunctionName]?: string } = {
   placeOrder: "Cloud order placement failed",
   updateOrderPayment: "Cloud payment update failed",
   calculateOrderTotal: "Cloud pricing calculation failed",
 };
 
 /** Calls once. Whoever must not lose the work puts it into an outbox, which calls again. */
-export async function callCloud<Name extends keyof CloudFunctions>(
+export async function callCloud<Name extends FunctionName>(
   name: Name,
   request: RequestOf<Name>,
 ): Promise<AnswerOf<Name>> {
   try {
-    return await callFunction<AnswerOf<Name>>(name, request);
+    return await callFunction(name, request);
   } catch (error) {
     console.error(`[CLOUD] ${name} failed:`, error);
     const reason = (name === "createRestaurantConnectAccount" && detailsOf(error)) || messageOf(error);

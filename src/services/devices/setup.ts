@@ -64,7 +64,7 @@ export async function startCustomerDisplay(typedBranch: string): Promise<void> {
  * Without a connection this goes on until the cloud has the device; whoever chooses another one meanwhile keeps
  * that one.
  */
-async function makeAndBind(form: DeviceForm, secretFunctions: string[]): Promise<void> {
+async function makeAndBind(form: DeviceForm, secretFunctions: SecretFunction[]): Promise<void> {
   const { type, name } = form;
   if (type === "" || form.branchCode === "") throw new Error("Type and Branch Code are required");
   const branchCode = findBranchCode(getAllowedBranches(), form.branchCode);
@@ -98,15 +98,14 @@ function idOfNewDevice(branchCode: string): string {
   return deviceId;
 }
 
+type SecretFunction = "generateDeviceSecret" | "createDeviceSecret";
+
 /** Only card readers need it, so a device is set up without it too. */
-async function askForSecret(deviceId: string, functions: string[]): Promise<string> {
+async function askForSecret(deviceId: string, functions: SecretFunction[]): Promise<string> {
   for (const name of functions) {
     try {
-      const answer = await withLimit(
-        callFunction<{ deviceSecret?: unknown }>(name, { deviceId }),
-        8 * SECOND,
-      );
-      return textOf(answer.deviceSecret);
+      const { deviceSecret } = await withLimit(callFunction(name, { deviceId }), 8 * SECOND);
+      return textOf(deviceSecret);
     } catch (error) {
       console.warn("[AUTH] Failed to generate deviceSecret (non-fatal):", messageOf(error));
     }

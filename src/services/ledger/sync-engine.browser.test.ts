@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { callFunction } from "../cloud/client";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
-import type { PlaceOrderResponse } from "../orders/rules/order-document";
+import type { CloudOrderItem } from "../orders/rules/order-document";
 import { OrderStore } from "./order-store";
 import type { NewOp } from "./rules/operations";
 import type { SyncOrderOpsRequest, SyncOrderOpsResponse } from "./rules/sync";
@@ -35,9 +35,10 @@ const addLine = (lineId: string, totalPriceCents: number): NewOp => ({
 });
 
 test("two tills and the cloud agree on an order, also when an answer gets lost", async () => {
-  const { orderId } = await callFunction<PlaceOrderResponse>("placeOrder", {
-    items: [{ name: "Soup", quantity: 1, price: 10, path: [] }],
+  const { orderId } = await callFunction("placeOrder", {
+    items: [{ name: "Soup", quantity: 1, price: 10, path: [] } as Partial<CloudOrderItem> as CloudOrderItem],
     paymentType: "pay_later",
+    metadata: {},
   });
   const tills = [await openDevice("till_1"), await openDevice("till_2")];
   const engines = tills.map((store) => new EventOrderSyncEngine({ store }));
@@ -55,7 +56,12 @@ test("two tills and the cloud agree on an order, also when an answer gets lost",
   expect(await engines[0]!.flushNow({ force: true })).toMatchObject({ ok: true, synced: 1, pending: 0 });
 
   const paymentDetails = { paymentIntentId: "pi_1", amountReceived: 4 };
-  await callFunction("updateOrderPayment", { orderId, paymentType: "card", paymentDetails });
+  await callFunction("updateOrderPayment", {
+    orderId,
+    paymentStatus: "pending",
+    paymentType: "card",
+    paymentDetails,
+  });
   for (const [index, store] of tills.entries()) {
     await store.change(orderId, () => [addLine(`tea_${index}`, 100)]);
     await engines[index]!.flushNow();
@@ -140,7 +146,7 @@ test("a failing cloud is left alone for longer each time, a refused operation le
 test("without the cloud's function operations wait, unless they are to count as sent", async () => {
   const store = await openDevice("till_5");
   await store.change("loc_1", () => [addLine("a", 100)]);
-  const options = { store, callableName: "noSuchFunction" };
+  const options = { store, callableName: "noSuchFunction" as "syncOrderOps" };
   const kept = await new EventOrderSyncEngine(options).flushNow();
   expect(kept).toMatchObject({ ok: false, kind: "callable_missing" });
   const shadowing = new EventOrderSyncEngine({ ...options, shadowAcknowledgeWhenUnavailable: true });

@@ -21,7 +21,7 @@ export interface EventOrderSyncOptions {
   batchSize?: number;
   flushIntervalMs?: number;
   maxBackoffMs?: number;
-  callableName?: string;
+  callableName?: "syncOrderOps";
   /** Takes the place of the cloud function. */
   cloudSync?(request: SyncOrderOpsRequest): SyncOrderOpsResponse | Promise<SyncOrderOpsResponse>;
   /** Counts operations as sent when the cloud has no such function. They never reach it then. */
@@ -227,7 +227,7 @@ export class EventOrderSyncEngine {
 /** Only while the device works for whom the operations were made: another account's name must not stand on them. */
 async function sendFor(
   uid: string,
-  callableName: string,
+  callableName: "syncOrderOps",
   request: SyncOrderOpsRequest,
 ): Promise<SyncOrderOpsResponse> {
   const here = findRestaurantContext();

@@ -19,21 +19,12 @@ export interface Approval {
 export type PinApproval = Required<Approval> & { employee: Employee };
 
 /** Asks the cloud whose PIN it is. A wrong PIN is an answer; a failure has a sentence for the person. */
-export async function verifyEmployeePinCloud({
-  pin,
-  requiredPermissionKey,
-  reason,
-  action,
-}: VerifyEmployeePinRequest): Promise<VerifyEmployeePinResponse> {
+export async function verifyEmployeePinCloud(
+  request: VerifyEmployeePinRequest,
+): Promise<VerifyEmployeePinResponse> {
   const branchCode = findRestaurantContext()?.branch;
-  const request = {
-    pin,
-    requiredPermissionKey: requiredPermissionKey || null,
-    reason: reason || null,
-    action: action || null,
-    ...(branchCode && { branchCode }),
-  };
-  return withLimit(callFunction("verifyEmployeePin", request), 8 * SECOND, NO_ANSWER);
+  const asked = callFunction("verifyEmployeePin", { ...request, ...(branchCode && { branchCode }) });
+  return withLimit(asked, 8 * SECOND, NO_ANSWER);
 }
 
 /** The approval that the answer gives, or nothing when it refuses. */

@@ -1,7 +1,8 @@
 import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
 import { orderFunctions } from "../../../local/functions/orders";
-import { type CallableFunction, Refusal } from "../../../local/functions/types";
+import { type CallableFunctions, Refusal } from "../../../local/functions/types";
+import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { KitQuery } from "./connection";
 import { openMemoryDatabase } from "./database";
 
@@ -19,7 +20,7 @@ export interface ShopCloud {
 export const BRANCH = "MAIN";
 export const ACCOUNT = "shop";
 
-const functions: Record<string, CallableFunction> = { ...orderFunctions, syncOrderOps };
+const functions: CallableFunctions = { ...orderFunctions, syncOrderOps };
 
 /** `menu` has the prices of what can be ordered. */
 export async function openCloud(menu: ReadonlyMap<string, number>, now: () => number): Promise<ShopCloud> {
@@ -35,7 +36,7 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
   return {
     async call(name, request) {
       try {
-        const work = functions[name];
+        const work = functions[name as FunctionName];
         if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
         return { answer: JSON.stringify((await work(JSON.parse(request) as Fields, context)) ?? null) };
       } catch (error) {
