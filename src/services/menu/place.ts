@@ -1,6 +1,7 @@
 import { readText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
+import { branchKey } from "../identity/branch-key";
 import { findRestaurantContext } from "../identity/context";
 import { BRAIN_PREFIX, readCopy } from "./copies";
 
@@ -42,17 +43,19 @@ const VIEW_KEYS = {
 };
 const OTHER_VIEW_KEYS = ["kioskViewId", "registerViewId", "kitchenViewId", "customerViewId", "tableViewId"];
 
+const chosenView = (key: string) => readText(branchKey(key));
+
 /** What was chosen on a screen comes before the view that the cloud has set for the device. */
 export function getActiveViewIdSafe(fallback = "main"): string {
   const address = new URLSearchParams(location.search);
   return firstText(
-    readText(VIEW_KEYS.menuEditor),
-    readText(VIEW_KEYS.orderScreen),
+    chosenView(VIEW_KEYS.menuEditor),
+    chosenView(VIEW_KEYS.orderScreen),
     getCachedDeviceConfig()?.viewId,
     address.get("view"),
     address.get("viewId"),
-    readText(VIEW_KEYS.shell),
-    ...OTHER_VIEW_KEYS.map(readText),
+    chosenView(VIEW_KEYS.shell),
+    ...OTHER_VIEW_KEYS.map(chosenView),
     fallback,
   );
 }

@@ -2,14 +2,14 @@ import { readNumber } from "../../base/money";
 import { readJson, type Stored, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
 import { dayKey } from "../../base/time";
-import { findRestaurantContext } from "../identity/context";
+import { branchKey } from "../identity/branch-key";
 import { panelSequenceOf } from "./rules/numbers";
 import type { OrderRow } from "./rules/order-row";
 
 /** The numbers that the counter calls out, as far as this device has given or seen them today. */
 
-const COUNTER = "ps:localDisplayCounter:v1:";
-const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1:";
+const COUNTER = "ps:localDisplayCounter:v1";
+const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1";
 
 /** The next number of the day for an order taken here. It counts as given, also when nobody uses it. */
 export function takeLocalDisplayNumber(now = Date.now()): string {
@@ -28,14 +28,11 @@ export function updateLocalDisplayCounterFromCloud(orders: readonly OrderRow[], 
 }
 
 function readToday(key: string, field: string, now: number): number {
-  const stored = readJson(key + branchKey(), asRecord);
+  const stored = readJson(branchKey(key), asRecord);
   if (stored?.dayKey !== dayKey(now)) return 0;
   return Math.max(0, Math.trunc(readNumber(stored[field]) ?? 0));
 }
 
 function writeToday(key: string, value: object, now: number): Stored {
-  return writeJson(key + branchKey(), { ...value, dayKey: dayKey(now), updatedAt: now });
+  return writeJson(branchKey(key), { ...value, dayKey: dayKey(now), updatedAt: now });
 }
-
-/** A device that nobody has signed in to counts all the same. */
-const branchKey = () => findRestaurantContext()?.branch ?? "local";

@@ -35,6 +35,11 @@ test("a draft goes once its order is in the cloud and its payments are in the qu
   }
   expect(isThere()).toBe(true);
   for (const key of Object.keys(localStorage)) if (key.startsWith("filler")) localStorage.removeItem(key);
+  // its payments are not for the restaurant that has logged in meanwhile
+  localStorage.restaurantBranch = "SOUTH";
+  retireDrafts(store);
+  expect(listTasks(QUEUES.payments)).toEqual([]);
+  localStorage.restaurantBranch = "MAIN";
   expect(isThere()).toBe(false);
   const queued = listTasks(QUEUES.payments).map(({ payload }) => {
     const { amountReceived, applyAmount, paymentId } = payload.paymentDetails as Record<string, unknown>;

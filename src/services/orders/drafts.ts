@@ -2,6 +2,7 @@ import { readNumber, toCents } from "../../base/money";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { asRecord, firstText, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
+import { findRestaurantContext } from "../identity/context";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { removeDraftResolve } from "./resolves";
 import type { ClientOrderId, OrderDoc, OrderType } from "./rules/order-document";
@@ -21,18 +22,17 @@ export interface PaymentDraft extends OrderDoc {
 
 const DRAFTS = "zel:m2:paymentDraft:v1:";
 
-/** The draft as an order of the board. */
+/** The draft as an order of the board, when it is one of the branch that the device works for. */
 export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
   const id = draftId.trim();
-  const key = DRAFTS + id;
-  const draft: PaymentDraft | undefined = readJson(key, asRecord);
-  if (id === "" || !draft) return undefined;
+  const draft = id === "" ? undefined : readDraft(id);
+  if (!draft) return undefined;
 
-  let displayNumber = calledNumber(draft);
-  if (displayNumber === "") {
-    displayNumber = takeLocalDisplayNumber();
-    // it has to be the same the next time
-    writeJson(key, { ...draft, displayNumber });
+  const displayNumber = calledNumber(draft) || takeLocalDisplayNumber();
+  const branch = findRestaurantContext()?.branch;
+  // both have to be the same the next time
+  if (displayNumber !== calledNumber(draft) || draft.branch !== branch) {
+    writeJson(DRAFTS + id, { ...draft, displayNumber, branch });
   }
   const phone = textOf(draft.customerPhone);
   return {
@@ -52,8 +52,16 @@ export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
   };
 }
 
+/** Those of other branches wait until somebody works for these again. */
 export function listDraftIds(): string[] {
-  return keysWith(DRAFTS).map((key) => key.slice(DRAFTS.length));
+  return keysWith(DRAFTS)
+    .map((key) => key.slice(DRAFTS.length))
+    .filter((id) => readDraft(id) !== undefined);
+}
+
+function readDraft(id: string): PaymentDraft | undefined {
+  const draft: PaymentDraft | undefined = readJson(DRAFTS + id, asRecord);
+  return [undefined, findRestaurantContext()?.branch].includes(draft?.branch) ? draft : undefined;
 }
 
 /** For a draft that has become an order, or that nobody wants any more. */

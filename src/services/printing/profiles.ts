@@ -1,5 +1,4 @@
-import { readJson } from "../../base/store";
-import { asRecord, textOf } from "../../base/text";
+import { asRecord, recordOf, textOf } from "../../base/text";
 import { getRoute } from "./routes";
 import {
   completeConfig,
@@ -9,7 +8,7 @@ import {
   profilesFromSingle,
   readProfiles,
 } from "./rules/printer-config";
-import { asStored, storeSetting } from "./settings-store";
+import { loadSetting, storeSetting } from "./settings-store";
 
 /**
  * The printers of this device. Nothing is kept in memory: a change made on one screen holds for the next print of
@@ -22,7 +21,7 @@ const RESTAURANT = "zel:printer:restaurantInfo:v1";
 
 /** The single printer of older devices. It still serves where no profile does, and the register edits it. */
 export function loadPrinterConfig(): PrinterConfig {
-  const stored = readJson(SINGLE, asRecord);
+  const stored = asRecord(loadSetting(SINGLE));
   return { ...DEFAULT_PRINTER_CONFIG, ...stored, ...restaurantInfo() };
 }
 
@@ -45,7 +44,7 @@ export function saveReceiptPrinter(changes: Partial<PrinterConfig>): boolean {
 }
 
 export function loadProfiles(): PrinterProfile[] {
-  const stored = readProfiles(readJson(PROFILES, asStored));
+  const stored = readProfiles(loadSetting(PROFILES));
   const profiles = stored ?? profilesFromSingle(loadPrinterConfig());
   if (!stored) saveProfiles(profiles);
   const restaurant = restaurantInfo();
@@ -74,7 +73,7 @@ export function upsertProfile(profile: Partial<PrinterProfile>): boolean {
 
 /** The restaurant's own name, address and phone stand on every ticket, whatever a profile says. */
 function restaurantInfo(): Partial<PrinterConfig> {
-  const info = readJson(RESTAURANT, asRecord) ?? {};
+  const info = recordOf(loadSetting(RESTAURANT));
   const fields = [
     ["restaurantName", textOf(info.name)],
     ["restaurantPhone", textOf(info.phone)],

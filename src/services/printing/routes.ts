@@ -1,4 +1,3 @@
-import { readJson } from "../../base/store";
 import { textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./rules/language";
@@ -20,7 +19,7 @@ import {
   sanitizeCustomRouteEntry,
   sanitizeRouteCopyCount,
 } from "./rules/routes";
-import { asStored, storeSetting } from "./settings-store";
+import { loadSetting, storeSetting } from "./settings-store";
 
 /** Which printer profile serves which purpose on this device, in which language, and how often. */
 
@@ -67,7 +66,7 @@ export function setRoute(context: string, profileId: string, deviceId?: string):
 }
 
 export function loadRoutes(): PrinterRoutes {
-  return readRoutes(readJson(ROUTES, asStored));
+  return readRoutes(loadSetting(ROUTES));
 }
 
 export function saveRoutes(routes: Partial<PrinterRoutes>): boolean {
@@ -75,7 +74,7 @@ export function saveRoutes(routes: Partial<PrinterRoutes>): boolean {
 }
 
 export function loadCustomRoutes(): CustomRoute[] {
-  return readCustomRoutes(readJson(CUSTOM, asStored));
+  return readCustomRoutes(loadSetting(CUSTOM));
 }
 
 export function saveCustomRoutes(routes: unknown): boolean {
@@ -98,7 +97,7 @@ export function deleteCustomRoute(id: string): boolean {
 }
 
 export function loadRouteLanguageModes(): ReturnType<typeof readRouteLanguages> {
-  return readRouteLanguages(readJson(LANGUAGES, asStored));
+  return readRouteLanguages(loadSetting(LANGUAGES));
 }
 
 export function saveRouteLanguageModes(modes: unknown): boolean {
@@ -120,7 +119,7 @@ export function setRouteLanguageMode(context: string, mode: RouteLanguageMode): 
 }
 
 export function loadRouteCopies(): RouteCopies {
-  return readCopies(readJson(COPIES, asStored), (id) => findRoute(id) !== undefined);
+  return readCopies(loadSetting(COPIES), (id) => findRoute(id) !== undefined);
 }
 
 export function saveRouteCopies(copies: unknown): boolean {
@@ -148,7 +147,7 @@ export function setRouteCopyCount(context: string, count: number): boolean {
 
 /** The profiles that devices of the branch use in place of its routes. */
 export function loadDeviceRouteOverrides(): DeviceRouteOverrides {
-  return readDeviceRoutes(readJson(DEVICES, asStored));
+  return readDeviceRoutes(loadSetting(DEVICES));
 }
 
 export function saveDeviceRouteOverrides(devices: unknown): boolean {

@@ -1,8 +1,14 @@
-import { readText, remove, writeJson, writeText } from "../../base/store";
+import { readJson, readText, remove, writeJson, writeText } from "../../base/store";
+import { branchKey } from "../identity/branch-key";
 
-/** Stores a printer setting on this device. False when the device refused it: then nothing has changed. */
+/** A printer setting as this device keeps it for its branch. Whatever it holds is read by the rules of the setting. */
+export function loadSetting(key: string): unknown {
+  return readJson(branchKey(key), (value) => value);
+}
+
+/** False when the device refused it: then nothing has changed. */
 export function storeSetting(key: string, value: unknown, name: string): boolean {
-  const stored = writeJson(key, value);
+  const stored = writeJson(branchKey(key), value);
   if (stored !== "stored") console.error(`[PRINTER] Failed to save ${name}:`, stored);
   return stored === "stored";
 }
@@ -11,14 +17,11 @@ export function storeSetting(key: string, value: unknown, name: string): boolean
 export type AddressKey = "printerProxyUrl" | "printerWsUrl";
 
 export function loadAddress(key: AddressKey): string {
-  return (readText(key) ?? "").trim();
+  return (readText(branchKey(key)) ?? "").trim();
 }
 
 export function saveAddress(key: AddressKey, address: string): boolean {
-  if (address !== "") return writeText(key, address) === "stored";
-  remove(key);
+  if (address !== "") return writeText(branchKey(key), address) === "stored";
+  remove(branchKey(key));
   return true;
 }
-
-/** What a key holds is read by the rules of its setting, whatever it is. */
-export const asStored = (value: unknown): unknown => value;

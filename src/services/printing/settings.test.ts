@@ -13,12 +13,16 @@ import {
   upsertCustomRoute,
 } from "./routes";
 import { DEFAULT_PRINTER_CONFIG } from "./rules/printer-config";
+import { loadAddress } from "./settings-store";
 
 const stored = new Map<string, string>();
 let isFull = false;
 
+const workFor = (branch: string) => stored.set("restaurantUid", "owner").set("restaurantBranch", branch);
+
 beforeEach(() => {
   stored.clear();
+  workFor("MAIN");
   isFull = false;
   vi.stubGlobal("localStorage", {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -81,6 +85,20 @@ test("the register's form changes the printer that its receipts use", () => {
   expect(saveReceiptPrinter({ ipAddress: "10.0.0.8" })).toBe(false);
 });
 
+test("another restaurant on the same device finds nothing of the former one, which finds it all again", () => {
+  keep("restaurantInfo", { name: "Harbour Grill" });
+  upsertProfile({ id: "panel", enabled: true, ipAddress: "10.0.0.9" });
+  setRoute("kitchen", "panel");
+  const here = () => {
+    const { enabled, ipAddress, restaurantName } = getProfile("panel")!;
+    return [enabled, ipAddress, restaurantName, getRoute("kitchen")];
+  };
+  workFor("SOUTH");
+  expect(here()).toEqual([false, "", "", "kitchen"]);
+  workFor("MAIN");
+  expect(here()).toEqual([true, "10.0.0.9", "Harbour Grill", "panel"]);
+});
+
 test("routes: one printer serves all until somebody says otherwise", () => {
   stored.set("deviceId", "tablet");
   expect(["customer", "drawer", "KITCHEN", "panelapk", "bar"].map((route) => getRoute(route))).toEqual([
@@ -123,7 +141,7 @@ test("settings that a full device could not take over are tried again", () => {
   expect(applyBranchSettingsFromCloud(document)).toBe(0);
   isFull = false;
   expect([applyBranchSettingsFromCloud(document), applyBranchSettingsFromCloud(document)]).toEqual([1, 0]);
-  expect(stored.get("printerProxyUrl")).toBe("http://10.0.0.2:17810/print");
+  expect(loadAddress("printerProxyUrl")).toBe("http://10.0.0.2:17810/print");
   expect(applyBranchSettingsFromCloud({ psPrinterProxyUrl: "" })).toBe(1);
-  expect(stored.has("printerProxyUrl")).toBe(false);
+  expect(loadAddress("printerProxyUrl")).toBe("");
 });

@@ -57,5 +57,7 @@ declare global {
 export function startPrinting(): void {
   window.ThermalPrinter = thermalPrinter;
   window.openCashDrawer ??= () => openCashDrawerByContext("drawer");
+  // the printers that an older version has left belong to the branch that the device is in now
+  loadProfiles();
   readKitchenSettingsAhead();
 }

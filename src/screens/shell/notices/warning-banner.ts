@@ -1,6 +1,7 @@
 import { html, render } from "lit-html";
 import { readJson, remove, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
+import { branchKey } from "../../../services/identity/branch-key";
 import { sign } from "../../../ui/signs";
 import "./warning-banner.css";
 
@@ -25,16 +26,16 @@ export function showPanelWarningBanner(message: string, { persist = true } = {})
     banner,
   );
   document.body.append(banner);
-  if (persist) writeJson(KEY, { msg: text, at: Date.now() });
+  if (persist) writeJson(branchKey(KEY), { msg: text, at: Date.now() });
 }
 
 export function hidePanelWarningBanner({ clearPersisted = true } = {}): void {
   banner.remove();
-  if (clearPersisted) remove(KEY);
+  if (clearPersisted) remove(branchKey(KEY));
 }
 
 /** For the moment at which the board is first shown. */
 export function initPanelWarningBanner(): void {
-  const message = readJson(KEY, (stored) => (isRecord(stored) ? textOf(stored.msg) : undefined));
+  const message = readJson(branchKey(KEY), (stored) => (isRecord(stored) ? textOf(stored.msg) : undefined));
   if (message) showPanelWarningBanner(message, { persist: false });
 }

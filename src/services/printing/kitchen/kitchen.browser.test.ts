@@ -1,6 +1,7 @@
 import { doc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { signInForTest } from "../../cloud/test-cloud";
+import { branchKey } from "../../identity/branch-key";
 import { DEFAULT_PRINTER_CONFIG } from "../rules/printer-config";
 import { findKitchenSort, knownCategories, readKitchenSettingsAhead } from "./sort-settings";
 
@@ -26,7 +27,7 @@ test("the branch's order of tickets is read ahead, and the next screen has it at
   expect(sort).toEqual({
     kitchenItemCategorySortConfig: { version: 1, order: [{ key: "drinks", name: "Drinks" }] },
   });
-  const stored = JSON.parse(localStorage.getItem("zel:printer:kitchenItemCategorySortConfig:v1")!);
+  const stored = JSON.parse(localStorage.getItem(branchKey("zel:printer:kitchenItemCategorySortConfig:v1"))!);
   expect(stored).toMatchObject({ branch, config: sort.kitchenItemCategorySortConfig });
   await expect
     .poll(() => knownCategories()?.byItemId)

@@ -1,6 +1,7 @@
 import { readJson, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { readBranchSettings } from "../../cloud/branch-settings";
+import { branchKey } from "../../identity/branch-key";
 import { findRestaurantContext } from "../../identity/context";
 import type { KitchenCategoryMaps } from "../rules/kitchen/category-maps";
 import { findCategorySort, type KitchenItemCategorySortConfig } from "../rules/kitchen/category-sort";
@@ -69,13 +70,13 @@ const KEYS = {
 /** Keeps what was read or has just been edited here, for prints without a network and for the other screens. */
 function storeKitchenSort(branch: string, sort: KitchenSort): void {
   for (const field of Object.keys(KEYS) as (keyof KitchenSort)[]) {
-    if (sort[field]) writeJson(KEYS[field], { branch, savedAt: Date.now(), config: sort[field] });
+    if (sort[field]) writeJson(branchKey(KEYS[field]), { branch, savedAt: Date.now(), config: sort[field] });
   }
 }
 
 function storedSort(branch: string): KitchenSort {
   const stored = (field: keyof KitchenSort) =>
-    readJson(KEYS[field], (value) => {
+    readJson(branchKey(KEYS[field]), (value) => {
       if (!isRecord(value)) return undefined;
       // the oldest copies are the bare settings
       if (!isRecord(value.config)) return value;

@@ -1,0 +1,22 @@
+import { readText, remove, writeText } from "../../base/store";
+import { findRestaurantContext } from "./context";
+
+/**
+ * Where the device keeps something of the branch that it works for: its printers, its tax rate, the view at work.
+ * Whoever logs in to another branch finds nothing of the former one there.
+ */
+export function branchKey(key: string): string {
+  const branch = findRestaurantContext()?.branch;
+  return branch === undefined ? `${key}:local` : takeOver(key, `${key}:${branch}`);
+}
+
+/** Older versions and other applications keep one for all branches. It belongs to the one that the device is in. */
+function takeOver(older: string, key: string): string {
+  const value = readText(older);
+  if (value === undefined) return key;
+  // a full device has no room for both
+  remove(older);
+  if (writeText(key, value) === "stored") return key;
+  writeText(older, value);
+  return older;
+}
