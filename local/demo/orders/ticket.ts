@@ -1,3 +1,4 @@
+import { readLines } from "../../../src/services/orders/rules/items/line";
 import type {
   CloudOrderId,
   OrderDoc,
@@ -23,7 +24,11 @@ export interface Ticket extends OrderDoc {
 /** The ticket with other lines, and the totals that come of them. */
 export function withItems(ticket: Ticket, items: OrderItem[]): Ticket {
   const { taxRate = 0, taxExempt = false, discountType: type, discountValue: value = 0 } = ticket;
-  const totals = calculateCartTotalsFromCart(items, { taxRate, taxExempt, discount: { type, value } });
+  const totals = calculateCartTotalsFromCart(readLines(items), {
+    taxRate,
+    taxExempt,
+    discount: { type, value },
+  });
   const changed = { ...ticket, items, ...storedTotals(totals) };
   return { ...changed, ...paidFigures(changed) };
 }

@@ -146,6 +146,16 @@ test("the menu prices what it has, the device's totals are kept and the differen
   expect(await call("calculateOrderTotal", request)).toMatchObject({ subtotal: 20, tax: 0, total: 20 });
 });
 
+test("a line keeps its id and, beside the device's totals, the prices that the guest was told", async () => {
+  const burger = { lineId: "line_1", itemId: "burger", price: 8, basePrice: 8, pathPrices: 0.5 };
+  const localTotals = { subtotal: 8.5, tax: 0.85, total: 9.35 };
+  const { orderId, cloudTotal } = await place(8, "loc_8", { localTotals, localTotalsPreferred: true }, [
+    burger,
+  ]);
+  expect(stored(orderId).items).toMatchObject([{ lineId: "line_1", basePrice: 8, totalPrice: 8.5 }]);
+  expect(cloudTotal).toBe(10.45);
+});
+
 test("payments are recorded once, and the amounts decide the order's state", async () => {
   const { orderId } = await place(6, "loc_6", { orderStatus: "AWAITING_PAYMENT" });
   const pay = (paymentType: string, paymentDetails: PaymentDetails, id: string = orderId) =>

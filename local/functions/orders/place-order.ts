@@ -1,6 +1,7 @@
 import { randomText } from "../../../src/base/ids";
 import { firstText } from "../../../src/base/text";
 import { DAY } from "../../../src/base/time";
+import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { dayKeyIn, psIsPanelDisplaySlotOrder } from "../../../src/services/orders/rules/numbers";
 import type {
   ClientOrderId,
@@ -41,10 +42,14 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     const settings = readBranchSettings(transaction, branch);
     const { taxRate } = settings;
     const { viewId, taxExempt } = metadata;
-    const unpriced = { branch, viewId, items: requested, discount, taxRate, taxExempt };
+    const unpriced = { branch, viewId, lines: requested, discount, taxRate, taxExempt };
     const priced = priceOrder(transaction, unpriced);
-    // the guest has been told the device's totals
+    // the guest has been told the device's totals, and its prices where it sends them
     const totals = localTotals ? storedTotals(localTotals) : priced.totals;
+    const lines = priced.lines.map((line, place) => {
+      const { basePrice, unitPrice, isPriced } = requested[place]!;
+      return localTotals && isPriced ? { ...line, basePrice, unitPrice } : line;
+    });
     const orderDayKey = dayKeyIn(
       begunAt(said.createdAtClient, context.now()),
       firstText(settings.timeZone, timeZone),
@@ -59,7 +64,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       orderDayKey,
       clientOrderId: clientOrderId || undefined,
       branch,
-      items: priced.items,
+      items: lines.map(toOrderItem),
       ...totals,
       taxRate,
       discountType: discount?.type,

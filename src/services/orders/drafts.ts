@@ -5,10 +5,10 @@ import { readTime } from "../../base/time";
 import { findRestaurantContext } from "../identity/context";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { removeDraftResolve } from "./resolves";
+import { getCartItemLineTotal, linesOf } from "./rules/items/line";
 import type { ClientOrderId, OrderDoc, OrderType } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { normalizePhone } from "./rules/phones";
-import { getCartItemLineTotal } from "./rules/totals";
 
 /**
  * A payment draft: an order that goes to the payment screen while the cloud still creates it. The order screen
@@ -80,7 +80,7 @@ function calledNumber(draft: PaymentDraft): string {
 /** A draft can be without totals while it has lines. */
 function totalsOf(draft: PaymentDraft) {
   const [subtotal = 0, tax = 0, total = 0] = [draft.subtotal, draft.tax, draft.total].map(readNumber);
-  const items = (draft.items ?? []).reduce((sum, item) => sum + toCents(getCartItemLineTotal(item)), 0);
+  const items = linesOf(draft).reduce((sum, line) => sum + getCartItemLineTotal(line), 0);
   if (total > 0 || items <= 0) return { subtotal, tax, total };
   return { subtotal: items / 100, tax, total: (items + toCents(Math.max(0, tax))) / 100 };
 }

@@ -3,18 +3,20 @@ import { callCloud } from "../cloud/functions";
 import { getRestaurantContext } from "../identity/context";
 import { LocalOutbox } from "../outbox/outbox";
 import { type OutboxTask, QUEUES } from "../outbox/tasks";
+import { readLines } from "./rules/items/line";
+import { toCloudItem } from "./rules/items/written-line";
 import type {
   ClientOrderId,
   OrderDiscount,
+  OrderItem,
   OrderMetadata,
   OrderTotals,
   PlaceOrderRequest,
   PlaceOrderResponse,
 } from "./rules/order-document";
-import { convertCartToCloudFormat, type OrderLine } from "./rules/order-request";
 
 export interface NewOrder extends Omit<PlaceOrderRequest, "items" | "metadata"> {
-  cartItems: readonly OrderLine[];
+  cartItems: readonly OrderItem[];
   metadata?: OrderMetadata;
 }
 
@@ -26,7 +28,7 @@ export async function createOrderWithCloudFunctions(order: NewOrder): Promise<Pl
   const { cartItems, metadata, ...rest } = order;
   const request: PlaceOrderRequest = {
     ...rest,
-    items: convertCartToCloudFormat(cartItems),
+    items: readLines(cartItems).map(toCloudItem),
     metadata: withPlace(metadata ?? {}),
   };
   const placed = await callCloud("placeOrder", request);
@@ -48,12 +50,12 @@ export interface PricingOptions {
 
 /** What the cloud makes of these lines. */
 export async function calculateCartTotalCloud(
-  lines: readonly OrderLine[],
+  items: readonly OrderItem[],
   { viewId, taxExemptOverride = false, orderDiscount }: PricingOptions = {},
 ): Promise<OrderTotals> {
-  if (lines.length === 0) return { subtotal: 0, tax: 0, total: 0 };
+  if (items.length === 0) return { subtotal: 0, tax: 0, total: 0 };
   return callCloud("calculateOrderTotal", {
-    items: convertCartToCloudFormat(lines),
+    items: readLines(items).map(toCloudItem),
     viewId: viewId || "main",
     taxExemptOverride,
     branchCode: getRestaurantContext().branch,

@@ -2,18 +2,13 @@ import { fromCents, toCents } from "../../../src/base/money";
 import { sendMessage } from "../../../src/services/frames/frames";
 import { getOrderOutbox } from "../../../src/services/orders/place-order";
 import { writeResolvedOrder } from "../../../src/services/orders/resolves";
+import { readLines } from "../../../src/services/orders/rules/items/line";
 import type { OrderItem, Tender } from "../../../src/services/orders/rules/order-document";
 import type { OrderRow } from "../../../src/services/orders/rules/order-row";
-import {
-  calculateCartTotalsFromCart,
-  type PricedLine,
-  storedTotals,
-} from "../../../src/services/orders/rules/totals";
+import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
 import { enqueue, listDeadLetters, listTasks, patchTask, QUEUES } from "../../../src/services/outbox/tasks";
 
 /** What the order screen and the payment screen of a till store, queue and tell the shell, until they exist. */
-
-export type CartLine = OrderItem & PricedLine;
 
 getOrderOutbox();
 addEventListener("zel:outbox", ({ detail }) => {
@@ -21,10 +16,10 @@ addEventListener("zel:outbox", ({ detail }) => {
   writeResolvedOrder(detail.task.id, detail.result as { orderId: string });
 });
 
-const totalsOf = (lines: CartLine[]) =>
-  storedTotals(calculateCartTotalsFromCart(lines, { taxRate: 8, taxExempt: false }));
+const totalsOf = (lines: OrderItem[]) =>
+  storedTotals(calculateCartTotalsFromCart(readLines(lines), { taxRate: 8, taxExempt: false }));
 
-function metadataOf(lines: CartLine[], createdAtClient: number) {
+function metadataOf(lines: OrderItem[], createdAtClient: number) {
   return {
     source: "new_panel",
     createdAtClient,
@@ -34,7 +29,7 @@ function metadataOf(lines: CartLine[], createdAtClient: number) {
 }
 
 /** Fails with a message for the cashier; then there is no order. */
-export function takeOrder(id: string, lines: CartLine[]): void {
+export function takeOrder(id: string, lines: OrderItem[]): void {
   const createdAtClient = Date.now();
   const metadata = metadataOf(lines, createdAtClient);
   const payload = { clientOrderId: id, cartItems: lines, paymentType: "pay_later", metadata };
@@ -46,7 +41,7 @@ export function takeOrder(id: string, lines: CartLine[]): void {
 }
 
 /** Only an order that has not set out for the cloud can still be changed; answers whether it was. */
-export function editOrder(id: string, createdAtClient: number, lines: CartLine[]): boolean {
+export function editOrder(id: string, createdAtClient: number, lines: OrderItem[]): boolean {
   const change = { cartItems: lines, metadata: metadataOf(lines, createdAtClient) };
   if (patchTask(QUEUES.orders, id, change) !== "stored") return false;
   const message = { clientOrderId: id, items: lines, ...totalsOf(lines) };

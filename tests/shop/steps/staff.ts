@@ -2,10 +2,11 @@ import type { Random } from "../../../local/demo/random";
 import { moneyText } from "../../../src/base/money";
 import { messageOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
+import type { OrderItem } from "../../../src/services/orders/rules/order-document";
 import { type BookedLine, type BookedOrder, totalCentsOf } from "../book";
 import type { Device, Till } from "../browser/device";
 import type { Run } from "../day";
-import type { CartLine, TakenPayment } from "../screens/counter";
+import type { TakenPayment } from "../screens/counter";
 import { MENU } from "../shop";
 
 /** What staff do at a till. A new screen adds its own here, with what it puts into the book. */
@@ -112,11 +113,11 @@ function someLines(random: Random): BookedLine[] {
   });
 }
 
-function toCartLine({ itemId, quantity, priceCents }: BookedLine, at: number): CartLine {
+function toCartLine({ itemId, quantity, priceCents }: BookedLine, at: number): OrderItem {
   const price = priceCents / 100;
   return {
     ...{ lineId: `line_${at}`, itemId, name: itemId, quantity },
-    ...{ basePrice: price, localBasePrice: price, totalPrice: (priceCents * quantity) / 100 },
+    ...{ basePrice: price, totalPrice: (priceCents * quantity) / 100 },
   };
 }
 

@@ -3,7 +3,7 @@ import { isRecord, readFlag, textOf, wordOf } from "../../../base/text";
 import { onMessage } from "../../../services/frames/frames";
 import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
 import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
-import { type EditedItem, opsOfEdit } from "../../../services/orders/rules/ledger/lines";
+import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders/rules/ledger/ops";
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf, paidCentsOf } from "../../../services/orders/rules/order-row";
@@ -51,7 +51,7 @@ export function hearScreens(
     },
 
     "zuriz-ivere-v2:order-edit-optimistic": (message) => {
-      const items = Array.isArray(message.items) ? (message.items as EditedItem[]) : undefined;
+      const items = Array.isArray(message.items) ? message.items : undefined;
       // no edit leaves an order without any line: the list has been lost on its way, and its totals with it
       if (items?.length === 0) return;
       const reference = referenceOf(message);

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import type { CloudOrderItem, CloudPathEntry } from "../../orders/rules/order-document";
+import { readLine } from "../../orders/rules/items/line";
+import type { OrderItem } from "../../orders/rules/order-document";
 import { normalizeCustomizationRules } from "./customization-rules";
 import type { MenuState } from "./menu-types";
-import { listCards, listPrices, priceItem } from "./prices";
+import { listCards, listPrices, priceLine } from "./prices";
 
 const menu: MenuState = {
   submenus2: {
@@ -23,59 +24,35 @@ const menu: MenuState = {
 };
 const prices = listPrices(listCards(menu));
 
-const entry = (id: string, label: string, price: number): CloudPathEntry => {
-  return { id, label, price, fontScale: 100, isDefault: false };
-};
-
-test.each<[string, Partial<CloudOrderItem>, [base: number, path: number]]>([
-  ["the menu's price, not the sender's", { itemId: "burger", price: 1 }, [9.5, 0]],
-  ["two of one option", { itemId: "burger", path: [entry("cus_1:opt_1", "Bacon (x2)", 3)] }, [9.5, 3]],
-  [
-    "a default taken off",
-    { itemId: "burger", path: [entry("default_off_cus_1__onion", "No onion", 0)] },
-    [9.5, 0],
-  ],
-  ["free, with priced options", { itemId: "bowl", price: 4, path: [entry("rice", "Rice", 4)] }, [0, 4]],
+test.each<[string, OrderItem, [base: number, unit: number]]>([
+  ["the menu's price, not the sender's", { itemId: "burger", basePrice: 1 }, [9.5, 9.5]],
+  ["free, with priced options", { itemId: "bowl", basePrice: 4, path: [{ id: "rice", price: 4 }] }, [0, 4]],
   [
     "itself in its path",
-    { itemId: "burger", name: "Burger", path: [entry("burger", "burger", 9.5)] },
-    [9.5, 0],
+    { itemId: "burger", name: "Burger", path: [{ id: "burger", label: "burger", price: 9.5 }] },
+    [9.5, 9.5],
   ],
   [
     "a priced note and a line discount",
     {
       itemId: "burger",
-      path: [entry("__note__", "extra hot", 0.5), entry("__discount__", "Discount 1", -1)],
+      path: [
+        { id: "__note__", label: "hot", price: 0.5 },
+        { id: "__discount__", label: "Staff", price: -1 },
+      ],
     },
-    [9.5, -0.5],
+    [9.5, 9],
   ],
   [
     "choices that the menu prices",
-    { itemId: "burger", path: [entry("choice:size:large", "Large x2", 0)] },
-    [9.5, 2.5],
+    { itemId: "burger", path: [{ id: "choice:size:large", label: "Large x2", price: 0 }] },
+    [9.5, 12],
   ],
-  [
-    "a note of its own",
-    { itemId: "__note_item__line_1", price: 2, path: [entry("__note__", "candle", 2)] },
-    [2, 0],
-  ],
-  ["gone from the menu", { itemId: "special", price: 7, path: ["as text"] }, [7, 0]],
-])("a unit costs: %s", (_, item, [basePrice, pathPrices]) => {
-  const sent = {
-    name: "",
-    item: "",
-    quantity: 1,
-    path: [],
-    optionalItems: [],
-    parts: [],
-    modifiers: [],
-    choices: {},
-    price: 0,
-  };
-  expect(priceItem({ itemId: "", ...sent, ...item }, (id) => prices.get(id))).toEqual({
-    basePrice,
-    pathPrices,
-  });
+  ["a note of its own", { itemId: "__note_item__line_1", name: "candle", basePrice: 2 }, [2, 2]],
+  ["gone from the menu", { itemId: "special", basePrice: 7, path: ["as text"] }, [7, 7]],
+])("a unit costs: %s", (_, item, answer) => {
+  const { basePrice, unitPrice } = priceLine(readLine(item), (id) => prices.get(id));
+  expect([basePrice, unitPrice]).toEqual(answer);
 });
 
 test.each([

@@ -1,7 +1,5 @@
-import { parseMoney, roundToCents } from "../../../base/money";
-import { textOf, wordOf } from "../../../base/text";
-import { isNoteItem } from "../../orders/rules/items/notes";
-import type { CloudOrderItem, CloudPathEntry } from "../../orders/rules/order-document";
+import { parseMoney } from "../../../base/money";
+import { type OrderLine, type PathEntry, priceOfParts } from "../../orders/rules/items/line";
 import type { MenuCard, MenuCategory, MenuState } from "./menu-types";
 
 /** The menu's price of an item, a card or a choice; nothing when the menu does not have it. */
@@ -31,31 +29,18 @@ export function listPrices(cards: (MenuCard | MenuCategory)[]): Map<string, numb
 }
 
 /**
- * What one unit of an ordered item costs: the menu's price and the prices of its path. The sender's own price
- * counts for notes and for what the menu no longer has.
+ * The line at the menu's prices. Its own count for notes, for options and for what the menu no longer has.
  */
-export function priceItem(
-  item: CloudOrderItem,
-  findPrice: FindPrice,
-): { basePrice: number; pathPrices: number } {
-  if (isNoteItem(item.itemId)) return { basePrice: roundToCents(item.price), pathPrices: 0 };
-  const prices = item.path.map((entry) => (isItemItself(entry, item) ? 0 : priceOfEntry(entry, findPrice)));
-  return {
-    basePrice: roundToCents(findPrice(item.itemId) ?? item.price),
-    pathPrices: roundToCents(prices.reduce((sum, price) => sum + price, 0)),
-  };
+export function priceLine(line: OrderLine, findPrice: FindPrice): OrderLine {
+  if (line.isNote) return { ...line, unitPrice: line.basePrice };
+  const basePrice = findPrice(line.itemId) ?? line.basePrice;
+  const path = line.path.map((entry) => ({ ...entry, price: priceOfEntry(entry, findPrice) }));
+  const priced = { ...line, basePrice, path };
+  return { ...priced, unitPrice: priceOfParts(priced) };
 }
 
-/** Saved lines name their own item in the path too: it would be charged twice. */
-function isItemItself(entry: CloudPathEntry | string, { itemId, name }: CloudOrderItem): boolean {
-  if (typeof entry === "string" || textOf(entry.id) !== itemId) return false;
-  const [label, title] = [entry.label, name].map(wordOf);
-  return label === "" || title === "" || label === title;
-}
-
-function priceOfEntry(entry: CloudPathEntry | string, findPrice: FindPrice): number {
-  if (typeof entry === "string") return 0;
-  if (entry.price !== 0 || !entry.id?.startsWith("choice:")) return entry.price;
+function priceOfEntry({ id, label, price }: PathEntry, findPrice: FindPrice): number {
+  if (price !== 0 || !id.startsWith("choice:")) return price;
   // the menu editor leaves the prices of choices to the menu, and says how many in the label: "Large x2"
-  return (findPrice(entry.id) ?? 0) * Number(/ x(\d+)$/.exec(entry.label)?.[1] ?? 1);
+  return (findPrice(id) ?? 0) * Number(/ x(\d+)$/.exec(label)?.[1] ?? 1);
 }

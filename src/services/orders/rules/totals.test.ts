@@ -1,35 +1,6 @@
 import { expect, test } from "vitest";
-import {
-  calculateCartTotalsFromCart,
-  getCartItemLineTotal,
-  getPerUnitPriceForCartItem,
-  type OrderTerms,
-  readTaxRate,
-  storedTotals,
-  syncCartItemTotals,
-} from "./totals";
-
-test.each([
-  ["a stored line beside local prices of 0", { localBasePrice: 0, basePrice: 4.5, localPathPrices: 1 }, 5.5],
-  ["what this device worked out", { localBasePrice: 3, basePrice: 4.5, optionalPrices: 0.25 }, 3.25],
-  ["nothing known", {}, 0],
-])("a unit's price: %s", (_, line, price) => {
-  expect(getPerUnitPriceForCartItem(line)).toBe(price);
-});
-
-test.each([
-  ["the total that stands on it", { localPrice: 10, quantity: 3 }, 10],
-  ["its unit prices", { localBasePrice: 2.5, localPathPrices: 0.75, quantity: 3 }, 9.75],
-  ["voided, with all its prices", { voided: true, quantity: 2, basePrice: 4.5, totalPrice: 9 }, 0],
-  ["no unit left", { basePrice: 4, activeQty: 0, originalQty: 2 }, 0],
-])("a line's total: %s", (_, line, total) => {
-  expect(getCartItemLineTotal(line)).toBe(total);
-});
-
-test("a new quantity reprices the line and keeps its stored prices", () => {
-  const line = syncCartItemTotals({ localBasePrice: 0, basePrice: 5, localPathPrices: 1, quantity: 2 });
-  expect(line).toMatchObject({ localPrice: 12, totalPrice: 12, basePrice: 5, pathPrices: 1 });
-});
+import { readLines } from "./items/line";
+import { calculateCartTotalsFromCart, type OrderTerms, readTaxRate, storedTotals } from "./totals";
 
 test.each<[string, Partial<OrderTerms>, number, number, number]>([
   ["tax alone", {}, 0, 1.6, 21.6],
@@ -40,18 +11,22 @@ test.each<[string, Partial<OrderTerms>, number, number, number]>([
   ["tax exempt", { taxExempt: true }, 0, 0, 20],
   ["no tax in this branch", { taxRate: 0 }, 0, 0, 20],
 ])("an order of 20.00: %s", (_, terms, discountAmount, tax, total) => {
-  const lines = [{ totalPrice: 12.5 }, { totalPrice: 7.5 }, { totalPrice: 3, voided: true }];
+  const lines = readLines([{ totalPrice: 12.5 }, { totalPrice: 7.5 }, { totalPrice: 3, voided: true }]);
   const totals = calculateCartTotalsFromCart(lines, { taxRate: 8, taxExempt: false, ...terms });
   expect(storedTotals(totals)).toMatchObject({ subtotal: 20, discountAmount, tax, total });
 });
 
 test("rounded once: ten coffees at 3.50 and 7 % are 37.45, and a discounted receipt adds up", () => {
   const terms = { taxRate: 7, taxExempt: false };
-  const coffees = Array(10).fill({ totalPrice: 3.5 });
+  const coffees = readLines(Array(10).fill({ totalPrice: 3.5 }));
   expect(storedTotals(calculateCartTotalsFromCart(coffees, terms)).total).toBe(37.45);
   const discount = { type: "percent" as const, value: 10 };
   const odd = storedTotals(
-    calculateCartTotalsFromCart([{ totalPrice: 10.05 }], { discount, taxRate: 8, taxExempt: false }),
+    calculateCartTotalsFromCart(readLines([{ totalPrice: 10.05 }]), {
+      discount,
+      taxRate: 8,
+      taxExempt: false,
+    }),
   );
   expect(odd.subtotalCents - odd.discountAmount * 100 + odd.taxCents).toBe(odd.totalCents);
   expect(odd.total).toBe(9.77);

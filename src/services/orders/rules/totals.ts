@@ -1,24 +1,6 @@
-import { fromCents, parseMoney, roundToCents, toCents } from "../../../base/money";
+import { fromCents, parseMoney, toCents } from "../../../base/money";
+import { getCartItemLineTotal, type OrderLine } from "./items/line";
 import type { DiscountType, OrderDoc, OrderTotals } from "./order-document";
-
-/** What a line's price is read from: stored lines and lines in the cart. Nothing else about a line costs money. */
-export interface PricedLine {
-  quantity?: number;
-  activeQty?: number;
-  originalQty?: number;
-  voided?: boolean;
-  /** Of one unit, as this device worked it out. */
-  localBasePrice?: number;
-  localPathPrices?: number;
-  /** Of the whole line. */
-  localPrice?: number;
-  basePrice?: number;
-  pathPrices?: number;
-  optionalPrices?: number;
-  modifiersPrice?: number;
-  totalPrice?: number;
-  price?: number;
-}
 
 /** What turns the lines of an order into its totals. */
 export interface OrderTerms {
@@ -35,61 +17,9 @@ export interface CartTotals extends OrderTotals {
 /** The rate of a branch that has never set one. */
 const DEFAULT_TAX_RATE = 8;
 
-/** The price of one unit of a line, to cents. */
-export function getPerUnitPriceForCartItem(line: PricedLine): number {
-  return roundToCents(
-    chosen(line.localBasePrice, line.basePrice) +
-      chosen(line.localPathPrices, line.pathPrices) +
-      (parseMoney(line.optionalPrices) ?? 0) +
-      (parseMoney(line.modifiersPrice) ?? 0),
-  );
-}
-
-/** A line that comes from a stored order can have local prices of 0 beside its real stored ones. */
-function chosen(local: unknown, stored: unknown): number {
-  const prices = [local, stored].map(parseMoney).filter((price) => price !== undefined);
-  return prices.find((price) => price > 0) ?? prices[0] ?? 0;
-}
-
-/** The line with its totals worked out anew from its unit prices and quantity. */
-export function syncCartItemTotals<Line extends PricedLine>(line: Line): Line {
-  const quantity = Math.max(0, parseMoney(line.quantity) ?? 0);
-  const total = roundToCents(getPerUnitPriceForCartItem(line) * quantity);
-  return {
-    ...line,
-    quantity,
-    localPrice: total,
-    totalPrice: total,
-    basePrice: storedPrice(line.localBasePrice, line.basePrice),
-    pathPrices: storedPrice(line.localPathPrices, line.pathPrices),
-  };
-}
-
-function storedPrice(local: unknown, stored: number | undefined): number {
-  const price = roundToCents(parseMoney(local) ?? 0);
-  return price > 0 ? price : (stored ?? price);
-}
-
-/** What a line adds to its order, to cents. A total that stands on the line holds over its unit prices. */
-export function getCartItemLineTotal(line: PricedLine): number {
-  if (line.voided) return 0;
-  const total = parseMoney(line.localPrice) ?? parseMoney(line.totalPrice);
-  if (total !== undefined) return roundToCents(total);
-  const quantity = Math.max(0, parseMoney(line.quantity ?? line.activeQty ?? line.originalQty) ?? 1);
-  const unitPrices = [
-    line.localBasePrice ?? line.basePrice ?? line.price,
-    line.localPathPrices ?? line.pathPrices,
-    line.optionalPrices,
-    line.modifiersPrice,
-  ];
-  return roundToCents(
-    unitPrices.reduce<number>((sum, price) => sum + (parseMoney(price) ?? 0), 0) * quantity,
-  );
-}
-
 /** The totals of an order, not rounded: a total that is rounded in steps is a cent off from time to time. */
-export function calculateCartTotalsFromCart(lines: PricedLine[], terms: OrderTerms): CartTotals {
-  const subtotal = fromCents(lines.reduce((sum, line) => sum + toCents(getCartItemLineTotal(line)), 0));
+export function calculateCartTotalsFromCart(lines: readonly OrderLine[], terms: OrderTerms): CartTotals {
+  const subtotal = fromCents(lines.reduce((sum, line) => sum + getCartItemLineTotal(line), 0));
   const subtotalAfterDiscount = afterDiscount(subtotal, terms.discount);
   const tax = terms.taxExempt ? 0 : (subtotalAfterDiscount * terms.taxRate) / 100;
   return { subtotal, subtotalAfterDiscount, tax, total: subtotalAfterDiscount + tax };

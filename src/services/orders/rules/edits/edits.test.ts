@@ -1,17 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrderItem } from "../order-document";
-import { calculateItemTotal } from "./item-total";
 import { mergeEditedLines, sanitizeOrderItems, voidOrgNegPairs } from "./lines";
-
-test.each<[string, OrderItem, number]>([
-  ["two of three units are left", { totalPrice: 10, originalQty: 3, activeQty: 2 }, 667],
-  ["none is left", { totalPrice: 10, originalQty: 3, activeQty: 0 }, 0],
-  ["its options are the price", { price: 0, path: [{ price: 1.5 }, "hot", { price: 0.5 }] }, 200],
-  ["a price of 0 is a price", { price: 0, basePrice: 4 }, 0],
-  ["unit prices add up", { quantity: 2, basePrice: 4, optionalPrices: 0.25 }, 850],
-])("a stored line of which %s", (_, line, cents) => {
-  expect(calculateItemTotal(line)).toBe(cents);
-});
 
 test("an edited line keeps what the kitchen has had of it", () => {
   const stored: OrderItem[] = [{ lineId: "1", quantity: 2, kitchenQuantity: 2, sentToKitchen: false }];

@@ -60,7 +60,11 @@ export function newLineId(): string {
 
 /** All lines of an order. */
 export function linesOf(order: OrderDoc | undefined): OrderLine[] {
-  return collectItemsFromTicket(order).filter(isRecord).map(readLine);
+  return readLines(collectItemsFromTicket(order));
+}
+
+export function readLines(items: unknown): OrderLine[] {
+  return Array.isArray(items) ? items.filter(isRecord).map(readLine) : [];
 }
 
 type Stored = { readonly [field: string]: unknown };

@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { foldOrder } from "../../../ledger/rules/fold";
 import type { NewOp, OrderOp } from "../../../ledger/rules/operations";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
+import type { OrderItem } from "../order-document";
 import type { OrderRow } from "../order-row";
-import { type EditedItem, opsOfEdit } from "./lines";
+import { opsOfEdit } from "./lines";
 import { openingOf, opOfDiscount, opsOfCash, opsOfPayLater, type PaidInAll } from "./ops";
 
 /** The order as the ledger has it, after one step follows on the other. */
@@ -19,7 +20,7 @@ function ledgerOrder(row: OrderRow, ...steps: ((order: OrderSnapshot) => NewOp[]
   return foldOrder(ops)!;
 }
 
-const soup: EditedItem = { lineId: "1", name: "Soup", quantity: 2, basePrice: 5, totalPrice: 10 };
+const soup: OrderItem = { lineId: "1", name: "Soup", quantity: 2, basePrice: 5, totalPrice: 10 };
 const row: OrderRow = { id: "K1", items: [soup], subtotal: 10, tax: 0.8, total: 10.8, taxRate: 8 };
 
 test.each<[string, OrderRow]>([
@@ -57,7 +58,7 @@ test("an order to be paid later is marked once, and a discount comes and goes", 
 
 test("an edit changes what differs, and the order's own discount stays", () => {
   const discounted: OrderRow = { ...row, discountType: "cash", discountValue: 1, tax: 0.72, total: 9.72 };
-  const items: EditedItem[] = [
+  const items: OrderItem[] = [
     { ...soup, itemStatus: "cancelled" },
     { lineId: "2", name: "Tea", quantity: 1, totalPrice: 3 },
   ];
@@ -71,25 +72,4 @@ test("an edit changes what differs, and the order's own discount stays", () => {
   // (3.00 - 1.00) with 8 % tax
   expect(ledgerOrder(discounted, edit)).toMatchObject({ totalCents: 216 });
   expect(edit(ledgerOrder(discounted, edit))).toEqual([]);
-});
-
-test.each<[string, EditedItem, number, number]>([
-  ["a total below what its units make", { basePrice: 2.5, quantity: 2, totalPrice: 4 }, 250, 500],
-  [
-    "a path that begins with the item, and has a discount",
-    {
-      itemId: "b",
-      name: "Burger",
-      basePrice: 8,
-      path: [
-        { id: "b", label: "Burger", price: 8 },
-        { label: "Cheese", price: 1.5 },
-        { id: "__discount__", price: -1 },
-      ],
-    },
-    950,
-    950,
-  ],
-])("a line with %s", (_, item, unitPriceCents, totalPriceCents) => {
-  expect(opsOfEdit([], [item])).toMatchObject([{ payload: { unitPriceCents, totalPriceCents } }]);
 });

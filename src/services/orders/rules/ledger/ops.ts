@@ -16,7 +16,6 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
   const totalCents = Math.max(0, totalCentsOf(order));
   const taxCents = Math.max(0, readCents(order.tax) ?? order.taxCents ?? 0);
   const serviceFeeCents = serviceFeeCentsOf(order);
-  const lines = ledgerLinesOf(order.items ?? []).filter(({ voided }) => !voided);
   return {
     totalCents,
     taxCents,
@@ -26,7 +25,7 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
     taxExempt: order.taxExempt === true,
     discountType: order.discountType,
     discountValue: readNumber(order.discountValue),
-    items: lines.map(({ voided, ...line }) => line),
+    items: ledgerLinesOf(order.items),
     ...knownPaymentsOf(order),
     source: textOf(order.source) || SOURCE,
     meta: {

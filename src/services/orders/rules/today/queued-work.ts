@@ -3,9 +3,10 @@ import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
 import { isRecorded } from "../../../payments/rules/payment";
-import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "../order-document";
+import { readLines } from "../items/line";
+import type { OrderDoc, OrderMetadata, PaymentDetails, Tender } from "../order-document";
 import type { OrderRow } from "../order-row";
-import { calculateCartTotalsFromCart, type PricedLine, storedTotals } from "../totals";
+import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 
 /** What the tasks in a device's queues say of their orders. They are stored first, so they know what else was lost. */
 
@@ -39,14 +40,13 @@ export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number)
   const id = textOf(payload.clientOrderId);
   if (id === "" || !Array.isArray(items) || items.length === 0) return undefined;
   const said: OrderMetadata = { ...payload, ...(isRecord(payload.metadata) && payload.metadata) };
-  const lines: (OrderItem & PricedLine)[] = items;
   const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
   const guest = recordOf(payload.customerInfo);
   return {
     id,
     clientOrderId: id as OrderRow["clientOrderId"],
-    items: lines,
-    ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(lines, terms)),
+    items,
+    ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(readLines(items), terms)),
     displayNumber: firstText(said.localDisplayNumber, said.displayNumber) || undefined,
     orderType: said.orderType ?? (guest.orderType as OrderRow["orderType"]),
     customerName: firstText(said.customerName, guest.name) || undefined,
