@@ -1,6 +1,7 @@
 import { parseMoney } from "../../../src/base/money";
 import type { MenuCard, MenuCategory, MenuState } from "../../../src/services/menu/rules/menu-types";
 import { type FindPrice, listCards, listPrices } from "../../../src/services/menu/rules/prices";
+import { joinSubmenus } from "../../../src/services/menu/rules/submenus";
 import type { Reader } from "../../database/types";
 
 /** The prices of a view's menu. Its cards are read only when an id is no quick item. */
@@ -22,17 +23,14 @@ function menuPath(branch: string, viewId: string): string {
 /** A view without a menu of its own shows another's, so that one prices it too. */
 function readCards(reader: Reader, branch: string, viewId: string): (MenuCard | MenuCategory)[] {
   for (const view of [viewId, "main", "m2"]) {
-    const documents = reader.query({ collection: menuPath(branch, view) });
-    const menu = documents.find(({ path }) => path.endsWith("/menustate"));
+    const found = reader.query({ collection: menuPath(branch, view) });
+    const documents = found.map(({ path, fields }) => ({
+      id: path.slice(path.lastIndexOf("/") + 1),
+      fields,
+    }));
+    const menu = documents.find(({ id }) => id === "menustate");
     if (!menu) continue;
-    // submenus that did not fit into the menu document have one of their own
-    const overflow = documents.filter(
-      ({ path, fields }) => path.includes("/sub__") && fields._deleted !== true,
-    );
-    return [
-      ...listCards(menu.fields as MenuState),
-      ...overflow.flatMap(({ fields }) => (fields.cards ?? []) as unknown as MenuCard[]),
-    ];
+    return listCards(joinSubmenus(menu.fields as MenuState, documents));
   }
   const older = reader.get(`branches/${branch}/newmenu/menustate`);
   return listCards((older?.fields ?? {}) as MenuState);

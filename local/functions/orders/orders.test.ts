@@ -22,7 +22,11 @@ beforeAll(async () => {
     });
     transaction.set(`${menu}/m2QuickItems/itm_1`, { id: "itm_1", title: "Soup", price: 6, level: "level1" });
     transaction.set(menu, {
-      kioskSubmenus: { mains: { id: "mains", cards: [{ id: "burger", price: 9.5 }] } },
+      kioskSubmenus: {
+        mains: { id: "mains", cards: [{ id: "burger", price: 9.5 }] },
+        // from before the submenu had a document of its own
+        drinks: { id: "drinks", cards: [{ id: "tea", price: 1 }] },
+      },
     });
     transaction.set("branches/MAIN/views/main/menu/sub__drinks", {
       id: "drinks",

@@ -4,6 +4,7 @@ import type { CardPosition, MenuState } from "./menu-types";
 import { normalizeEntityPlacement, normalizeSubmenuMap, type PlacedBy } from "./placement";
 import { sortQuickEntries } from "./quick-order";
 import { stableSig, toMillis } from "./signature";
+import { joinSubmenus } from "./submenus";
 
 const card = {
   id: "burger",
@@ -68,6 +69,33 @@ test("a document with a menu under old and new names", () => {
     kioskMenuData: current,
     kioskSubmenus: submenus,
   });
+});
+
+test("a submenu's own document holds over the copy in the menu, unless it only says that it was deleted", () => {
+  const submenu = (id: string, price: number, marks = {}) => ({ id, cards: [{ id, price }], ...marks });
+  const kioskSubmenus = {
+    drinks: submenu("drinks", 1),
+    soups: submenu("soups", 2),
+    moved: submenu("moved", 3, { _migrated: true }),
+    lost: submenu("lost", 4, { _migrated: true }),
+    gone: submenu("gone", 5, { deleted: true }),
+  };
+  const documents = [
+    { id: "menustate", fields: {} },
+    { id: "sub__drinks", fields: submenu("drinks", 10) },
+    { id: "sub__soups", fields: { id: "soups", cards: [], _deleted: true } },
+    { id: "sub__moved", fields: submenu("moved", 30) },
+    { id: "sub__new", fields: submenu("new", 60) },
+  ];
+  for (const menu of [{ kioskSubmenus }, { submenus: kioskSubmenus }]) {
+    const joined = Object.values(joinSubmenus(menu, documents).kioskSubmenus!);
+    expect(joined.map(({ id, cards }) => [id, cards![0]!.price])).toEqual([
+      ["drinks", 10],
+      ["soups", 2],
+      ["moved", 30],
+      ["new", 60],
+    ]);
+  }
 });
 
 const at = (left: number, right: number, top: number, bottom: number): CardPosition => ({

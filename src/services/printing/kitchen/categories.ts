@@ -1,11 +1,10 @@
-import { recordOf } from "../../../base/text";
 import { getActiveViewIdSafe } from "../../menu/place";
+import { joinSubmenus } from "../../menu/rules/submenus";
 import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
 import { readCollection, readDocument, type StoredDocument } from "./documents";
 
 const LIMIT_MS = 1_800;
-const SUBMENU_PREFIX = "sub__";
 
 /** The menu's categories, for items that do not carry their own. */
 export const menuCategories = createBranchReader(readCategories);
@@ -36,14 +35,5 @@ async function readView(
     readCollection(`${path}/menustate/m2QuickItems`, LIMIT_MS),
   ]);
   const state = documents.find((document) => document.id === "menustate")?.fields ?? {};
-  return { state: withOverflow(state, documents), quickItems };
-}
-
-/** Large menus keep some submenus in documents of their own; one inside the menu itself wins. */
-function withOverflow(state: Record<string, unknown>, documents: StoredDocument[]): Record<string, unknown> {
-  const overflow = documents
-    .filter(({ id, fields }) => id.startsWith(SUBMENU_PREFIX) && !fields._deleted)
-    .map(({ id, fields }) => [id.slice(SUBMENU_PREFIX.length), fields]);
-  const inline = recordOf(state.kioskSubmenus);
-  return { ...state, kioskSubmenus: { ...Object.fromEntries(overflow), ...inline } };
+  return { state: { ...joinSubmenus(state, documents) }, quickItems };
 }
