@@ -8,7 +8,7 @@ import { getSelectedOrder, selectionChanged } from "../selection";
 import { footer } from "./footer/footer";
 import { infoBox } from "./info-box";
 import { paymentBox } from "./payment-box";
-import { shownItems } from "./shown-items";
+import { shownLines } from "./shown-items";
 import "./panel.css";
 
 /** Shows the selected order in one place and its actions in the other, and both follow it from then on. */
@@ -32,7 +32,11 @@ function panel(order: TodayOrderRow | undefined, redraw: () => void) {
     <section class="panel-items" aria-label="Items">
       ${
         order
-          ? renderCartItemsList(shownItems([order]), { quantityText: wholeQuantity })
+          ? renderCartItemsList(shownLines(order), {
+              quantityText: wholeQuantity,
+              isRefunded: order.type === "refund",
+              refundMethod: order.refundMethod,
+            })
           : html`<p class="panel-empty">Select an order to view items</p>`
       }
     </section>

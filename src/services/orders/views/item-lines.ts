@@ -1,8 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { moneyText } from "../../../base/money";
+import { moneyText, readNumber } from "../../../base/money";
 import { readText } from "../../../base/store";
 import { textOf } from "../../../base/text";
-import { type ItemLine, type ItemLinesOptions, itemLinesOf, type ShownItem } from "../rules/items/item-lines";
+import { type ItemLine, type ItemLinesOptions, itemLinesOf } from "../rules/items/item-lines";
+import type { OrderLine } from "../rules/items/line";
+import type { LineText } from "../rules/items/line-texts";
 import "./item-lines.css";
 
 export interface CartItemsOptions extends ItemLinesOptions {
@@ -14,12 +16,12 @@ export interface CartItemsOptions extends ItemLinesOptions {
 
 /** The lines of an order with what was chosen, noted, voided and refunded. */
 export function renderCartItemsList(
-  items: readonly ShownItem[],
+  lines: readonly OrderLine[],
   options: CartItemsOptions = {},
 ): TemplateResult {
-  if (items.length === 0) return html`<p class="cart-empty">No items recorded for this order.</p>`;
+  if (lines.length === 0) return html`<p class="cart-empty">No items recorded for this order.</p>`;
   return html`<ul class="cart-items" style=${displayStyle()}>
-    ${itemLinesOf(items, options).map((line) => cartItem(line, options))}
+    ${itemLinesOf(lines, options).map((line) => cartItem(line, options))}
   </ul>`;
 }
 
@@ -31,9 +33,9 @@ function cartItem(
   return html`<li class="cart-item cart-item-${state}">
     <div class="cart-item-info">
       ${texts.map(
-        ({ label, percent }, place) =>
-          html`<div class="cart-item-details" style=${textStyle(percent)}>
-            ${place === 0 ? html`<b class="cart-item-quantity">${quantityText(quantity)}</b> ` : nothing}${label}
+        (text, place) =>
+          html`<div class="cart-item-details" style=${textStyle(text)}>
+            ${place === 0 ? html`<b class="cart-item-quantity">${quantityText(quantity)}</b> ` : nothing}${text.text}
           </div>`,
       )}
       ${remark ? html`<span class="cart-item-remark">${remark}</span>` : nothing}
@@ -64,8 +66,9 @@ function displayStyle(): string {
   return `--item-font: ${font}; --item-size: ${size}px`;
 }
 
-function textStyle(percent: number): string {
-  const scale = percent / 100;
+function textStyle({ kind, entry }: LineText): string {
+  const percent = readNumber(entry?.fontScale) || (kind === "note" ? 90 : 100);
+  const scale = Math.min(3, Math.max(0.5, percent / 100));
   const spacing = Math.min(0.3, Math.max(-0.05, (scale - 1) * 0.1));
   const weight = scale >= 1.25 ? 700 : scale <= 0.85 ? 400 : 500;
   return `font-size: calc(var(--item-size) * ${scale}); letter-spacing: ${spacing.toFixed(3)}em; font-weight: ${weight}`;

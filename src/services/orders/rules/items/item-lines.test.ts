@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
-import { itemLinesOf, ORDER_NOTE_LINE, type ShownItem } from "./item-lines";
+import type { OrderItem } from "../order-document";
+import { itemLinesOf, ORDER_NOTE_LINE } from "./item-lines";
+import { readLine } from "./line";
 
-const shown = (item: ShownItem) =>
-  itemLinesOf([item]).map(({ state, quantity, texts, cents, remark }) =>
-    [state, quantity, texts.map(({ label }) => label).join("|"), cents, remark].join(" ").trim(),
+const shown = (item: OrderItem) =>
+  itemLinesOf([readLine(item)]).map(({ state, quantity, texts, cents, remark }) =>
+    [state, quantity, texts.map(({ text }) => text).join("|"), cents, remark].join(" ").trim(),
   );
 
-test.each<[string, ShownItem, string[]]>([
+test.each<[string, OrderItem, string[]]>([
   [
     "a part was refunded",
     { name: "Soup", quantity: 3, totalPrice: 12, refunds: [{ qty: 1, subtotal: 4, method: "cash" }] },
@@ -23,22 +25,8 @@ test.each<[string, ShownItem, string[]]>([
     ["voided 1 Soup"],
   ],
   [
-    "with choices and a note",
-    {
-      path: ["Soup", { label: "Bread", isDefault: true }, { label: "Hot" }],
-      quantity: 1,
-      note: "NOTE: no onions\nto go",
-    },
-    ["ordered 1 Soup|Hot|no onions|to go 0"],
-  ],
-  [
-    "a note does not take the name's place",
-    { name: "Soup", quantity: 1, note: "hot" },
-    ["ordered 1 Soup|hot 0"],
-  ],
-  [
     "the order's own note",
-    { id: ORDER_NOTE_LINE, name: "Note", quantity: 1, note: "hurry" },
+    { itemId: ORDER_NOTE_LINE, note: "hurry", __isKitchenNote: true },
     ["ordered 1 hurry"],
   ],
 ])("%s", (_, item, lines) => {

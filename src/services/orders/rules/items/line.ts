@@ -104,7 +104,7 @@ export function readLine(item: object, place = 0): OrderLine {
     note: isNote ? name : note,
     notePrice: isNote ? 0 : notePrice,
     isNote,
-    refunds: Array.isArray(stored.refunds) ? stored.refunds.filter(isRecord) : [],
+    refunds: readRefunds(stored),
     stored,
     ...readKitchenTexts(stored),
     ...present("level", textOf(stored.level)),
@@ -116,6 +116,13 @@ export function readLine(item: object, place = 0): OrderLine {
     ),
     ...present("voidsLineId", textOf(stored.voidsLineId)),
   };
+}
+
+/** Some orders know only how many units were paid back, or note fewer refunds than there were. */
+function readRefunds({ refunds, refundedQty }: Stored): ItemRefund[] {
+  const known: ItemRefund[] = Array.isArray(refunds) ? refunds.filter(isRecord) : [];
+  const missing = (parseMoney(refundedQty) ?? 0) - known.reduce((sum, { qty = 0 }) => sum + qty, 0);
+  return missing > 0.0001 ? [...known, { qty: missing }] : known;
 }
 
 function present<Name extends string, Value>(name: Name, value: Value | "" | false) {
