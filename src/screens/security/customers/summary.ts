@@ -1,6 +1,7 @@
 import { type Cents, centsOf } from "../../../base/money";
 import { firstText, wordOf } from "../../../base/text";
 import { normalizePhone } from "../../../services/orders/rules/phones";
+import { stateOf } from "../../../services/orders/rules/state";
 
 /** The branch's customers, one a phone number, as its latest orders show them. */
 
@@ -39,7 +40,7 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     const key = orderKey(id, fields);
     row.ordersCount = customer.orders.add(key).size;
     row.ticketsCount++;
-    if (isCancelledOrder(fields)) row.cancelOrdersCount = customer.cancelled.add(key).size;
+    if (stateOf(fields) === "cancelled") row.cancelOrdersCount = customer.cancelled.add(key).size;
     if (wordOf(fields.paymentStatus) === "paid") {
       row.totalPaid += Math.max(0, centsOf(fields.total));
     }
@@ -56,15 +57,6 @@ function orderKey(id: string, order: Order): string {
     order.orderDisplayNumber,
   ).replace(/^#/, "");
   return /^(\d{8}-\d+|\d+)/.exec(number)?.[0] ?? firstText(number, order.orderId, order.id, id);
-}
-
-function isCancelledOrder(order: Order): boolean {
-  const status = firstText(order.status, order.orderStatus).toLowerCase();
-  return (
-    Boolean(order.cancelledAt || order.noshowAt || order.voidStatus) ||
-    order.noshow === true ||
-    ["cancelled", "voided", "noshow"].includes(status)
-  );
 }
 
 type Compare = (one: CustomerSummary, other: CustomerSummary) => number;

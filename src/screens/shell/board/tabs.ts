@@ -11,6 +11,7 @@ import {
   type OrderRow,
   sourceOf,
 } from "../../../services/orders/rules/order-row";
+import { isCancelled, isDeleted, isReplaced, isUnsent } from "../../../services/orders/rules/state";
 import {
   computeTicketPaidAmount,
   paymentAmount,
@@ -29,7 +30,7 @@ export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number):
   const isCarriedOver = date < start && hasUnsentWork(order) && start <= now && now <= end;
   if ((date < start || date > end) && !isCarriedOver) return false;
 
-  if (tab === "voided") return isCancelled(order);
+  if (tab === "voided") return isVoidedPanelOrder(order);
   if (tab === "edited") return isEditedPanelOrder(order);
   // the delivery service has a tab of its own
   if (isOrderOutDeliveryOrder(order) !== (tab === "delivery")) return false;
@@ -53,24 +54,14 @@ export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
 function isHidden(order: OrderRow, tab: BoardTab): boolean {
   const status = firstText(order.status, order.orderStatus).toLowerCase();
   const source = sourceOf(order);
-  if (order.isDeletedSource || order.deleted || order.deletedAt || status === "deleted") return true;
-  if (order.unsent || order.isUnsent || status === "unsent" || source === "m2_unsent") return true;
+  if (isDeleted(order) || isUnsent(order)) return true;
   if (!order.items?.length && !["cancelled", "voided", "noshow"].includes(status)) return true;
-  // a ticket that takes items back belongs to an order that goes on
-  const isOver = isCancelled(order.type === "cancel_after_kitchen" ? { ...order, type: "order" } : order);
-  if (isOver && !["voided", "delivery"].includes(tab)) return true;
+  if (isCancelled(order) && !["voided", "delivery"].includes(tab)) return true;
   // its rest stands on the order itself; this one is for the kitchen
   if (order.isRemainingOrder && !order.isRefundDisplayOnly) return true;
   if (isAbandonedAtKiosk(order, source)) return true;
   // the register also hides what is paid later, and that has to be paid here; other tickets stand for these
-  const isReplaced =
-    order.isSplitParent || order.isMergedSource || ["split_source", "merged_source"].includes(status);
-  return order.hiddenInRegister === true && Boolean(isReplaced) && tab !== "delivery";
-}
-
-/** Whether nothing of it is made or paid any more. That single lines were voided says nothing of the order. */
-export function isCancelled(order: OrderRow): boolean {
-  return isVoidedPanelOrder(order) || Boolean(order.noshowAt || order.cancelledAt);
+  return order.hiddenInRegister === true && isReplaced(order) && tab !== "delivery";
 }
 
 /** Who left the kiosk before paying there comes to the counter only if that was said. */

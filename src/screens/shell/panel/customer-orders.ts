@@ -5,6 +5,7 @@ import { awaitAnswer, branchCollection } from "../../../services/cloud/branch";
 import type { OrderDoc } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { normalizePhone } from "../../../services/orders/rules/phones";
+import { stateOf } from "../../../services/orders/rules/state";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {
@@ -43,13 +44,11 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
   const documents = new Map(found.flat().map((document) => [document.id, document.data() as OrderDoc]));
   const counted = [...documents.values()];
   const ids = new Set([...documents.keys(), ...counted.map(({ clientOrderId }) => textOf(clientOrderId))]);
-  return { total: counted.length, voided: counted.filter(isVoided).length, ids };
-}
-
-function isVoided({ cancelledAt, noshowAt, voidStatus, orderStatus }: OrderDoc): boolean {
-  return (
-    Boolean(cancelledAt || noshowAt || voidStatus) || /^(cancelled|voided|noshow)$/i.test(textOf(orderStatus))
-  );
+  return {
+    total: counted.length,
+    voided: counted.filter((order) => stateOf(order) === "cancelled").length,
+    ids,
+  };
 }
 
 export interface Customer {

@@ -1,6 +1,7 @@
 import { readCents } from "../../../base/money";
-import { firstText } from "../../../base/text";
+import { wordOf } from "../../../base/text";
 import type { OrderDoc } from "../../orders/rules/order-document";
+import { isCancelled, isMergedSource, isSplitSource } from "../../orders/rules/state";
 import { serviceFeeCentsOf } from "../../payments/rules/service-fees";
 import { paymentKey } from "../../payments/rules/ticket-money";
 import { makeStripeCardOpId } from "./op-ids";
@@ -52,19 +53,14 @@ type StateOp = Extract<
   "MARK_READY" | "MARK_DONE" | "CANCEL_ORDER" | "SPLIT_SOURCE" | "MERGED_SOURCE"
 >;
 
-const STATES: Record<string, StateOp> = {
+const KITCHEN_STATES: Record<string, StateOp> = {
   ready: "MARK_READY",
   done: "MARK_DONE",
   completed: "MARK_DONE",
-  cancelled: "CANCEL_ORDER",
-  voided: "CANCEL_ORDER",
-  noshow: "CANCEL_ORDER",
-  deleted: "CANCEL_ORDER",
-  split_source: "SPLIT_SOURCE",
-  merged_source: "MERGED_SOURCE",
 };
 
-function stateOf({ orderStatus, status, noshow, deleted }: OrderDoc): StateOp | undefined {
-  if (noshow || deleted) return "CANCEL_ORDER";
-  return STATES[firstText(orderStatus, status).toLowerCase()];
+function stateOf(order: OrderDoc): StateOp | undefined {
+  if (isSplitSource(order)) return "SPLIT_SOURCE";
+  if (isMergedSource(order)) return "MERGED_SOURCE";
+  return isCancelled(order) ? "CANCEL_ORDER" : KITCHEN_STATES[wordOf(order.orderStatus ?? order.status)];
 }

@@ -1,27 +1,13 @@
 import { firstText, textOf } from "../../../base/text";
 import { isSubTicket } from "./order-list";
 import type { OrderRow } from "./order-row";
+import { isCancelled, stateWord } from "./state";
 
-/** What sort of order it is, as far as its money does not decide that. */
+/** What sort of order it is, whatever its state and its money. */
 
-/** "No Show", "no-show" and "no_show" are one state. */
-function stateOf(status: unknown): string {
-  return textOf(status)
-    .toLowerCase()
-    .replace(/[\s_-]+/g, "_");
-}
-
-/** Voided, cancelled or never fetched, or a ticket that takes something back. */
+/** Shown among the voided: also a ticket that takes something back, whose order goes on. */
 export function isVoidedPanelOrder(order: OrderRow): boolean {
-  return (
-    ["cancelled", "voided", "void_order", "noshow", "no_show"].includes(
-      stateOf(firstText(order.status, order.orderStatus)),
-    ) ||
-    stateOf(order.cancellationReason) === "no_show" ||
-    order.noshow === true ||
-    order.isDeletedSource === true ||
-    order.type === "cancel_after_kitchen"
-  );
+  return isCancelled(order) || order.type === "cancel_after_kitchen";
 }
 
 interface KitchenStates {
@@ -31,7 +17,7 @@ interface KitchenStates {
 
 export function isKitchenDonePanelOrder(order: OrderRow & KitchenStates): boolean {
   return [order.kitchenStatus, order.orderKitchenStatus, order.orderStatus, order.status].some((status) =>
-    ["done", "completed"].includes(stateOf(status)),
+    ["done", "completed"].includes(stateWord(status)),
   );
 }
 

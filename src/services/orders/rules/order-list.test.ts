@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { OrderDoc } from "./order-document";
-import { groupOrders, isListed, isRefundTicket } from "./order-list";
+import { groupOrders, isListed } from "./order-list";
 import type { OrderRow } from "./order-row";
+import { isRefundTicket } from "./state";
 
 test.each<[string, OrderDoc, boolean]>([
   ["an open order", { orderStatus: "NEW" }, true],

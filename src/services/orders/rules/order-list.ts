@@ -1,6 +1,7 @@
-import { firstText, textOf } from "../../../base/text";
+import { firstText } from "../../../base/text";
 import type { OrderDoc } from "./order-document";
 import type { OrderRow } from "./order-row";
+import { isCancelled, isUnsent } from "./state";
 
 /** What staff have chosen to see. */
 export interface ListFilters {
@@ -23,19 +24,6 @@ export function isListed(order: OrderDoc, { payment, pendingCashOnly }: ListFilt
   if (order.isRemainingOrder && !order.isRefundDisplayOnly) return false;
   if (payment !== "all" && order.paymentType !== payment) return false;
   return !pendingCashOnly || (order.paymentType === "cash" && order.paymentStatus === "pending");
-}
-
-function isUnsent({ unsent, isUnsent, orderStatus, status }: OrderDoc): boolean {
-  return unsent === true || isUnsent === true || firstText(orderStatus, status).toLowerCase() === "unsent";
-}
-
-function isCancelled({ noshow, orderStatus, cancellationReason }: OrderDoc): boolean {
-  return noshow === true || orderStatus === "cancelled" || cancellationReason === "no-show";
-}
-
-/** Money given back has a ticket of its own, which is no order. */
-export function isRefundTicket({ type, orderNumber, isRefundDisplayOnly }: OrderDoc): boolean {
-  return isRefundDisplayOnly !== true && (type === "refund" || /-R\d+$/i.test(textOf(orderNumber)));
 }
 
 /** An order with everything that was added to it or taken back as tickets of their own. */

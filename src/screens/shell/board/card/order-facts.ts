@@ -3,6 +3,7 @@ import { firstText, wordOf } from "../../../../base/text";
 import {
   isKitchenDonePanelOrder,
   isOrderOutDeliveryOrder,
+  isVoidedPanelOrder,
 } from "../../../../services/orders/rules/order-kinds";
 import { type OrderRow, sourceOf } from "../../../../services/orders/rules/order-row";
 import {
@@ -10,7 +11,6 @@ import {
   isPaidInCloud,
   ticketBaseTotals,
 } from "../../../../services/payments/rules/ticket-money";
-import { isCancelled } from "../tabs";
 import type { BoardTab } from "../view";
 
 /** What a card says at a glance. */
@@ -41,7 +41,7 @@ export function factsOf(order: OrderRow, tab: BoardTab): OrderFacts {
 }
 
 function specialOf(order: OrderRow, type: string, tab: BoardTab): OrderFacts["special"] {
-  if (isCancelled(order)) return isOrderOutDeliveryOrder(order) ? "cancelled-delivery" : "cancelled";
+  if (isVoidedPanelOrder(order)) return isOrderOutDeliveryOrder(order) ? "cancelled-delivery" : "cancelled";
   // their guests have paid; what matters there is which bags stand ready
   if (tab === "delivery" && isKitchenDonePanelOrder(order)) return "kitchen-done";
   return type === "doordash" ? type : undefined;

@@ -4,7 +4,6 @@ import { MINUTE, readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
 import { paidFigures } from "../../../payments/rules/payment";
 import { haveSameContent, plainCopy } from "../copies";
-import { isRefundTicket } from "../order-list";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -14,6 +13,7 @@ import {
   paidCentsOf,
   totalCentsOf,
 } from "../order-row";
+import { isRefundTicket } from "../state";
 import { type QueuedPayment, queuedPaymentsOf, withoutRecorded } from "./queued-work";
 
 /**
