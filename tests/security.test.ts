@@ -84,17 +84,19 @@ test("a PIN opens what its role allows, and nothing else", async () => {
     });
   });
   const boss = await openScreen(bossPin);
+  await addRole(boss, "Boss");
   await addRole(boss, "Shift lead");
   await boss.getByLabel("Customer List").check();
   await tap(boss, "Save");
   await confirm(boss, "Saved.");
   await tap(boss, "Employees");
   await boss.getByLabel("Name").fill("Ann");
-  await boss.getByLabel("PIN (set/replace)").fill("a12");
+  // her role is the one that is preset
+  await boss.getByLabel("PIN (set/replace)").fill("a1234");
   await tap(boss, "Save Employee");
   await boss.getByText(/^Saved: emp_/).waitFor();
 
-  const ann = await openScreen("a12", "?customers=1");
+  const ann = await openScreen("a1234", "?customers=1");
   const row = ann.getByRole("row", { name: "Amira" });
   await expect
     .poll(() => row.innerText())
@@ -105,7 +107,7 @@ test("a PIN opens what its role allows, and nothing else", async () => {
   await ann.keyboard.press("Escape");
   for (const area of ["Employees", "Logs"]) {
     await tap(ann, area);
-    await enterPin(ann, "a12");
+    await enterPin(ann, "a1234");
     await ann.getByText("Not allowed.").waitFor();
     await tap(ann, "Close");
     expect(await ann.getByRole("dialog").count()).toBe(0);

@@ -1,5 +1,6 @@
 import { randomText } from "../../src/base/ids";
 import { isRecord, textOf } from "../../src/base/text";
+import { normalisePin } from "../../src/services/permissions/rules/pin";
 import { isOwnerRole, roleAllows } from "../../src/services/permissions/rules/rights";
 import { hashSecret, makeSalt, PINS } from "../auth/secrets";
 import type { Database, Fields, Reader } from "../database/types";
@@ -17,6 +18,11 @@ export function mayDo(database: Reader, branch: string, roleId: string, permissi
   return roleAllows(roleId, role?.fields.permissions, permission);
 }
 
+/** An owner's role is one also without a document: it has nothing to say that would count. */
+export function isRole(database: Reader, branch: string, roleId: string): boolean {
+  return isOwnerRole(roleId) || database.get(`branches/${branch}/roles/${roleId}`) !== undefined;
+}
+
 /** The employee of the branch to whom the PIN belongs, also one who is no longer active. */
 export async function findByPin(
   database: Database,
@@ -24,8 +30,8 @@ export async function findByPin(
   pin: string,
 ): Promise<Employee | undefined> {
   const { salt, hashes } = pinsOf(database, branch);
-  if (pin.trim() === "" || salt === "") return undefined;
-  const hash = await hashSecret(pin.trim(), salt);
+  if (normalisePin(pin) === "" || salt === "") return undefined;
+  const hash = await hashSecret(normalisePin(pin), salt);
   const id = Object.keys(hashes).find((owner) => hashes[owner] === hash);
   return id === undefined ? undefined : employeesOf(database, branch).find((employee) => employee.id === id);
 }
@@ -46,7 +52,7 @@ export async function saveEmployee(
 ): Promise<string> {
   const { name, roleId, isActive, pin = "" } = employee;
   const id = employee.id ?? `emp_${randomText(12)}`;
-  const hash = pin === "" ? undefined : await hashSecret(pin, await saltOf(database, branch));
+  const hash = pin === "" ? undefined : await hashSecret(normalisePin(pin), await saltOf(database, branch));
   await database.transaction((transaction) => {
     const { hashes } = pinsOf(transaction, branch);
     if (hash && Object.keys(hashes).some((owner) => owner !== id && hashes[owner] === hash)) {

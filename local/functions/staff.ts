@@ -1,11 +1,11 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
 import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
-import type { VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
+import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { type Fields, SERVER_TIME } from "../database/types";
 import { branchOf, signedIn } from "./caller";
-import { type Employee, findByPin, hasOwner, mayDo, saveEmployee } from "./employees";
+import { type Employee, findByPin, hasOwner, isRole, mayDo, saveEmployee } from "./employees";
 import { countGuess } from "./pin-guesses";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
@@ -91,8 +91,13 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
     throw new Refusal("permission-denied", "Employees are managed at another device, not at a kiosk.");
   }
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
-  if (roleId === "" || roleId.includes("/")) throw new Refusal("invalid-argument", "Please choose a role.");
+  if (roleId === "" || roleId.includes("/") || !isRole(context.database, branch, roleId)) {
+    throw new Refusal("invalid-argument", "Please choose a role of the branch.");
+  }
   if (id.includes("/")) throw new Refusal("invalid-argument", "An employee's ID cannot have a slash.");
+  if (pin !== "" && !hasEnoughDigits(pin)) {
+    throw new Refusal("invalid-argument", "A PIN has at least four digits.");
+  }
   // that a PIN is taken also tells a guess
   if (pin !== "" && !countGuess(context)) throw new Refusal("failed-precondition", TOO_MANY_GUESSES);
   const employee = { name, roleId, pin, isActive: data.isActive !== false };

@@ -163,18 +163,30 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   const save = (employee: object) =>
     call("upsertEmployee", { branchCode: branch, isActive: true, ...employee });
 
-  const ann = { name: "Ann", roleId: "cashier", pin: "ab1" };
+  const ann = { name: "Ann", roleId: "cashier", pin: "ab1234" };
   const { employeeId } = await save(ann);
-  expect(await ask("ab1")).toMatchObject({ valid: true, employeeId, employeeName: "Ann", roleId: "cashier" });
+  expect(await ask("ab1234")).toMatchObject({
+    valid: true,
+    employeeId,
+    employeeName: "Ann",
+    roleId: "cashier",
+  });
   const rights = [];
-  for (const key of ["void", "pay", "manageMenu"]) rights.push((await ask("ab1", key)).hasPermission);
+  for (const key of ["void", "pay", "manageMenu"]) rights.push((await ask("ab1234", key)).hasPermission);
   expect(rights).toEqual([true, false, false]);
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
 
-  await expect(save({ name: "Bob", roleId: "cashier", pin: bossPin })).rejects.toThrow("taken");
+  for (const [employee, reason] of [
+    [{ pin: bossPin }, "taken"],
+    [{ pin: "a-12" }, "at least four digits"],
+    [{ roleId: "deleted" }, "choose a role"],
+    [{ id: "../roles/cashier" }, "slash"],
+  ] as const) {
+    await expect(save({ name: "Bob", roleId: "cashier", ...employee })).rejects.toThrow(reason);
+  }
   await save({ ...ann, id: employeeId, pin: null, isActive: false });
-  expect(await ask("ab1")).toMatchObject({ valid: false });
+  expect(await ask("ab1234")).toMatchObject({ valid: false });
   const boss = (await ask(bossPin)).employeeId;
   await expect(save({ id: boss, name: "Boss", roleId: "cashier" })).rejects.toThrow(
     "needs an active employee",
@@ -190,7 +202,7 @@ test("PINs open what their roles allow, and there is always somebody who can ope
     ["void", false],
     ["void", true],
   ]);
-  expect(JSON.stringify(log)).not.toContain("ab1");
+  expect(JSON.stringify(log)).not.toContain("ab1234");
 });
 
 test("a PIN is not found by trying, not even by somebody who has one", async () => {
@@ -199,10 +211,10 @@ test("a PIN is not found by trying, not even by somebody who has one", async () 
   await signIn(email, password);
   await other.signIn(email, password);
   const ask = async (pin: string) => (await call("verifyEmployeePin", { pin })).valid;
-  await call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1" });
+  await call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "boss", pin: "ab1234" });
   for (let round = 0; round < 2; round++) {
     await Promise.all(["1", "2", "3", "4", "5", "6"].map(ask));
-    await ask("ab1");
+    await ask("ab1234");
   }
   expect(await ask(bossPin)).toBe(false);
   expect(await other.call("verifyEmployeePin", { pin: bossPin })).toMatchObject({ valid: true });
@@ -218,7 +230,7 @@ test("a new branch has a PIN until it has a boss who can use one", async () => {
     call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, requiredPermissionKey: "manageEmployees" });
   await call("upsertEmployee", { name: "Without a PIN", roleId: "boss" });
   expect(await ask()).toMatchObject({ hasPermission: true, employeeId: "bootstrap", roleId: "boss" });
-  await call("upsertEmployee", { name: "Boss", roleId: " Boss ", pin: "1" });
+  await call("upsertEmployee", { name: "Boss", roleId: " Boss ", pin: "1234" });
   expect(await ask()).toMatchObject({ valid: false });
 });
 

@@ -1,10 +1,9 @@
-import { isLikelyTransientNetworkError } from "../identity/rules/failures";
 import { getStoredDeviceId } from "./binding";
 import { type DeviceRecord, validateDevice } from "./registry";
 
 export type DeviceCheckResult =
   | { kind: "ready"; device: DeviceRecord }
-  /** The cloud cannot be reached: the device goes on as what it was. */
+  /** Its record could not be read: the device goes on as what it was. */
   | { kind: "unconfirmed" }
   | { kind: "needsSetup" };
 
@@ -12,6 +11,5 @@ export type DeviceCheckResult =
 export async function checkDeviceSetup(branches: string[]): Promise<DeviceCheckResult> {
   const answer = await validateDevice(getStoredDeviceId(), branches);
   if (answer.valid) return { kind: "ready", device: answer.device };
-  const isOffline = answer.reason === "validation-error" && isLikelyTransientNetworkError(answer.error);
-  return { kind: isOffline ? "unconfirmed" : "needsSetup" };
+  return { kind: answer.reason === "validation-error" ? "unconfirmed" : "needsSetup" };
 }

@@ -23,22 +23,30 @@ export interface DeviceRecord extends DocumentData {
   branchCode: string;
 }
 
-/** The device, from whichever of the account's branches has it. */
+/**
+ * The device, from whichever of the account's branches has it. Fails when none has it and one could not be asked: the
+ * device may stand there.
+ */
 export async function getDeviceDocument(
   deviceId: string,
   branches = getAllowedBranches(),
 ): Promise<DeviceRecord | undefined> {
+  const failures: unknown[] = [];
   for (const branch of branches) {
-    const device = await getDoc(deviceRef(branch, deviceId));
-    if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
+    try {
+      const device = await getDoc(deviceRef(branch, deviceId));
+      if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
+    } catch (error) {
+      failures.push(error);
+    }
   }
+  if (failures.length > 0) throw failures[0];
   return undefined;
 }
 
 export type DeviceValidationResult =
   | { valid: true; device: DeviceRecord }
-  | { valid: false; reason: "no-device-id" | "device-not-found" | "device-inactive" }
-  | { valid: false; reason: "validation-error"; error: unknown };
+  | { valid: false; reason: "no-device-id" | "device-not-found" | "device-inactive" | "validation-error" };
 
 export async function validateDevice(deviceId: string, branches?: string[]): Promise<DeviceValidationResult> {
   if (deviceId === "") return { valid: false, reason: "no-device-id" };
@@ -48,7 +56,7 @@ export async function validateDevice(deviceId: string, branches?: string[]): Pro
     return isDeviceActive(device) ? { valid: true, device } : { valid: false, reason: "device-inactive" };
   } catch (error) {
     console.error("[DEVICE] Validation error:", error);
-    return { valid: false, reason: "validation-error", error };
+    return { valid: false, reason: "validation-error" };
   }
 }
 

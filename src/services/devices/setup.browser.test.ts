@@ -2,6 +2,7 @@ import { doc, setDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { getDeviceSecret, getStoredDeviceId } from "./binding";
+import { checkDeviceSetup } from "./check";
 import { getBranchDevicesForPicker, getDeviceDocument } from "./registry";
 import { selectDeviceForSetup, startCustomerDisplay } from "./setup";
 
@@ -34,6 +35,18 @@ test("only a device that the branch has and uses is bound; until then the former
   await own.setFaults({ calls: [{ name: "generateDeviceSecret", refuse: "Unknown function" }] });
   await bind("counter");
   expect(getDeviceSecret()).not.toBe("");
+});
+
+test("only a device that is gone or retired is set up anew, not one that could not be read", async () => {
+  const check = async (deviceId: string, branches = [own.branch]) => {
+    localStorage.deviceId = deviceId;
+    return (await checkDeviceSetup(branches)).kind;
+  };
+  expect([await check("retired"), await check("deleted")]).toEqual(["needsSetup", "needsSetup"]);
+  expect(await check("counter", ["FOREIGN", own.branch])).toBe("ready");
+  await own.setFaults({ documents: [{ path: `branches/${own.branch}/devices/*`, refuse: "read" }] });
+  expect(await check("counter")).toBe("unconfirmed");
+  await own.setFaults({});
 });
 
 test("a display works in the branch of its account, however that was typed", async () => {

@@ -74,9 +74,7 @@ export function enqueue(
   // it is worth more than the copies of what the cloud has
   const isStored = () => writeTask(queue, task) === "stored";
   if (!isStored() && !(makeRoom() && isStored())) {
-    throw new Error(
-      "This device's storage is full, so nothing was saved. Clear the cache in Settings, then try again.",
-    );
+    throw new Error("This device's storage is full, so nothing was saved. Please contact support.");
   }
   announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
   return task;

@@ -31,7 +31,7 @@ beforeAll(async () => {
   localStorage.setItem("restaurantBranch", branch);
   const permissions = { void: true, payOut: "yes" };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
-  await callFunction("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1" });
+  await callFunction("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1234" });
 });
 
 beforeEach(() => {
@@ -70,11 +70,11 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
     ["47-11", "offline", "void", "Boss"],
     [bossPin, "offline", "cashDrawer", unreachable],
     ["1", "online", "void", "Invalid PIN."],
-    ["ab1", "online", "payOut", "Not allowed."],
-    ["ab1", "online", "void", "Ann"],
-    ["ab1", "offline", "void", "Ann"],
+    ["ab1234", "online", "payOut", "Not allowed."],
+    ["ab1234", "online", "void", "Ann"],
+    ["ab1234", "offline", "void", "Ann"],
     // letters are not dropped
-    ["1", "offline", "void", unreachable],
+    ["1234", "offline", "void", unreachable],
   ];
   for (const [pin, connection, key, answer] of steps) {
     isOffline = connection === "offline";
@@ -82,11 +82,11 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
   }
   isOffline = true;
   vi.setSystemTime(Date.now() + 6 * HOUR + 1);
-  expect(await gate("ab1", "void")).toBe(unreachable);
+  expect(await gate("ab1234", "void")).toBe(unreachable);
   expect(await gate(bossPin, "void")).toBe("Boss");
   vi.useRealTimers();
 
-  expect(JSON.stringify({ ...localStorage })).not.toMatch(/4711|ab1\b/);
+  expect(JSON.stringify({ ...localStorage })).not.toMatch(/4711|ab1234/);
   forgetDevicePins();
   expect(await gate(bossPin, "void")).toBe("PIN setup requires one successful online verification.");
 });
@@ -111,11 +111,11 @@ test("each of two prompts at once takes its own PIN, and the second employee is 
   const prompts = [promptPinForPermission("refund"), promptPinForPermission("void", { reason: "Void item" })];
   expect(await enter(bossPin, prompts[0]!)).toBe("Boss");
   await expect.element(dialog).toHaveTextContent("Void item");
-  expect(await enter("ab1", prompts[1]!)).toBe("Ann");
+  expect(await enter("ab1234", prompts[1]!)).toBe("Ann");
   expect([currentEmployee()?.name, await can("void"), await can("payOut")]).toEqual(["Ann", true, false]);
   expect((await requirePermission("void"))?.employee?.name).toBe("Ann");
   const override = requirePermission("refund");
-  await type("ab1");
+  await type("ab1234");
   await expect.element(dialog).toHaveTextContent("Not allowed.");
   expect(await enter(bossPin, override)).toBe("Boss");
   expect(toast()).toBeUndefined();
@@ -136,14 +136,14 @@ test("where a login is demanded, only an owner's PIN ends that", async () => {
   readSettings().employeeLogin = true;
   expect(await can("void")).toBe(false);
   const login = ensureEmployeeSession();
-  await type("ab1");
+  await type("ab1234");
   expect([await login, currentEmployee()?.name]).toEqual([true, "Ann"]);
 
   forgetEmployeeSessions();
   const start = ensureEmployeeSession({ allowOwnerFallback: true });
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "OK" }).click();
-  await type("ab1");
+  await type("ab1234");
   await expect.element(dialog).toHaveTextContent("Not allowed.");
   expect(await can("void")).toBe(false);
   await type(bossPin);

@@ -4,6 +4,7 @@ import { firstText, messageOf, textOf } from "../../../base/text";
 import { branchCollection } from "../../../services/cloud/branch";
 import { callFunction, NO_ANSWER } from "../../../services/cloud/client";
 import { getRestaurantContext } from "../../../services/identity/context";
+import { hasEnoughDigits } from "../../../services/permissions/rules/pin";
 import { badge } from "../../../ui/content/badge";
 import { list } from "../../../ui/content/list";
 import type { Rows } from "../../../ui/content/rows";
@@ -13,7 +14,7 @@ import { form, passwordField, selectField, textField } from "../../../ui/control
 import { showMessage } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
 import { answered, readAll } from "../cloud";
-import { loadRoles, type RoleName } from "./roles";
+import { loadRoles, type Role, type RoleName } from "./roles";
 
 interface EmployeeRecord {
   id: string;
@@ -23,11 +24,13 @@ interface EmployeeRecord {
 }
 
 /** The branch's employees, and a form to add or change one. What was typed, a PIN too, goes with the dialog. */
-export async function openEmployees(knownRoles: readonly RoleName[]): Promise<void> {
+export async function openEmployees(knownRoles: readonly Role[]): Promise<void> {
   let roles = knownRoles;
   let employees: readonly EmployeeRecord[] = [];
   let rows: Rows<EmployeeRecord> = { state: "loading" };
-  const emptyForm = () => ({ id: "", name: "", roleId: roles[0]?.id ?? "", pin: "", isActive: true });
+  /** Whoever is in a hurry must not make a new cashier the boss. */
+  const usualRole = () => roles.find(({ isFull }) => !isFull)?.id ?? "";
+  const emptyForm = () => ({ id: "", name: "", roleId: usualRole(), pin: "", isActive: true });
   let fields = emptyForm();
   /** Whose record is being changed. */
   let edited = "";
@@ -43,7 +46,7 @@ export async function openEmployees(knownRoles: readonly RoleName[]): Promise<vo
     try {
       [roles, employees] = await Promise.all([loadRoles(), readEmployees()]);
       rows = { state: "loaded", rows: employees };
-      fields.roleId = choiceOf(fields.roleId) || (edited === "" ? emptyForm().roleId : "");
+      fields.roleId = choiceOf(fields.roleId) || (edited === "" ? usualRole() : "");
     } catch (error) {
       rows = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -96,7 +99,7 @@ export async function openEmployees(knownRoles: readonly RoleName[]): Promise<vo
     ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => set({ id }) })}
     ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => set({ name }) })}
     ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), onInput: (roleId) => set({ roleId }) })}
-    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", autocomplete: "new-password", value: fields.pin, onInput: (pin) => set({ pin }) })}
+    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", hint: "At least four digits", autocomplete: "new-password", value: fields.pin, onInput: (pin) => set({ pin }) })}
     ${checkBox({ label: "Active", checked: fields.isActive, onChange: (isActive) => set({ isActive }) })}
     <p class="security-status" role="status">${message}</p>
     <div class="employees-actions">
@@ -134,12 +137,13 @@ const makeId = () => `emp_${randomText(12)}`;
 
 /** Why the form cannot be saved as it is. */
 function refusalOf(
-  { id, name, roleId }: EmployeeRecord,
+  { id, name, roleId, pin }: EmployeeRecord & { pin: string },
   edited: string,
   employees: readonly EmployeeRecord[],
 ): string | undefined {
   if (name.trim() === "") return "Employee name required";
   if (roleId === "") return "Role required";
+  if (pin.trim() !== "" && !hasEnoughDigits(pin)) return "A PIN has at least four digits.";
   const owner = id.trim() === edited ? undefined : employees.find((employee) => employee.id === id.trim());
   return owner && `${owner.name} has this ID. Tap Edit beside the name to change that employee.`;
 }
@@ -170,5 +174,5 @@ async function readEmployees(): Promise<EmployeeRecord[]> {
 
 function roleOptions(roles: readonly RoleName[], chosen: string) {
   const options = roles.map(({ id, name }) => ({ value: id, label: name }));
-  return chosen === "" ? [{ value: "", label: "" }, ...options] : options;
+  return chosen === "" ? [{ value: "", label: "Select a role…" }, ...options] : options;
 }

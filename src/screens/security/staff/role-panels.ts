@@ -8,7 +8,15 @@ import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
 import { askConfirm, askText, showMessage } from "../../../ui/overlays/dialog";
 import { written } from "../cloud";
-import { createRole, deleteRole, loadRoles, type RoleName, readPermissions, savePermissions } from "./roles";
+import {
+  createRole,
+  deleteRole,
+  loadRoles,
+  type Role,
+  type RoleName,
+  readPermissions,
+  savePermissions,
+} from "./roles";
 
 /** The list of roles, and beside it what the chosen one may do. */
 
@@ -21,7 +29,7 @@ interface Editor extends RoleName {
   isSaving?: boolean;
 }
 
-let roles: Rows<RoleName> = { state: "loading" };
+let roles: Rows<Role> = { state: "loading" };
 let editor: Editor | undefined;
 let redraw = () => {};
 
@@ -33,7 +41,7 @@ export async function startRoles(draw: () => void): Promise<void> {
   if (roles.state === "failed") await showMessage(`Security load failed: ${roles.message}`);
 }
 
-export function knownRoles(): readonly RoleName[] {
+export function knownRoles(): readonly Role[] {
   return roles.state === "loaded" ? roles.rows : [];
 }
 

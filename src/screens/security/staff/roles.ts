@@ -13,7 +13,12 @@ import { randomText } from "../../../base/ids";
 import { firstText, recordOf } from "../../../base/text";
 import { branchCollection } from "../../../services/cloud/branch";
 import { getCloud, NO_ANSWER } from "../../../services/cloud/client";
-import { buildPermissions, isOwnerRole, type Permissions } from "../../../services/permissions/rules/rights";
+import {
+  ALL_PERMISSION_KEYS,
+  buildPermissions,
+  isOwnerRole,
+  type Permissions,
+} from "../../../services/permissions/rules/rights";
 import { ANSWER_LIMIT, answered, readOrdered } from "../cloud";
 
 /** The branch's roles in the cloud. */
@@ -23,10 +28,19 @@ export interface RoleName {
   name: string;
 }
 
-export async function loadRoles(): Promise<RoleName[]> {
+export interface Role extends RoleName {
+  /** It may do everything. */
+  isFull: boolean;
+}
+
+export async function loadRoles(): Promise<Role[]> {
   const roles = branchCollection("roles");
   const found = await readOrdered(query(roles, orderBy("name")), roles);
-  return found.map(({ id, fields }) => ({ id, name: firstText(fields.name, id) }));
+  return found.map(({ id, fields }) => {
+    const permissions = allPermissions(id, fields.permissions);
+    const isFull = ALL_PERMISSION_KEYS.every((key) => permissions[key] === true);
+    return { id, name: firstText(fields.name, id), isFull };
+  });
 }
 
 export async function readPermissions(id: string): Promise<Permissions> {

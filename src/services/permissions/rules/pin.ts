@@ -26,6 +26,11 @@ export function normalisePin(entry: string): string {
   return entry.replace(/[\s-]/g, "");
 }
 
+/** For a PIN that is set now; what shorter ones there are go on working. */
+export function hasEnoughDigits(pin: string): boolean {
+  return pin.replace(/\D/g, "").length >= 4;
+}
+
 /** Whether a device may keep the PIN, as a hash, for more than the hours of a grant. */
 export function isBindable(entry: string): boolean {
   return /^[a-z\d]{3,12}$/i.test(entry);
