@@ -118,12 +118,39 @@ test("a manager's two restaurants", async () => {
   cloud.switches.set({});
   expect(await stored(page)).toMatchObject({ deviceId, restaurantBranch: south.branch });
 
-  await page.getByRole("button", { name: "Switch Restaurant" }).click();
-  await page.getByRole("button", { name: "North" }).click();
-  await page.getByText("No Panel devices found").waitFor();
+  // a wrong tap changes nothing until the device is set up there, and neither does a power cut
+  const goNorth = async () => {
+    await page.getByRole("button", { name: "Switch Restaurant" }).click();
+    await page.getByRole("button", { name: "North" }).click();
+    await page.getByText("No Panel devices found").waitFor();
+  };
+  await goNorth();
+  await page.getByRole("button", { name: "← Back" }).click();
+  await board(page).waitFor();
+  await goNorth();
+  cloud.switches.set({ connection: "silent" });
+  await page.reload();
+  await board(page).waitFor();
+  cloud.switches.set({});
+  const { restaurantBranch, managerSelectedRestaurantUid, ...kept } = await stored(page);
+  expect([kept.deviceId, restaurantBranch, managerSelectedRestaurantUid]).toEqual([
+    deviceId,
+    south.branch,
+    south.uid,
+  ]);
+
+  await goNorth();
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await board(page).waitFor();
+  const [made] = devicesOf(north.branch);
   const now = await stored(page);
-  expect(now.restaurantBranch).toBe(north.branch);
-  expect(now).not.toHaveProperty("deviceId");
+  expect(made?.path).toBe(`branches/${north.branch}/devices/${now.deviceId}`);
+  expect([now.restaurantBranch, now.managerSelectedRestaurantUid]).toEqual([north.branch, north.uid]);
+
+  // whoever passes the till cannot sign it out
+  await page.getByRole("button", { name: "Switch Restaurant" }).click();
+  await page.getByRole("button", { name: "Logout" }).click();
+  await page.getByLabel("Enter admin PIN to logout:").waitFor();
 });
 
 test("a logout leaves nothing but what must still reach the cloud", async () => {

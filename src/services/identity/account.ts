@@ -1,10 +1,9 @@
 import { doc, getDoc } from "firebase/firestore";
-import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
-import { type Account, findAccount } from "./context";
+import { type Account, findAccount, getChosenRestaurant } from "./context";
 import { NO_BRANCH, NO_RECORD } from "./rules/failures";
 import {
   branchCodesOf,
@@ -14,9 +13,7 @@ import {
   restaurantOf,
 } from "./rules/restaurant-record";
 
-/** What the cloud knows of an account, and which of a manager's restaurants this device works for. */
-
-const CHOSEN_RESTAURANT = "managerSelectedRestaurantUid";
+/** What the cloud knows of an account. */
 
 export async function loadRestaurantRecord(uid: string): Promise<RestaurantRecord> {
   // a connection that fell silent a moment ago would keep the kit waiting for minutes
@@ -29,30 +26,15 @@ export async function loadRestaurantRecord(uid: string): Promise<RestaurantRecor
  * The account as this device works for it: in the branch it was in, as long as that is one of the account's.
  * Nothing for a manager who has to choose a restaurant first.
  */
-export function accountOf(uid: string, record: RestaurantRecord): Account | undefined {
+export function accountOf(
+  uid: string,
+  record: RestaurantRecord,
+  restaurant = getChosenRestaurant(),
+): Account | undefined {
   if (!isManagerRestaurantData(record) && textOf(record.branchCode) === "") throw new Error(NO_BRANCH);
-  const branchCodes = branchCodesOf(restaurantOf(record, getChosenRestaurant()) ?? {});
+  const branchCodes = branchCodesOf(restaurantOf(record, restaurant) ?? {});
   const before = findAccount();
   const branch = before?.uid === uid ? findBranchCode(branchCodes, before.branch) : undefined;
   const main = branch ?? branchCodes[0];
   return main === undefined ? undefined : { uid, branch: main, branchCodes, record };
-}
-
-export function getChosenRestaurant(): string {
-  return textOf(readText(CHOSEN_RESTAURANT));
-}
-
-export function saveChosenRestaurant(uid: string): void {
-  writeText(CHOSEN_RESTAURANT, uid);
-}
-
-export function forgetChosenRestaurant(): void {
-  remove(CHOSEN_RESTAURANT);
-}
-
-/** Hears when another window of the device goes over to another restaurant. */
-export function onRestaurantChosenElsewhere(listener: () => void): void {
-  onStoreChange(CHOSEN_RESTAURANT, ({ foreign, value }) => {
-    if (foreign && value) listener();
-  });
 }

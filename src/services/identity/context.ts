@@ -14,12 +14,15 @@ export interface Account extends RestaurantContext {
   /** The branches that it may use on this device. */
   branchCodes: string[];
   record: RestaurantRecord;
+  /** The one of a manager's restaurants that is chosen along with it; without it the chosen one stays. */
+  restaurant?: string;
 }
 
 const UID = "restaurantUid";
 const BRANCH = "restaurantBranch";
 const BRANCH_CODES = "restaurantBranchCodes";
 const RECORD = "restaurantRecord";
+const CHOSEN_RESTAURANT = "managerSelectedRestaurantUid";
 const SIGNED_OUT = "signedOut";
 
 /**
@@ -79,12 +82,21 @@ export function getAllowedBranches(): string[] {
 /** From now on this screen works for the account, and so does every screen that it opens. */
 export function setAccount(account: Account): void {
   const stored = [writeText(UID, account.uid), writeText(BRANCH, account.branch)];
+  if (account.restaurant) stored.push(writeText(CHOSEN_RESTAURANT, account.restaurant));
   // screens in its frames would go on for somebody else
   if (stored.some((answer) => answer !== "stored")) throw new Error(STORAGE_FULL);
   // a full device can work without what is new in these
   writeJson(BRANCH_CODES, account.branchCodes);
   writeJson(RECORD, account.record);
   remove(SIGNED_OUT);
+  own = account;
+}
+
+/**
+ * This page alone works for the account: the device is being set up for it. What is stored stays as it was until
+ * `setActiveBranch`, so that a power cut meanwhile leaves a device that works.
+ */
+export function prepareAccount(account: Account): void {
   own = account;
 }
 
@@ -111,7 +123,27 @@ export function setActiveBranch(code: string): void {
   const account = findAccount();
   const branch = findBranchCode(getAllowedBranches(), code);
   if (!account || branch === undefined) throw new Error(`This account may not use the branch ${code}.`);
-  if (branch !== account.branch) setAccount({ ...account, branch });
+  setAccount({ ...account, branch });
+}
+
+/** Which of a manager's restaurants this device works for; empty when none is chosen, and for an owner. */
+export function getChosenRestaurant(): string {
+  return textOf(readText(CHOSEN_RESTAURANT));
+}
+
+export function saveChosenRestaurant(uid: string): void {
+  writeText(CHOSEN_RESTAURANT, uid);
+}
+
+export function forgetChosenRestaurant(): void {
+  remove(CHOSEN_RESTAURANT);
+}
+
+/** Hears when another window of the device goes over to another restaurant. */
+export function onRestaurantChosenElsewhere(listener: () => void): void {
+  onStoreChange(CHOSEN_RESTAURANT, ({ foreign, value }) => {
+    if (foreign && value) listener();
+  });
 }
 
 /** Whether the device still holds what belongs to somebody else. */

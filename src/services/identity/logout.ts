@@ -14,8 +14,7 @@ import { forgetDevicePins } from "../permissions/device-pins";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
 import { TOO_MANY_GUESSES } from "../permissions/rules/guesses";
 import { forgetEmployeeSessions } from "../permissions/session";
-import { forgetChosenRestaurant } from "./account";
-import { findRestaurantContext, forgetAccount, isStoredForOther } from "./context";
+import { findRestaurantContext, forgetAccount, forgetChosenRestaurant, isStoredForOther } from "./context";
 import { closeRestaurant } from "./manager-session";
 
 /** Other applications of the restaurant keep these on the same device. */

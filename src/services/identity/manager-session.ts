@@ -3,8 +3,7 @@ import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { showMessage } from "../../ui/overlays/dialog";
 import { callFunction, getCloud, NO_ANSWER } from "../cloud/client";
-import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
-import { getChosenRestaurant, loadRestaurantRecord, saveChosenRestaurant } from "./account";
+import { loadRestaurantRecord } from "./account";
 import { branchCodesOf, distinctTexts, type ManagerRestaurantEntry } from "./rules/restaurant-record";
 
 /**
@@ -15,33 +14,44 @@ import { branchCodesOf, distinctTexts, type ManagerRestaurantEntry } from "./rul
 const TESTS = 6;
 const BETWEEN_TESTS = 250;
 
-/**
- * Goes over to a restaurant once the cloud agrees, and says so when it does not. The device belongs to the one it
- * was in, so another one needs it set up anew.
- */
-export async function chooseManagerRestaurant(restaurant: ManagerRestaurantEntry): Promise<boolean> {
-  const uid = textOf(restaurant.uid);
+/** Opens a restaurant that was chosen, and says so when the cloud does not agree. */
+export async function openChosenRestaurant(restaurant: ManagerRestaurantEntry): Promise<boolean> {
   if (branchCodesOf(restaurant).length === 0) {
     await showMessage("This restaurant has no branch configured yet. Contact Corvanta support.");
     return false;
   }
   try {
-    await openRestaurant(uid);
+    await openRestaurant(textOf(restaurant.uid));
+    return true;
   } catch (error) {
     console.error("[AUTH] Manager session scope failed:", error);
-    await showMessage("Could not lock session to this restaurant. Try again.");
+    await showMessage(NOT_OPENED);
     return false;
   }
-  if (uid !== getChosenRestaurant()) {
-    clearDeviceId();
-    forgetDeviceSecrets();
-    saveChosenRestaurant(uid);
-  }
-  return true;
+}
+
+export const NOT_OPENED = "Could not lock session to this restaurant. Try again.";
+
+const NEXT_RESTAURANT = "nextRestaurant";
+
+/**
+ * Starts the page anew to set the device up for another restaurant. Until that is done, the device stays with the
+ * one that it works for: the next start after this one leads back to it.
+ */
+export function setDeviceUpFor(restaurantUid: string): void {
+  sessionStorage.setItem(NEXT_RESTAURANT, restaurantUid);
+  location.reload();
+}
+
+/** The restaurant that this page was started for; empty for one that just goes on with its work. */
+export function takeNextRestaurant(): string {
+  const uid = sessionStorage.getItem(NEXT_RESTAURANT) ?? "";
+  sessionStorage.removeItem(NEXT_RESTAURANT);
+  return uid;
 }
 
 /** Opens the restaurant's branches to this sign-in. Fails when the cloud refuses or cannot be reached. */
-async function openRestaurant(restaurantUid: string): Promise<void> {
+export async function openRestaurant(restaurantUid: string): Promise<void> {
   const opening = callFunction("setManagerSessionScope", { restaurantUid });
   await withLimit(opening, 10 * SECOND, NO_ANSWER);
   await renewToken();

@@ -1,8 +1,8 @@
 import { getStoredDeviceId } from "../devices/binding";
 import { checkDeviceSetup } from "../devices/check";
 import type { DeviceRecord } from "../devices/registry";
-import { accountOf, getChosenRestaurant, loadRestaurantRecord } from "./account";
-import { type Account, findAccount } from "./context";
+import { accountOf, loadRestaurantRecord } from "./account";
+import { type Account, findAccount, getChosenRestaurant } from "./context";
 import { ensureManagerSession } from "./manager-session";
 import { isLikelyTransientNetworkError } from "./rules/failures";
 import { distinctTexts, isManagerRestaurantData, type RestaurantRecord } from "./rules/restaurant-record";
@@ -20,6 +20,19 @@ export type NextStep =
   | { kind: "setUpDevice"; account: Account }
   | { kind: "chooseRestaurant"; record: RestaurantRecord }
   | { kind: "failed"; error: unknown };
+
+/** What has to happen to set the device up for another of the manager's restaurants. */
+export async function findStepInto(restaurant: string, uid: string): Promise<NextStep> {
+  try {
+    const record = await loadRestaurantRecord(uid);
+    const account = accountOf(uid, record, restaurant);
+    if (!account) return { kind: "chooseRestaurant", record };
+    await ensureManagerSession(restaurant, account.branchCodes);
+    return { kind: "setUpDevice", account: { ...account, restaurant } };
+  } catch (error) {
+    return { kind: "failed", error };
+  }
+}
 
 /** Only asks and stores nothing: meanwhile somebody else may have signed in. */
 export async function findNextStep(uid: string, need: DeviceNeed): Promise<NextStep> {

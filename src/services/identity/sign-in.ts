@@ -9,25 +9,36 @@ import {
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
+import { pageState } from "../../ui/content/page-state";
+import { showMessage } from "../../ui/overlays/dialog";
 import { getCloud } from "../cloud/client";
 import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
-import { getChosenRestaurant, onRestaurantChosenElsewhere } from "./account";
 import {
   type Account,
   findAccount,
   forgetAccount,
+  getChosenRestaurant,
   isForgotten,
   isSignedOut,
   noteSignedOut,
   onceContextKnown,
+  onRestaurantChosenElsewhere,
+  prepareAccount,
   type RestaurantContext,
+  saveChosenRestaurant,
   setAccount,
 } from "./context";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
 import { forgetFormerAccount, handleLogout, isLoggingOut, requireAdminPinForLogout } from "./logout";
-import { chooseManagerRestaurant } from "./manager-session";
-import { type DeviceNeed, findNextStep, type NextStep } from "./next-step";
+import {
+  NOT_OPENED,
+  openChosenRestaurant,
+  openRestaurant,
+  setDeviceUpFor,
+  takeNextRestaurant,
+} from "./manager-session";
+import { type DeviceNeed, findNextStep, findStepInto, type NextStep } from "./next-step";
 import { isLikelyTransientNetworkError, type LoginFailure, loginFailure, RECONNECT } from "./rules/failures";
 import {
   getManagerRestaurantsList,
@@ -78,6 +89,8 @@ export function startSignIn(screen: SignInScreen): void {
   const need = isGuest ? "none" : screen.device;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
+  /** The restaurant that the device is being set up for, while it still belongs to another one. */
+  let next = need === "registered" ? takeNextRestaurant() : "";
   let here: (RestaurantContext & { deviceId: string }) | undefined;
   let isStarted = false;
   let login: LoginView | undefined;
@@ -99,7 +112,10 @@ export function startSignIn(screen: SignInScreen): void {
     const { record } = account;
     const canSwitch = getManagerRestaurantsList(record).length > 1;
     const goBack = () => enter(account);
-    gate.open(canSwitch ? restaurantStrip(record, () => showRestaurants(record, goBack)) : undefined);
+    // the screen that the device is for has its orders there
+    const isElsewhere = need === "none" && getStoredDeviceId() !== "";
+    const onSwitch = isElsewhere ? undefined : () => showRestaurants(record, goBack);
+    gate.open(canSwitch ? restaurantStrip(record, onSwitch) : undefined);
     if (isStarted) return;
     isStarted = true;
     screen.onSignedIn(here!, logOut);
@@ -113,15 +129,54 @@ export function startSignIn(screen: SignInScreen): void {
     login?.fail(failure);
   }
 
+  /** In place of the login, while somebody is signed in but the cloud is slow to say so. */
+  function showWaiting(): void {
+    gate.show("waiting", () => ({ content: waiting }));
+  }
+
   /** `goBack` leads to the screen that is at work, without asking the cloud. */
   function showRestaurants(record: RestaurantRecord, goBack?: () => void): void {
     const choose = async (restaurant: ManagerRestaurantEntry) => {
-      if (goBack && textOf(restaurant.uid) === getChosenRestaurant()) goBack();
-      else if (await chooseManagerRestaurant(restaurant)) await proceedAgain();
+      const uid = textOf(restaurant.uid);
+      const isOther = uid !== getChosenRestaurant();
+      if (goBack && !isOther) goBack();
+      else if (!(await openChosenRestaurant(restaurant))) return;
+      else if (isOther && need === "registered" && getStoredDeviceId() !== "") setDeviceUpFor(uid);
+      else {
+        saveChosenRestaurant(uid);
+        await proceedAgain();
+      }
     };
+    // who has no restaurant left has nobody's PIN either
+    const isAtWork = isStarted && getManagerRestaurantsList(record).length > 0;
     gate.show(goBack ? "otherRestaurant" : "restaurant", (redraw) =>
-      restaurantsView(record, { choose, logOut: leave }, redraw),
+      restaurantsView(record, { choose, logOut: isAtWork ? logOut : leave, goBack }, redraw),
     );
+  }
+
+  function setDeviceUp(account: Account): void {
+    if (next !== "") prepareAccount(account);
+    else if (!adopt(account)) return;
+    const view = screen.device === "customerDisplay" ? customerDisplayView : deviceSetupView;
+    const { record } = account;
+    const canSwitch = getManagerRestaurantsList(record).length > 1;
+    const on = {
+      async bound() {
+        next = "";
+        await proceedAgain();
+      },
+      ...(next !== "" ? { goBack: goBackToWork } : { logOut }),
+      ...(next === "" && canSwitch && { goBack: () => showRestaurants(record) }),
+    };
+    gate.show("device", (redraw) => view(on, redraw));
+  }
+
+  /** The device was not set up for another restaurant, so everything stands as it was. */
+  async function goBackToWork(): Promise<void> {
+    showWaiting();
+    // else the board's first questions to the cloud would be refused
+    await withLimit(openRestaurant(getChosenRestaurant()), 3 * SECOND).catch(() => undefined);
+    location.reload();
   }
 
   async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
@@ -151,10 +206,14 @@ export function startSignIn(screen: SignInScreen): void {
 
   /** After a step: an answer that is already on its way knows nothing of it. */
   async function proceedAgain(): Promise<void> {
+    // what comes by itself takes no form away from somebody who types into it
+    if (isTyping()) return askAgainLater();
     await asking?.answer;
     const user = auth.currentUser;
     if (user && !isLoggingOut()) await proceed(user.uid);
   }
+
+  const isTyping = () => gate.isShowing("login") && login?.isInUse() === true;
 
   function askAgainLater(): void {
     clearTimeout(nextTry);
@@ -163,7 +222,7 @@ export function startSignIn(screen: SignInScreen): void {
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     forgetFormerAccount(uid);
-    const step = await findNextStep(uid, need);
+    const step = await (next === "" ? findNextStep(uid, need) : findStepInto(next, uid));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     try {
@@ -174,11 +233,12 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   function take(step: NextStep): LoginFailure | undefined {
-    if (step.kind === "chooseRestaurant") showRestaurants(step.record);
-    if (step.kind === "setUpDevice" && adopt(step.account)) {
-      const view = screen.device === "customerDisplay" ? customerDisplayView : deviceSetupView;
-      gate.show("device", (redraw) => view({ bound: proceedAgain, logOut }, redraw));
+    if (next !== "" && step.kind !== "setUpDevice") {
+      showMessage(NOT_OPENED).then(goBackToWork);
+      return undefined;
     }
+    if (step.kind === "chooseRestaurant") showRestaurants(step.record);
+    if (step.kind === "setUpDevice") setDeviceUp(step.account);
     if (step.kind === "work") {
       if (step.device) cacheDeviceRuntimeBindings(step.device);
       if (adopt(step.account)) enter(step.account);
@@ -195,7 +255,8 @@ export function startSignIn(screen: SignInScreen): void {
   function onReport(user: User | null): void {
     if (isLoggingOut()) return;
     if (user && (!here || here.uid === user.uid)) {
-      proceed(user.uid);
+      if (isTyping()) askAgainLater();
+      else proceed(user.uid);
       return;
     }
     if (user) forgetFormerAccount(user.uid);
@@ -204,11 +265,13 @@ export function startSignIn(screen: SignInScreen): void {
     else showLogin();
   }
 
-  setTimeout(() => {
-    if (!isStarted && !gate.isShowing()) showLogin();
-  }, LOGIN_AFTER);
   const known = screen.freshLogin || isSignedOut() ? undefined : findAccount();
-  if (known && (need !== "registered" || getStoredDeviceId() !== "")) {
+  setTimeout(() => {
+    if (isStarted || gate.isShowing()) return;
+    if (known) showWaiting();
+    else showLogin();
+  }, LOGIN_AFTER);
+  if (known && next === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
     adopt(known);
     enter(known);
   }
@@ -217,6 +280,13 @@ export function startSignIn(screen: SignInScreen): void {
   onRestaurantChosenElsewhere(proceedAgain);
   onDeviceBoundElsewhere(proceedAgain);
 }
+
+const waiting = () =>
+  pageState({
+    state: "loading",
+    title: "Signing in…",
+    message: "With a slow connection this takes up to a minute.",
+  });
 
 async function startAfresh(): Promise<void> {
   const { auth } = getCloud();

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { badge } from "../content/badge";
 import { type SignName, sign } from "../signs";
 import "./choices.css";
 
@@ -35,6 +36,8 @@ export interface Choice<Value extends string = string> {
   label: string;
   hint?: string;
   sign?: SignName;
+  /** Marks what is chosen already, in a word. */
+  current?: string;
 }
 
 /** One of a few, each with room for a word about it. */
@@ -72,8 +75,13 @@ export function pickCards<Value extends string>(
 ): TemplateResult {
   return html`<div class="ui-cards ui-cards-wide">
     ${options.map(
-      (option) => html`<button type="button" class="ui-choice" @click=${() => onPick(option.value)}>
-        ${choiceText(option)}${sign("forward")}
+      (option) => html`<button
+        type="button"
+        class="ui-choice"
+        aria-current=${option.current ? "true" : nothing}
+        @click=${() => onPick(option.value)}
+      >
+        ${choiceText(option)}${option.current ? badge("info", option.current) : sign("forward")}
       </button>`,
     )}
   </div>`;

@@ -1,7 +1,6 @@
 import { textOf } from "../../../base/text";
 import { getDeviceName } from "../../../services/devices/binding";
-import { getChosenRestaurant } from "../../../services/identity/account";
-import { findAccount, getRestaurantContext } from "../../../services/identity/context";
+import { findAccount, getChosenRestaurant, getRestaurantContext } from "../../../services/identity/context";
 import { restaurantOf } from "../../../services/identity/rules/restaurant-record";
 import { pickCards } from "../../../ui/controls/choices";
 import { openModal } from "../../../ui/overlays/modal";

@@ -6,12 +6,10 @@ import { form, textField } from "../../../ui/controls/field";
 import { startCustomerDisplay } from "../../devices/setup";
 import { getRestaurantContext } from "../context";
 import type { GateView } from "./gate";
+import { type SetupActions, setupCorners } from "./setup-corners";
 
 /** Set up from a television's remote: arrows and Enter are enough. */
-export function customerDisplayView(
-  on: { bound: () => Promise<void>; logOut: () => void },
-  redraw: () => void,
-): GateView {
+export function customerDisplayView(on: SetupActions, redraw: () => void): GateView {
   let { branch } = getRestaurantContext();
   let busy = false;
   let error = "";
@@ -45,7 +43,7 @@ export function customerDisplayView(
       gate({
         title: "📺 Customer Display Setup",
         subtitle: "Select branch, then start the customer screen",
-        content: html`<div class="gate-corner">${button({ label: "Logout", look: "quiet", onTap: on.logOut })}</div>
+        content: html`${setupCorners(on)}
           <div @keydown=${step}>
             ${form(
               start,

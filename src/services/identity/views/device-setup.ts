@@ -21,6 +21,7 @@ import {
 import { createDeviceForSetup, listDevicesForSetup, selectDeviceForSetup } from "../../devices/setup";
 import { getAllowedBranches } from "../context";
 import type { GateView } from "./gate";
+import { type SetupActions, setupCorners } from "./setup-corners";
 
 const TYPES = ["register", "kitchen", "customer", "public"];
 
@@ -35,10 +36,7 @@ const PRINT_PROFILES = [
 ];
 
 /** Binds this installation to a device of the branch, or to a new one. */
-export function deviceSetupView(
-  on: { bound: () => Promise<void>; logOut: () => void },
-  redraw: () => void,
-): GateView {
+export function deviceSetupView(on: SetupActions, redraw: () => void): GateView {
   const isPanel = isPanelSetupPagePath();
   const lockedType = getPageLockedDeviceType();
   const isKitchen = lockedType === "kitchen";
@@ -190,7 +188,7 @@ export function deviceSetupView(
         title: "📱 Device Setup",
         subtitle: "Choose existing device or create new device",
         content: html`<div class="device-setup">
-          <div class="gate-corner">${button({ label: "Logout", look: "quiet", onTap: on.logOut })}</div>
+          ${setupCorners(on)}
           <h2>${isKitchen ? "Kitchen Devices" : isPanel ? "Panel Devices" : "Existing Devices"}</h2>
           <div class="device-setup-list">${existing()}</div>
           <h2>${isKitchen ? "+ Create Kitchen Device" : "Create New Device"}</h2>

@@ -11,7 +11,8 @@ export interface GateView {
 export interface Gate {
   /** Takes the place of the screen. One that shows already stays as it is, with what was typed into it. */
   show(name: string, open: (redraw: () => void) => GateView): void;
-  isShowing(): boolean;
+  /** This view, or any. */
+  isShowing(name?: string): boolean;
   /** Gives the window back to the screen, but for a strip at its lower edge if there is one. */
   open(strip?: TemplateResult): void;
 }
@@ -38,7 +39,7 @@ export function createGate(screen: HTMLElement): Gate {
       render(view.content(), host);
       shown.close = view.opened?.(host) ?? shown.close;
     },
-    isShowing: () => shown !== undefined,
+    isShowing: (name = shown?.name) => shown !== undefined && shown.name === name,
     open(strip) {
       leave();
       screen.style.display = "";

@@ -1,4 +1,5 @@
 import { html, nothing } from "lit-html";
+import { MINUTE } from "../../../base/time";
 import { notice } from "../../../ui/content/card";
 import { gate } from "../../../ui/content/page";
 import { button } from "../../../ui/controls/button";
@@ -19,6 +20,8 @@ export interface LoginCard {
 
 export interface LoginView extends GateView {
   fail(failure: LoginFailure | undefined): void;
+  /** Whether somebody has typed into it just now, and has not handed it in yet. */
+  isInUse(): boolean;
 }
 
 /** `logIn` answers why it failed, or nothing once the next step shows. */
@@ -30,6 +33,7 @@ export function loginView(
   const entry: Credentials = { email: "", password: "", remember: true };
   let failure: LoginFailure | undefined;
   let busy = false;
+  let typedAt = Number.NEGATIVE_INFINITY;
 
   const fail = (next: LoginFailure | undefined) => {
     failure = next;
@@ -58,20 +62,24 @@ export function loginView(
     redraw();
   };
 
+  const type = (typed: Partial<Credentials>) => {
+    typedAt = Date.now();
+    Object.assign(entry, typed);
+  };
   const fields = () => html`${textField({
     label: "Email",
     name: "login-email",
     type: "email",
     value: entry.email,
     autocomplete: atCounter ? "off" : "email",
-    onInput: (email) => Object.assign(entry, { email }),
+    onInput: (email) => type({ email }),
   })}
   ${passwordField({
     label: "Password",
     name: "login-password",
     value: entry.password,
     autocomplete: atCounter ? "off" : "current-password",
-    onInput: (password) => Object.assign(entry, { password }),
+    onInput: (password) => type({ password }),
   })}
   ${checkBox({
     label: "Remember credentials on this device",
@@ -83,6 +91,7 @@ export function loginView(
 
   return {
     fail,
+    isInUse: () => !busy && Date.now() - typedAt < MINUTE,
     content: () =>
       gate({
         title,

@@ -1,9 +1,9 @@
-import { html, type TemplateResult } from "lit-html";
-import { firstText } from "../../../base/text";
+import { html, nothing, type TemplateResult } from "lit-html";
+import { firstText, textOf } from "../../../base/text";
 import { gate } from "../../../ui/content/page";
 import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
-import { getChosenRestaurant } from "../account";
+import { getChosenRestaurant } from "../context";
 import {
   branchCodesOf,
   getManagerRestaurantsList,
@@ -13,10 +13,14 @@ import {
 } from "../rules/restaurant-record";
 import type { GateView } from "./gate";
 
-/** A manager's restaurants, one card each. */
+/** A manager's restaurants, one card each. `goBack` leads back to the one that is open. */
 export function restaurantsView(
   record: RestaurantRecord,
-  on: { choose: (restaurant: ManagerRestaurantEntry) => Promise<void>; logOut: () => void },
+  on: {
+    choose: (restaurant: ManagerRestaurantEntry) => Promise<void>;
+    logOut: () => void;
+    goBack: (() => void) | undefined;
+  },
   redraw: () => void,
 ): GateView {
   const restaurants = getManagerRestaurantsList(record);
@@ -37,6 +41,7 @@ export function restaurantsView(
         label: nameOf(restaurant),
         hint: opening === String(index) ? "Opening…" : branchCodesOf(restaurant).join(" · ") || "no branch",
         sign: "plate",
+        ...(on.goBack && textOf(restaurant.uid) === getChosenRestaurant() && { current: "Open now" }),
       })),
       choose,
     );
@@ -54,15 +59,23 @@ export function restaurantsView(
             : html`<p class="gate-empty">
                 No restaurants are assigned to your account yet. Contact Corvanta support.
               </p>`,
-        footer: button({ label: "Logout", look: "quiet", onTap: on.logOut }),
+        footer: html`${on.goBack ? button({ label: "← Back", onTap: on.goBack }) : nothing}
+          ${button({ label: "Logout", look: "quiet", onTap: on.logOut })}`,
       }),
   };
 }
 
-/** Below the screen, as a corner of it would cover what stands there. Says where the orders go. */
-export function restaurantStrip(record: RestaurantRecord, onSwitch: () => void): TemplateResult {
+/**
+ * Below the screen, as a corner of it would cover what stands there. Says where the orders go. Without `onSwitch` this
+ * is a further window of a device that works there.
+ */
+export function restaurantStrip(
+  record: RestaurantRecord,
+  onSwitch: (() => void) | undefined,
+): TemplateResult {
+  const elsewhere = "This device takes orders for the restaurant. Switch it on the screen with the orders.";
   return html`<footer class="restaurant-strip">
-    ${button({ label: "↔ Switch Restaurant", onTap: onSwitch })}
+    ${button({ label: "↔ Switch Restaurant", disabled: onSwitch ? undefined : elsewhere, onTap: onSwitch })}
     <span>${nameOf(restaurantOf(record, getChosenRestaurant()) ?? {})}</span>
   </footer>`;
 }
