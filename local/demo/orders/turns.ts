@@ -1,5 +1,7 @@
 import { roundToCents } from "../../../src/base/money";
-import type { CloudOrderId, OrderItem, StoredTime } from "../../../src/services/orders/rules/order-document";
+import { cancelUnits } from "../../../src/services/orders/rules/edits/cancel";
+import { applyVoidToLine } from "../../../src/services/orders/rules/edits/lines";
+import type { CloudOrderId, StoredTime } from "../../../src/services/orders/rules/order-document";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
 import { paidFigures, payOrder } from "../../../src/services/payments/rules/payment";
 import { OWNER } from "../restaurant";
@@ -42,17 +44,8 @@ export const remove: Turn = (ticket, at) => [
 
 export const voidLine: Turn = (ticket, at) => {
   const [first = {}, ...others] = ticket.items ?? [];
-  const voided: OrderItem = {
-    ...first,
-    voided: true,
-    voidedAt: at,
-    voidedBy: OWNER.name,
-    voidReason: "Wrong item",
-    itemStatus: "cancelled",
-    quantity: 0,
-    activeQty: 0,
-    cancelledQty: first.quantity,
-  };
+  const by = { reason: "Wrong item", by: OWNER.name, at: ticket.createdAtClient ?? 0 };
+  const voided = applyVoidToLine(first, by);
   const marks = { hasVoids: true, voidStatus: "deleted_after_sent_to_kitchen" };
   return [{ ...withItems(ticket, [voided, ...others]), ...marks, ...edited(at, "voided_from_register") }];
 };
@@ -157,17 +150,18 @@ export const addAfterKitchen: Turn = (ticket, at) => [
 ];
 
 export const cancelAfterKitchen: Turn = (ticket, at) => {
-  const [first = {}] = ticket.items ?? [];
-  const subtotal = -(first.totalPrice ?? 0);
-  const items = [{ ...first, lineTotal: subtotal, cancelledAfterKitchen: true }];
+  const items = ticket.items ?? [];
+  const by = { reason: "Sold out", by: OWNER.name, at: ticket.createdAtClient ?? 0 };
+  const { cancelled, items: left } = cancelUnits(items, items[0]!, 1, by)!;
+  const subtotal = cancelled.lineTotal;
   const slip: Ticket = {
-    ...subTicket(ticket, at, "C1", { type: "cancel_after_kitchen", orderId: ticket.id, items }),
+    ...subTicket(ticket, at, "C1", { type: "cancel_after_kitchen", orderId: ticket.id, items: [cancelled] }),
     ...storedTotals({ subtotal, tax: 0, total: subtotal }),
     paymentStatus: "pending",
     paymentType: "cancel",
     meta: { cancelledBy: OWNER.email, cancelledAt: at, deviceId: ticket.deviceId, reason: "Sold out" },
   };
-  return [{ ...ticket, ...edited(at, "cancel_after_kitchen") }, slip];
+  return [{ ...withItems(ticket, left), ...edited(at, "cancel_after_kitchen") }, slip];
 };
 
 /** An order that a delivery platform has sent, and that its guest has paid there. */

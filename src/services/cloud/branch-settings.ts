@@ -4,13 +4,12 @@ import {
   FieldPath,
   getDocFromCache,
   getDocFromServer,
-  runTransaction,
   serverTimestamp,
   setDoc,
 } from "firebase/firestore";
 import { SECOND } from "../../base/time";
-import { awaitAnswer, awaitWrite } from "./branch";
-import { getCloud, NO_ANSWER } from "./client";
+import { awaitAnswer, awaitWrite, changeTogether } from "./branch";
+import { getCloud } from "./client";
 import { followDocument } from "./follow";
 import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
 
@@ -66,24 +65,19 @@ export function saveBranchSettings(branch: string, patch: SettingsPatch): Promis
 
 /**
  * For a change that depends on what is stored, such as one row of a list: `change` gets the settings as the cloud has
- * them, again when somebody else was faster, and answers nothing to leave them. Needs the connection; what fails for
- * lack of an answer is not made up for later.
+ * them, and answers nothing to leave them.
  */
 export async function changeBranchSettings(
   branch: string,
   change: (settings: BranchSettings) => SettingsPatch | undefined,
 ): Promise<void> {
   const reference = settingsOf(branch);
-  const givenUpAt = performance.now() + LIMIT;
-  const work = runTransaction(getCloud().database, async (transaction) => {
+  await changeTogether(async (transaction) => {
     const patch = change((await transaction.get(reference)).data() ?? {});
-    // by then the person has been told that it did not work
-    if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);
     if (!patch) return;
     const { data, mergeFields } = toWrite(patch);
     transaction.set(reference, data, { mergeFields });
   });
-  await awaitAnswer(work, LIMIT);
 }
 
 function settingsOf(branch: string) {

@@ -1,4 +1,4 @@
-import { collection } from "firebase/firestore";
+import { collection, runTransaction, type Transaction } from "firebase/firestore";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
@@ -23,6 +23,23 @@ export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT):
   } catch (error) {
     throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
   }
+}
+
+/**
+ * For a change that depends on what the cloud has: it is worked out again when somebody else was faster. Needs the
+ * connection; what fails for lack of an answer is not made up for later.
+ */
+export async function changeTogether<Answer>(
+  change: (transaction: Transaction) => Promise<Answer>,
+): Promise<Answer> {
+  const givenUpAt = performance.now() + LIMIT;
+  const work = runTransaction(getCloud().database, async (transaction) => {
+    const answer = await change(transaction);
+    // by then the person has been told that it did not work
+    if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);
+    return answer;
+  });
+  return awaitAnswer(work);
 }
 
 /** The kit keeps a write that finds no connection, and never ends it. */

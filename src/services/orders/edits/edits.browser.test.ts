@@ -68,6 +68,8 @@ test("what the kitchen takes back is never more than it had", async () => {
     ["C1", -6, "A7"],
     ["C2", -3, "A7"],
   ]);
+  // the guest does not pay for them either
+  expect(await read("cancel")).toMatchObject({ total: 2.2, items: [{ voided: true }, { quantity: 1 }] });
 });
 
 test("a guest who never came takes along what was added, unless money was taken", async () => {

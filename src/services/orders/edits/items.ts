@@ -4,7 +4,7 @@ import { promptPinForPermission } from "../../permissions/prompts";
 import { plainCopy } from "../rules/copies";
 import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
 import { mergeEditedLines, sanitizeOrderItems, voidOrgNegPairs } from "../rules/edits/lines";
-import type { OrderItem } from "../rules/order-document";
+import type { OrderDoc, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { getTaxRate } from "../tax-rate";
 import { accountName, getOrderRef } from "./writer";
@@ -23,10 +23,15 @@ export async function writeOrderItems(
   note: EditNote = {},
 ): Promise<void> {
   const items = mergeEditedLines(order.items ?? [], sanitizeOrderItems(edited));
+  await awaitWrite(updateDoc(getOrderRef(order.id), fieldsOfItems(order, items, note)));
+}
+
+/** What an order says once these are its lines. */
+export function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[], note: EditNote = {}) {
   const hasVoids = items.some(({ voided }) => voided === true);
   const now = serverTimestamp();
   const { editedBy = accountName(), editedReason = "voided_from_register", editedSource = "register" } = note;
-  const fields = {
+  return {
     items: plainCopy(items),
     ...recalcOrderTotalsFromItems(items, order, getTaxRate()),
     hasVoids,
@@ -34,7 +39,6 @@ export async function writeOrderItems(
     updatedAt: now,
     ...(hasVoids && { wasEdited: true, editedAt: now, editedBy, editedReason, editedSource }),
   };
-  await awaitWrite(updateDoc(getOrderRef(order.id), fields));
 }
 
 /** Takes a line out of an order that the kitchen does not have yet. */

@@ -4,20 +4,20 @@ import {
   getDocsFromServer,
   query,
   serverTimestamp,
-  setDoc,
   where,
   writeBatch,
 } from "firebase/firestore";
-import { awaitAnswer, awaitWrite, branchCollection } from "../../cloud/branch";
+import { textOf } from "../../../base/text";
+import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
 import { getRestaurantContext } from "../../identity/context";
-import { plainCopy } from "../rules/copies";
-import { type CancelledLine, cancelledTicketLine, nextCancelSubId, unitsLeft } from "../rules/edits/cancel";
+import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
 import { noShowFields } from "../rules/no-show";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import { type OrderRow, orderIdOf } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { fieldsOfItems } from "./items";
 import { PaidOrderError } from "./paid-order";
 import { accountName, deviceName, getOrderRef } from "./writer";
 
@@ -28,7 +28,7 @@ import { accountName, deviceName, getOrderRef } from "./writer";
 
 export const CANCEL_REASONS = ["customer_changed_mind", "item_unavailable", "other"] as const;
 
-/** Takes units of one line back. Those that were taken back before are gone already. */
+/** Takes units of one line back, at most those that the order still has. */
 export async function createCancelAfterKitchenTicket(
   order: OrderRow,
   item: OrderItem,
@@ -36,104 +36,98 @@ export async function createCancelAfterKitchenTicket(
   reason: string,
 ): Promise<void> {
   const orderId = (order.orderId || orderIdOf(order)) as CloudOrderId;
-  const tickets = await cancelTicketsOf(orderId);
-  const quantity = Math.min(cancelQty, unitsLeft(item, tickets));
-  if (!(quantity > 0)) throw new Error("Everything of this item has been cancelled already.");
-  const line = { ...cancelledTicketLine(item, quantity), sourceSubId: order.subId || "main" };
-  const now = serverTimestamp();
-  const ticket = {
-    ...ticketOf(orderId, line, order),
-    subId: nextCancelSubId(tickets.map(({ subId }) => subId ?? "")),
-    sentToKitchenAt: now,
-    isVisibleToKitchen: true,
-    status: "NEW",
-    orderStatus: "NEW",
-    meta: { cancelledBy: accountName(), cancelledAt: now, deviceId: deviceName(), reason },
-  };
-  await awaitWrite(setDoc(getOrderRef(), ticket));
+  const subIds = await cancelSubIdsOf(orderId);
+  const isDone = await takeBack(
+    { id: orderIdOf(order), item, count: cancelQty, reason },
+    {
+      orderId,
+      subId: nextCancelSubId(subIds),
+      isVisibleToKitchen: true,
+      status: "NEW",
+      orderStatus: "NEW",
+      meta: { sourceSubId: order.subId || "main", reason },
+    },
+  );
+  if (!isDone) throw new Error("Everything of this item has been cancelled already.");
 }
 
-/**
- * Takes back what is left of a line, and notes on the order that it was edited. Answers false when the kitchen has
- * nothing of it.
- */
+/** Takes back what is left of a line. Answers false when the kitchen has nothing of it. */
 export async function cancelItemAfterKitchen(
   orderId: string,
   ticketId: string,
   item: OrderItem,
 ): Promise<boolean> {
   if (orderId === "" || !item.sentToKitchen) return false;
-  const [order, tickets] = await Promise.all([
-    awaitAnswer(getDocFromServer(getOrderRef(orderId))),
-    cancelTicketsOf(orderId),
-  ]);
-  const quantity = unitsLeft(item, tickets);
-  if (quantity === 0) return false;
-  const { lineTotal } = cancelledTicketLine(item, quantity);
-  const line = { ...plainCopy(item), quantity, lineTotal, cancelledAfterKitchen: true };
-  const now = serverTimestamp();
-  const by = accountName();
-  const batch = writeBatch(getCloud().database);
-  batch.set(getOrderRef(), {
-    ...ticketOf(orderId, line, { ...order.data(), id: orderId }),
-    parentOrderId: orderId,
+  const work = { id: orderId, item, count: Number.POSITIVE_INFINITY, reason: "after_kitchen" };
+  return takeBack(work, {
+    orderId: orderId as CloudOrderId,
+    parentOrderId: orderId as CloudOrderId,
     subId: `C${100 + Math.floor(Math.random() * 900)}`,
     orderStatus: "cancelled",
     cancellationReason: "after_kitchen",
     hiddenInRegister: false,
     hiddenInKitchen: false,
-    meta: {
-      cancelledBy: by,
-      cancelledAt: now,
-      deviceId: deviceName(),
-      sourceSubId: ticketId || item.id || null,
-    },
+    meta: { sourceSubId: ticketId || "main" },
   });
-  batch.update(getOrderRef(orderId), {
-    wasEdited: true,
-    editedAt: now,
-    editedBy: by,
-    editedReason: "cancel_after_kitchen",
-    editedSource: "register_cancelItemAfterKitchen",
-    updatedAt: now,
-  });
-  await awaitWrite(batch.commit());
-  return true;
 }
 
-function ticketOf(orderId: string, line: { lineTotal: number }, order: OrderDoc) {
-  const now = serverTimestamp();
-  // the order's own: a day number by itself is what the counter may have called out for another order
-  const displayNumber = getDisplayNumber(order);
-  return {
-    type: "cancel_after_kitchen",
-    branch: getRestaurantContext().branch,
-    orderId,
-    orderNumber: order.orderNumber ?? "",
-    displayNumber,
-    orderDisplayNumber: displayNumber,
-    items: [line],
-    subtotal: line.lineTotal,
-    tax: 0,
-    total: line.lineTotal,
-    paymentStatus: "pending",
-    paymentType: "cancel",
-    sentToKitchen: true,
-    createdAt: now,
-    updatedAt: now,
-  };
+interface TakeBack {
+  /** Of the document whose line it is. */
+  id: string;
+  item: OrderItem;
+  count: number;
+  reason: string;
 }
 
-type CancelTicket = Omit<OrderDoc, "items"> & { items?: CancelledLine[] };
+/** The ticket and the order's own line change together: else Pay would charge what the guest does not get. */
+async function takeBack({ id, item, count, reason }: TakeBack, own: Partial<OrderDoc>): Promise<boolean> {
+  const by = accountName();
+  const [order, ticket] = [getOrderRef(id), getOrderRef()];
+  return changeTogether(async (transaction) => {
+    // the kit runs it again when it gets no answer
+    if ((await transaction.get(ticket)).exists()) return true;
+    const found = (await transaction.get(order)).data() as OrderDoc | undefined;
+    if (!found) throw new Error("The cloud has no such order.");
+    if (isOrderPaymentLockedForEdit(found)) throw new PaidOrderError("itemDelete");
+    const change = cancelUnits(found.items ?? [], item, count, { reason, by, at: Date.now() });
+    if (!change) return false;
+    const now = serverTimestamp();
+    const { cancelled, items } = change;
+    // the order's own: a day number by itself is what the counter may have called out for another order
+    const displayNumber = getDisplayNumber({ ...found, id });
+    transaction.set(ticket, {
+      type: "cancel_after_kitchen",
+      branch: getRestaurantContext().branch,
+      orderNumber: found.orderNumber ?? "",
+      displayNumber,
+      orderDisplayNumber: displayNumber,
+      items: [cancelled],
+      subtotal: cancelled.lineTotal,
+      tax: 0,
+      total: cancelled.lineTotal,
+      paymentStatus: "pending",
+      paymentType: "cancel",
+      sentToKitchen: true,
+      sentToKitchenAt: now,
+      createdAt: now,
+      updatedAt: now,
+      ...own,
+      meta: { cancelledBy: by, cancelledAt: now, deviceId: deviceName(), ...own.meta },
+    });
+    const edited = { wasEdited: true, editedAt: now, editedBy: by, editedReason: "cancel_after_kitchen" };
+    transaction.update(order, { ...fieldsOfItems(found, items), ...edited });
+    return true;
+  });
+}
 
-async function cancelTicketsOf(orderId: string): Promise<CancelTicket[]> {
+async function cancelSubIdsOf(orderId: string): Promise<string[]> {
   const find = query(
     branchCollection("orders"),
     where("orderId", "==", orderId),
     where("type", "==", "cancel_after_kitchen"),
   );
   const { docs } = await awaitAnswer(getDocsFromServer(find));
-  return docs.map((document) => document.data() as CancelTicket);
+  return docs.map((ticket) => textOf(ticket.data().subId));
 }
 
 /** The guest never came: the order is cancelled with what was added to it after the kitchen had it, all or nothing. */

@@ -1,7 +1,7 @@
-import { firstText, textOf } from "../../../base/text";
+import { firstText, textOf, wordOf } from "../../../base/text";
 import { MINUTE } from "../../../base/time";
 import { normalizeOrderNumber } from "./ids";
-import type { OrderItem } from "./order-document";
+import { getCartItemLineTotal, linesOf } from "./items/line";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -103,8 +103,7 @@ function isUnpaidCopy(local: OrderRow, paid: OrderRow): boolean {
     Math.abs(total - paidTotal) <= 1 &&
     paidCentsOf(local) < total &&
     paidCentsOf(paid) >= paidTotal &&
-    (areEqualTexts(itemsText(local.items), itemsText(paid.items)) ||
-      areEqualTexts(phoneOf(local), phoneOf(paid)))
+    (areEqualTexts(itemsText(local), itemsText(paid)) || areEqualTexts(phoneOf(local), phoneOf(paid)))
   );
 }
 
@@ -113,13 +112,10 @@ const areEqualTexts = (one: string, other: string) => one !== "" && one === othe
 const phoneOf = (row: OrderRow) =>
   firstText(row.customerPhone, row.customerPhoneNormalized).replace(/\D/g, "");
 
-/** The same for the same items in any order. */
-function itemsText(items: OrderItem[] = []): string {
-  return items
-    .map((item) => {
-      const name = firstText(item.name, item.title).toLowerCase();
-      return `${name}|${item.quantity ?? 0}|${item.totalPrice ?? item.price ?? 0}`;
-    })
+/** The same for the same dishes in any order. */
+function itemsText(order: OrderRow): string {
+  return linesOf(order)
+    .map((line) => `${wordOf(line.name)}|${line.quantity}|${getCartItemLineTotal(line)}`)
     .sort()
     .join("||");
 }

@@ -1,20 +1,8 @@
-import { readNumber, roundToCents } from "../../../../base/money";
-import { firstText } from "../../../../base/text";
+import { fromCents } from "../../../../base/money";
+import { getCartItemLineTotal, type OrderLine, readLines, takeUnits } from "../items/line";
+import { toOrderItem } from "../items/written-line";
 import type { OrderItem } from "../order-document";
-
-/** A line of a ticket that takes something back from the kitchen. */
-export interface CancelledLine {
-  name?: string;
-  menuItemId?: string;
-  itemId?: string;
-  id?: string;
-  /** Of the line in the order; tickets of older screens have none. */
-  lineId?: string;
-  qty?: number;
-  quantity?: number;
-  /** Below 0. */
-  lineTotal?: number;
-}
+import { applyVoidToLine, type Void } from "./lines";
 
 /** "C1", "C2", … the first that no ticket of the order has. */
 export function nextCancelSubId(taken: readonly string[]): string {
@@ -24,29 +12,41 @@ export function nextCancelSubId(taken: readonly string[]): string {
   return `C${number}`;
 }
 
-/** How many units of a line the kitchen still makes, after the tickets that there are. */
-export function unitsLeft(item: OrderItem, tickets: readonly { items?: CancelledLine[] }[]): number {
-  const taken = tickets
-    .flatMap(({ items = [] }) => items)
-    .filter((line) => isOf(line, item))
-    .reduce((sum, { qty, quantity }) => sum + (readNumber(qty ?? quantity) ?? 0), 0);
-  return Math.max(0, (item.quantity || 1) - taken);
+/** A line of a ticket that takes units back from the kitchen. */
+export interface CancelledLine extends OrderItem {
+  menuItemId: string;
+  qty: number;
+  /** Below 0. */
+  lineTotal: number;
 }
 
-function isOf(line: CancelledLine, item: OrderItem): boolean {
-  if (line.lineId && item.lineId) return line.lineId === item.lineId;
-  return firstText(line.menuItemId, line.itemId, line.id) === firstText(item.itemId, item.id);
-}
-
-export function cancelledTicketLine(item: OrderItem, qty: number) {
-  const ordered = item.quantity || 1;
-  const total = readNumber(item.totalPrice);
-  const each = total !== undefined ? total / ordered : (readNumber(item.price ?? item.basePrice) ?? 0);
-  return {
-    name: firstText(item.title, item.name) || "Item",
-    menuItemId: firstText(item.itemId, item.id),
-    ...(item.lineId && { lineId: item.lineId }),
-    qty,
-    lineTotal: -Math.abs(roundToCents(each * qty)) || 0,
+/**
+ * Takes units of one line back: the order without them, and the line that tells the kitchen. Nothing when the order
+ * has none of them any more.
+ */
+export function cancelUnits(
+  items: readonly OrderItem[],
+  item: OrderItem,
+  count: number,
+  details: Void,
+): { items: OrderItem[]; cancelled: CancelledLine } | undefined {
+  const [meant] = readLines([item]);
+  const line = readLines(items).find((other) => !other.voided && isSameLine(other, meant!));
+  if (!line || !(count > 0)) return undefined;
+  const { taken, left } = takeUnits(line, count);
+  const changed = left.quantity > 0 ? toOrderItem(left) : applyVoidToLine(line.stored!, details);
+  const cancelled = {
+    ...toOrderItem(taken),
+    menuItemId: taken.itemId,
+    qty: taken.quantity,
+    lineTotal: -fromCents(getCartItemLineTotal(taken)) || 0,
   };
+  return { items: items.map((other) => (other === line.stored ? changed : other)), cancelled };
+}
+
+/** Orders of older screens name no lines. */
+function isSameLine(one: OrderLine, other: OrderLine): boolean {
+  return one.stored?.lineId && other.stored?.lineId
+    ? one.lineId === other.lineId
+    : one.itemId === other.itemId;
 }

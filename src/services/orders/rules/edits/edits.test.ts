@@ -14,13 +14,16 @@ test("an edited line keeps what the kitchen has had of it", () => {
   ]);
 });
 
-test("a void takes a line's twins along, and no other of the same item", () => {
+test.each<[string, object, object, boolean[]]>([
+  ["lines with ids", { lineId: "1" }, { lineId: "2" }, [true, false, false]],
+  ["an older order", {}, {}, [true, true, false]],
+])("a void in %s", (_, one, other, voided) => {
   const soup = { itemId: "soup", name: "Soup", path: ["Hot"], price: 4 };
   const items: OrderItem[] = [
-    soup,
-    { ...soup, price: 5, lineId: "2" },
-    { ...soup, path: [{ label: "Cold" }] },
+    { ...soup, ...one },
+    { ...soup, ...other },
+    { ...soup, path: ["Cold"] },
   ];
-  const voided = voidOrgNegPairs(items, 0, { reason: "other", by: "Ann", at: 1 });
-  expect(voided.map((line) => line.voided === true)).toEqual([true, true, false]);
+  const lines = voidOrgNegPairs(items, 0, { reason: "other", by: "Ann", at: 1 });
+  expect(lines.map((line) => line.voided === true)).toEqual(voided);
 });

@@ -1,6 +1,5 @@
-import { wordOf } from "../../../../base/text";
-import { haveSameContent } from "../copies";
-import type { OrderItem, StoredPathEntry } from "../order-document";
+import { isSameDish, readLine } from "../items/line";
+import type { OrderItem } from "../order-document";
 
 /** How an order's stored lines take in an edited list, and how lines are voided. */
 
@@ -58,30 +57,13 @@ export function applyVoidToLine(line: OrderItem, { reason, by, at }: Void): Orde
   };
 }
 
-/** Voids a line and its twins: what was changed later stands in the order as a second line of the same item. */
+/** Voids a line. Orders of older screens name no lines: there, equal ones go along. */
 export function voidOrgNegPairs(items: readonly OrderItem[], index: number, details: Void): OrderItem[] {
   const chosen = items[index];
   if (!chosen) return [...items];
-  return items.map((line, place) => {
-    const isMeant = place === index || (!line.voided && isTwin(line, chosen));
-    return isMeant ? applyVoidToLine(line, details) : line;
-  });
-}
-
-function isTwin(line: OrderItem, chosen: OrderItem): boolean {
-  if (line.editID && line.editID === chosen.editID) return true;
-  return haveSameContent(voidPairKey(line), voidPairKey(chosen));
-}
-
-/** Prices and quantities are no part of it. */
-function voidPairKey({ itemId, id, name, title, path = [] }: OrderItem) {
-  return [
-    itemId || id || "",
-    wordOf(name || title || "Item"),
-    ...path.map((entry: StoredPathEntry | string) =>
-      typeof entry === "string"
-        ? ["", entry, false]
-        : [entry.id ?? "", entry.label ?? entry.title ?? entry.name ?? "", entry.isDefault === true],
-    ),
-  ];
+  const isEqual = (line: OrderItem) =>
+    !chosen.lineId && !line.lineId && !line.voided && isSameDish(readLine(line), readLine(chosen));
+  return items.map((line, place) =>
+    place === index || isEqual(line) ? applyVoidToLine(line, details) : line,
+  );
 }

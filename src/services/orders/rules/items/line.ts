@@ -273,7 +273,14 @@ export function takeUnits<Line extends OrderLine>(line: Line, count: number): { 
   const quantity = Math.min(count, line.quantity);
   const left = { ...line, quantity: line.quantity - quantity };
   const cents = toCents(line.unitPrice * line.quantity) - toCents(line.unitPrice * left.quantity);
-  return { taken: { ...line, quantity, unitPrice: cents / 100 / quantity, refunds: [] }, left };
+  const taken = { ...line, quantity, unitPrice: cents / 100 / quantity };
+  const inKitchen = line.stored?.kitchenQuantity;
+  if (inKitchen === undefined) return { taken, left };
+  const along = Math.min(inKitchen, quantity);
+  return {
+    taken: { ...taken, stored: { ...line.stored, kitchenQuantity: along } },
+    left: { ...left, stored: { ...line.stored, kitchenQuantity: inKitchen - along } },
+  };
 }
 
 /** Puts units of the same dish together again, at what both cost. */
