@@ -79,7 +79,11 @@ async function follow(database: Database): Promise<{ opening: number; telling: n
   const alone = await average(100, (n) => write(database, n));
   const listen = createListeners(database, { mayRead: () => true, mayWrite: () => true });
   let heard = 0;
-  const screens = numbers(SCREENS).map(() => listen({ send: () => heard++ }, () => undefined));
+  const fail = (error: unknown) => {
+    throw error;
+  };
+  const till = { uid: "till", email: "", claims: {}, branches: [] };
+  const screens = numbers(SCREENS).map(() => listen({ send: () => heard++, fail }, () => till));
   const opening = await milliseconds(() => {
     for (const screen of screens) void screen.receive(LISTEN);
   });

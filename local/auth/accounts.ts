@@ -1,6 +1,6 @@
 import { isRecord, textOf } from "../../src/base/text";
 import type { Database, Fields } from "../database/types";
-import { ACCOUNTS, hashSecret, isSameHash, makeSalt } from "./secrets";
+import { ACCOUNTS, hashSecret, isSameHash, LONGEST_SECRET, makeSalt } from "./secrets";
 
 /** A sign-in. The restaurant that belongs to it is the document `restaurants/{uid}`. */
 export interface Account {
@@ -49,6 +49,7 @@ export function findAccountByEmail(database: Database, email: string): Account |
 }
 
 export async function isPassword(database: Database, uid: string, password: string): Promise<boolean> {
+  if (password.length > LONGEST_SECRET) return false;
   const { salt, passwordHash } = database.get(`${ACCOUNTS}/${uid}`)?.fields ?? {};
   return isSameHash(await hashSecret(password, textOf(salt)), textOf(passwordHash));
 }

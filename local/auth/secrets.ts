@@ -9,6 +9,9 @@ export const PINS = "pins";
 export const DEVICE_SECRETS = "deviceSecrets";
 export const KEYS = "keys";
 
+/** Nobody types more than that, and a text of many thousand accents takes seconds to prepare for its hash. */
+export const LONGEST_SECRET = 200;
+
 export function makeSalt(): string {
   return randomBytes(16).toString("base64url");
 }

@@ -7,7 +7,7 @@ import {
   type Timestamp,
   type Value,
 } from "./types";
-import { fieldNames, isFields, withField } from "./values";
+import { editCopy, fieldNames, isFields } from "./values";
 
 /** The fields of a new document: marks are carried out, what has no value is left out. */
 export function newFields(changes: Changes, time: Timestamp): Fields {
@@ -31,12 +31,11 @@ export function joinFields(fields: Fields, changes: Changes, time: Timestamp): F
 
 /** Replaces each named field whole; the names may lead into records. */
 export function updateFields(fields: Fields, changes: Changes, time: Timestamp): Fields {
-  let updated = fields;
+  const edited = editCopy(fields);
   for (const [path, change] of Object.entries(changes)) {
-    if (change === undefined) continue;
-    updated = withField(updated, fieldNames(path), newFields({ change }, time).change);
+    if (change !== undefined) edited.set(fieldNames(path), newFields({ change }, time).change);
   }
-  return updated;
+  return edited.fields;
 }
 
 function newValue(change: Change, time: Timestamp): Value {

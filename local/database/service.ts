@@ -5,7 +5,7 @@ import { createListeners } from "./protocol/listen";
 import { answerRequest } from "./protocol/requests";
 import { openWriteStream } from "./protocol/write-stream";
 import { type Access, commitWrites } from "./protocol/writes";
-import { DatabaseRefusal, errorOf } from "./refusal";
+import { DatabaseRefusal, errorOf, permissionDenied } from "./refusal";
 import type { Database } from "./types";
 
 export interface DatabaseServiceOptions extends Access {
@@ -26,11 +26,18 @@ export function databaseService({ database, readToken, ...access }: DatabaseServ
     return caller;
   }
 
+  /** Nobody reaches a document without a sign-in, so nothing that a stranger sends is read. */
+  function signedIn(token: string | undefined): Caller {
+    const caller = callerOf(token);
+    if (!caller) throw permissionDenied();
+    return caller;
+  }
+
   const listen = createListeners(database, access);
   const channels = createChannels(({ url }, channel, token) => {
     if (url.pathname.startsWith(`${CHANNELS}Listen/`)) return listen(channel, () => callerOf(token));
     return openWriteStream(channel, (root, writes) =>
-      commitWrites({ database, access, caller: callerOf(token) }, root, writes),
+      commitWrites({ database, access, caller: signedIn(token) }, root, writes),
     );
   });
 
@@ -45,7 +52,7 @@ export function databaseService({ database, readToken, ...access }: DatabaseServ
         sendJson(
           call.response,
           200,
-          await answerRequest({ database, access, caller: callerOf(token) }, call),
+          await answerRequest({ database, access, caller: signedIn(token) }, call),
         );
       } catch (error) {
         const { code, ...told } = errorOf(error);

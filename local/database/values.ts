@@ -26,17 +26,33 @@ export function fieldAt(fields: Fields, names: string[]): Value | undefined {
   return value;
 }
 
-/** The record with one field changed, or without it when there is no value. The given record stays as it is. */
-export function withField(fields: Fields, names: string[], value: Value | undefined): Fields {
-  const [name = "", ...deeper] = names;
-  const copy = { ...fields };
-  if (deeper.length > 0) {
-    const inner = Object.hasOwn(fields, name) ? fields[name] : undefined;
-    if (value === undefined && !isFields(inner)) return fields;
-    copy[name] = withField(isFields(inner) ? inner : {}, deeper, value);
-  } else if (value === undefined) delete copy[name];
-  else copy[name] = value;
-  return copy;
+/** A copy of a record, to be changed field by field. The record itself stays as it is. */
+export interface EditedCopy {
+  fields: Fields;
+  /** Without a value the field goes. */
+  set(names: string[], value: Value | undefined): void;
+}
+
+/** Each record on the way to a field is copied once, however many fields change. */
+export function editCopy(original: Fields): EditedCopy {
+  const copies = new Set<Fields>();
+  const copyOf = (record: Fields) => {
+    const copy = copies.has(record) ? record : { ...record };
+    copies.add(copy);
+    return copy;
+  };
+  const change = (copy: Fields, [name = "", ...deeper]: string[], value: Value | undefined) => {
+    if (deeper.length > 0) {
+      const inner = Object.hasOwn(copy, name) ? copy[name] : undefined;
+      if (value === undefined && !isFields(inner)) return;
+      const innerCopy = copyOf(isFields(inner) ? inner : {});
+      copy[name] = innerCopy;
+      change(innerCopy, deeper, value);
+    } else if (value === undefined) delete copy[name];
+    else copy[name] = value;
+  };
+  const fields = copyOf(original);
+  return { fields, set: (names, value) => change(fields, names, value) };
 }
 
 /** Values of different kinds are ordered by their kind. */

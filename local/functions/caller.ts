@@ -1,19 +1,13 @@
 import { isRecord, textOf } from "../../src/base/text";
 import type { Fields } from "../database/types";
-import { type Caller, type FunctionContext, Refusal } from "./types";
-
-/** The account that calls. Refuses a call without a sign-in. */
-export function signedIn(context: FunctionContext): Caller {
-  if (context.caller) return context.caller;
-  throw new Refusal("unauthenticated", "Please sign in again.");
-}
+import { type FunctionContext, Refusal } from "./types";
 
 /**
  * The branch that a request is about. Many requests name none, so it is, in this order: the one it names, the
  * one that holds its order or its device, the account's main branch (a manager's of the session).
  */
 export function branchOf(data: Fields, context: FunctionContext): string {
-  const { branches } = signedIn(context);
+  const { branches } = context.caller;
   const named = textOf(data.branchCode) || (isRecord(data.metadata) ? textOf(data.metadata.branch) : "");
   if (named !== "") {
     if (branches.includes(named)) return named;

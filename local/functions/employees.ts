@@ -2,7 +2,7 @@ import { randomText } from "../../src/base/ids";
 import { isRecord, textOf } from "../../src/base/text";
 import { normalisePin } from "../../src/services/permissions/rules/pin";
 import { isOwnerRole, roleAllows } from "../../src/services/permissions/rules/rights";
-import { hashSecret, makeSalt, PINS } from "../auth/secrets";
+import { hashSecret, LONGEST_SECRET, makeSalt, PINS } from "../auth/secrets";
 import type { Database, Fields, Reader } from "../database/types";
 import { Refusal } from "./types";
 
@@ -30,7 +30,7 @@ export async function findByPin(
   pin: string,
 ): Promise<Employee | undefined> {
   const { salt, hashes } = pinsOf(database, branch);
-  if (normalisePin(pin) === "" || salt === "") return undefined;
+  if (normalisePin(pin) === "" || pin.length > LONGEST_SECRET || salt === "") return undefined;
   const hash = await hashSecret(normalisePin(pin), salt);
   const id = Object.keys(hashes).find((owner) => hashes[owner] === hash);
   return id === undefined ? undefined : employeesOf(database, branch).find((employee) => employee.id === id);
@@ -52,6 +52,9 @@ export async function saveEmployee(
 ): Promise<string> {
   const { name, roleId, isActive, pin = "" } = employee;
   const id = employee.id ?? `emp_${randomText(12)}`;
+  if (pin.length > LONGEST_SECRET) {
+    throw new Refusal("invalid-argument", "This PIN is too long. Please choose a shorter one.");
+  }
   const hash = pin === "" ? undefined : await hashSecret(normalisePin(pin), await saltOf(database, branch));
   await database.transaction((transaction) => {
     const { hashes } = pinsOf(transaction, branch);

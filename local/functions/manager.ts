@@ -2,12 +2,11 @@ import { isRecord, textOf } from "../../src/base/text";
 import { recordBranches } from "../auth/accounts";
 import { ACCOUNTS } from "../auth/secrets";
 import { DELETE_FIELD, type Fields } from "../database/types";
-import { signedIn } from "./caller";
 import { type CallableFunction, Refusal } from "./types";
 
 /** Ties a manager's sign-in to one of his restaurants; its tokens carry the branches from the next refresh on. */
 export const setManagerSessionScope: CallableFunction<"setManagerSessionScope"> = async (data, context) => {
-  const { uid, claims } = signedIn(context);
+  const { uid, claims } = context.caller;
   const restaurants = context.database.get(`restaurants/${uid}`)?.fields.managerRestaurants;
   const wanted = textOf(data.restaurantUid);
   const restaurant = (Array.isArray(restaurants) ? restaurants : []).find(
@@ -24,7 +23,7 @@ export const setManagerSessionScope: CallableFunction<"setManagerSessionScope"> 
 };
 
 export const clearManagerSessionScope: CallableFunction<"clearManagerSessionScope"> = async (_, context) => {
-  const { uid, claims } = signedIn(context);
+  const { uid, claims } = context.caller;
   await context.database.transaction((transaction) => {
     transaction.merge(`${ACCOUNTS}/${uid}`, { scopes: { [textOf(claims.session)]: DELETE_FIELD } });
   });

@@ -1,6 +1,5 @@
 import { textOf } from "../../src/base/text";
 import { type Guesses, oneLessGuess, oneMoreGuess } from "../../src/services/permissions/rules/guesses";
-import { signedIn } from "./caller";
 import type { FunctionContext } from "./types";
 
 /** By sign-in: a guest who plays with the kiosk's PIN must not keep the counter from using its own. */
@@ -8,7 +7,7 @@ const guesses = new Map<string, Guesses>();
 
 /** Counts a PIN as a guess. Nothing when none is taken for now; otherwise what to call when the PIN was right. */
 export function countGuess(context: FunctionContext): (() => void) | undefined {
-  const { uid, claims } = signedIn(context);
+  const { uid, claims } = context.caller;
   const device = `${uid} ${textOf(claims.session)}`;
   const counted = oneMoreGuess(guesses.get(device), context.now());
   if (!counted) return undefined;

@@ -2,7 +2,7 @@ import { isRecord } from "../../src/base/text";
 import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { Tokens } from "../auth/tokens";
 import { type Fields, Timestamp } from "../database/types";
-import type { Service } from "../http";
+import type { Call, Service } from "../http";
 import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from "./types";
 
 /** The kit calls `/{project}/{region}/{name}`. */
@@ -14,24 +14,27 @@ export function functionsService(
   context: Omit<FunctionContext, "caller">,
   tokens: Tokens,
 ): Service {
-  async function run(name: string, body: string, authorization: string | undefined): Promise<unknown> {
+  async function run(name: string, { request: { headers }, text }: Call): Promise<unknown> {
+    // nothing that a stranger sends is read
+    const caller = tokens.readToken(headers.authorization?.replace(/^Bearer /, ""));
+    if (!caller) throw new Refusal("unauthenticated", "Please sign in again.");
     const work = Object.hasOwn(functions, name) ? functions[name as FunctionName] : undefined;
     if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
-    const request: unknown = JSON.parse(body);
+    const request: unknown = JSON.parse(await text());
     const data = isRecord(request) && isRecord(request.data) ? (request.data as Fields) : {};
-    const caller = tokens.readToken(authorization?.replace(/^Bearer /, ""));
     return (await work(data, { ...context, caller })) ?? null;
   }
 
   return {
     name: "functions",
     takes: ({ request, url }) => request.method === "POST" && CALL_PATH.test(url.pathname),
-    async answer({ request, response, url, text }) {
+    async answer(call) {
+      const { response, url } = call;
       const name = CALL_PATH.exec(url.pathname)?.[1] ?? "";
       let status = 200;
       let answer: object;
       try {
-        answer = { result: await run(name, await text(), request.headers.authorization) };
+        answer = { result: await run(name, call) };
       } catch (error) {
         const refusal = error instanceof Refusal ? error : failure(name, error);
         status = refusal.code === "internal" ? 500 : 400;

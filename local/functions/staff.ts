@@ -4,7 +4,7 @@ import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { type Fields, SERVER_TIME } from "../database/types";
-import { branchOf, signedIn } from "./caller";
+import { branchOf } from "./caller";
 import { type Employee, findByPin, hasOwner, isRole, mayDo, saveEmployee } from "./employees";
 import { countGuess } from "./pin-guesses";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
@@ -17,7 +17,7 @@ export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (d
   const permission = textOf(data.requiredPermissionKey);
   const takeBack = countGuess(context);
   if (!takeBack) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
-  const branches = data.branchCode ? [branchOf(data, context)] : signedIn(context).branches;
+  const branches = data.branchCode ? [branchOf(data, context)] : context.caller.branches;
   const answers: { branch: string; answer: VerifyEmployeePinResponse }[] = [];
   for (const branch of branches) {
     answers.push({ branch, answer: await checkPin(branch, textOf(data.pin), permission, context) });
@@ -87,7 +87,7 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
     string,
     string,
   ];
-  if (isKiosk(signedIn(context))) {
+  if (isKiosk(context.caller)) {
     throw new Refusal("permission-denied", "Employees are managed at another device, not at a kiosk.");
   }
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");

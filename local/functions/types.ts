@@ -12,8 +12,7 @@ export interface Caller {
 
 export interface FunctionContext {
   database: Database;
-  /** Nothing for a call without a sign-in; most functions refuse it by `signedIn`. */
-  caller: Caller | undefined;
+  caller: Caller;
   settings: CloudSettings;
   now(): number;
 }

@@ -18,6 +18,7 @@ import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
 import type { RunningLocal } from "./start";
 
 const BOOTSTRAP_PIN = "902135";
+const ROOT = "projects/corvanta-local/databases/(default)/documents";
 
 let cloud: RunningLocal;
 let now = Date.now();
@@ -104,24 +105,27 @@ test("an account works in its own branches only", async () => {
   await upsert(own.branch);
 });
 
-test("a value that would break the client kit of every screen is not stored", async () => {
+test("a value that would break the client kit of every screen is not stored; many at once are, and soon", async () => {
   const { email, password, branch } = await addRestaurant(cloud.database);
   const { auth, signIn } = device();
   await signIn(email, password);
   const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
-  const root = "projects/corvanta-local/databases/(default)/documents";
-  const store = async (odd: object) => {
-    const update = { name: `${root}/branches/${branch}/orders/odd`, fields: { odd } };
-    const body = JSON.stringify({ writes: [{ update }] });
-    return (await fetch(`${cloud.address}/v1/${root}:commit`, { method: "POST", headers, body })).status;
+  const store = async (odd: object, ...fieldPaths: string[]) => {
+    const update = { name: `${ROOT}/branches/${branch}/orders/odd`, fields: { odd } };
+    const updateMask = fieldPaths.length > 0 ? { fieldPaths } : undefined;
+    const body = JSON.stringify({ writes: [{ update, updateMask }] });
+    return (await fetch(`${cloud.address}/v1/${ROOT}:commit`, { method: "POST", headers, body })).status;
   };
   expect(await store({ timestampValue: "2026-12-23T10:00:00Z" })).toBe(200);
   expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
   expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
-  expect(await store({ referenceValue: `${root}/orders//` })).toBe(400);
+  expect(await store({ referenceValue: `${ROOT}/orders//` })).toBe(400);
   let nested: object = { nullValue: null };
   for (let level = 0; level < 100; level++) nested = { mapValue: { fields: { nested } } };
   expect(await store(nested)).toBe(400);
+  const many = Array.from({ length: 16_000 }, (_, index) => [`f${index}`, { nullValue: null }]);
+  const names = many.map(([name]) => `odd.${name}`);
+  expect(await store({ mapValue: { fields: Object.fromEntries(many) } }, ...names)).toBe(200);
 });
 
 test("a manager's sign-in is tied to one restaurant, another device's is not", async () => {
@@ -298,12 +302,26 @@ test("pages carry their settings, and nothing outside their folder is served", a
   expect((await get("/payment.html", { origin: "http://example.com" })).status).toBe(403);
 });
 
-test("a stranger's request does not keep the cloud busy", async () => {
-  const answer = await fetch(`${cloud.address}/google.firestore.v1.Firestore/Listen/channel`, {
-    method: "POST",
-    body: new URLSearchParams({ count: "1e9", ofs: "0" }),
-  });
-  expect(answer.status).toBe(200);
+test("what a stranger sends is not read, or costs little", async () => {
+  const { email } = await addRestaurant(cloud.database);
+  const password = `a${"\u0301\u0316".repeat(250_000)}`;
+  const cases: [path: string, body: string | URLSearchParams, answer: string][] = [
+    [`/v1/${ROOT}:commit`, "not even JSON", "PERMISSION_DENIED"],
+    ["/p/us-central1/placeOrder", "not even JSON", "UNAUTHENTICATED"],
+    [
+      "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword",
+      JSON.stringify({ email, password }),
+      "INVALID_PASSWORD",
+    ],
+    [
+      "/google.firestore.v1.Firestore/Listen/channel",
+      new URLSearchParams({ count: "1e9", ofs: "0" }),
+      '[[0,["c",',
+    ],
+  ];
+  for (const [path, body, answer] of cases) {
+    expect(await (await fetch(cloud.address + path, { method: "POST", body })).text()).toContain(answer);
+  }
 });
 
 test("a second program gets neither the port nor the data", async () => {

@@ -11,6 +11,8 @@ import { errorOf } from "../refusal";
 export interface Channel {
   /** Messages as JSON text. */
   send(messages: string[]): void;
+  /** Ends the stream. */
+  fail(error: unknown): void;
 }
 
 /** What goes on over a channel. A failure ends it: the client starts anew and sends again what had no answer. */
@@ -107,7 +109,11 @@ export function createChannels(
       back: undefined,
       active: performance.now(),
     };
-    session.stream = open(call, { send: (texts) => send(session, texts) }, readToken(form));
+    const channel: Channel = {
+      send: (texts) => send(session, texts),
+      fail: (error) => fail(session, error),
+    };
+    session.stream = open(call, channel, readToken(form));
     sessions.set(session.id, session);
     call.response.end(chunk(JSON.stringify([[0, ["c", session.id, "", 8, 12, SILENCE_MS]]])));
     receive(session, form);
@@ -128,10 +134,14 @@ export function createChannels(
     try {
       await session.stream?.receive(JSON.parse(text));
     } catch (error) {
-      session.stream?.close();
-      session.stream = undefined;
-      send(session, [JSON.stringify({ error: errorOf(error) })]);
+      fail(session, error);
     }
+  }
+
+  function fail(session: Session, error: unknown): void {
+    session.stream?.close();
+    session.stream = undefined;
+    send(session, [JSON.stringify({ error: errorOf(error) })]);
   }
 
   /** The client opens its back channel, or opens it again. */

@@ -133,6 +133,14 @@ export function readTime(value: unknown): Timestamp {
   return new Timestamp(millis / 1_000, Number(fraction.padEnd(6, "0").slice(0, 6)) * 1_000);
 }
 
+const LONGEST_FIELD_PATH = 1_500;
+
+/** Where a field stands in its document: "meta.source". */
+export function readFieldPath(path: unknown): string {
+  if (typeof path === "string" && path.length <= LONGEST_FIELD_PATH) return path;
+  throw new DatabaseRefusal("INVALID_ARGUMENT", `"${String(path).slice(0, 100)}" names no field.`);
+}
+
 /** The path of a document or collection in the database. */
 export function readName(root: string, name: unknown): string {
   if (name === root) return "";

@@ -16,7 +16,7 @@ import type { Access } from "./writes";
 interface Target {
   id: number;
   follower: Follower;
-  caller: Caller | undefined;
+  caller: Caller;
   /** The document, or the collection of the query. */
   path: string;
   query?: Query & { ready: ReadyQuery };
@@ -29,6 +29,7 @@ interface Follower {
   /** The database's name on the wire. */
   root: string;
   targets: Map<number, Target>;
+  hasFailed?: boolean;
 }
 
 /** How a screen sees a document now: which of its targets have it, which have lost it. */
@@ -64,15 +65,28 @@ export function createListeners(
     const limited = new Set<Target>();
     for (const { path, before, after } of changes) {
       for (const target of [...(followed.get(path) ?? []), ...(followed.get(splitPath(path)[0]) ?? [])]) {
-        const has = isIn(target, after);
-        if (!has && !isIn(target, before)) continue;
-        if (target.shown) limited.add(target);
-        else look(sightsOf(seen, target), target, path, has || target.query ? after : undefined, has);
+        attempt(target.follower, () => {
+          const has = isIn(target, after);
+          if (!has && !isIn(target, before)) return;
+          if (target.shown) limited.add(target);
+          else look(sightsOf(seen, target), target, path, has || target.query ? after : undefined, has);
+        });
       }
     }
-    for (const target of limited) readAgain(target, sightsOf(seen, target));
-    for (const [follower, sights] of seen) tell(follower, sights);
+    for (const target of limited) attempt(target.follower, () => readAgain(target, sightsOf(seen, target)));
+    for (const [follower, sights] of seen) attempt(follower, () => tell(follower, sights));
   });
+
+  /** A screen whose query fails starts anew; all others hear of the change all the same. */
+  function attempt(follower: Follower, work: () => void): void {
+    if (follower.hasFailed) return;
+    try {
+      work();
+    } catch (error) {
+      follower.hasFailed = true;
+      follower.channel.fail(error);
+    }
+  }
 
   function isIn({ query, caller }: Target, document: StoredDocument | undefined): boolean {
     if (!document) return false;
@@ -166,6 +180,7 @@ export function createListeners(
   function addTarget(follower: Follower, caller: Caller | undefined, wanted: Record<string, unknown>): void {
     const id = Number(wanted.targetId);
     try {
+      if (!caller) throw permissionDenied();
       const target = { id, follower, caller, ...readTarget(follower.root, wanted) };
       if (!access.mayRead(caller, target.path, database.get(target.path)?.fields)) throw permissionDenied();
       if (target.query) noteMissingIndex(target.query.ready);

@@ -1,20 +1,24 @@
 import { isRecord, recordOf } from "../../../src/base/text";
 import { DatabaseRefusal } from "../refusal";
 import type { Comparison, Query } from "../types";
-import { listAt, readName, readValue, recordAt } from "./json";
+import { listAt, readFieldPath, readName, readValue, recordAt } from "./json";
 
-const COMPARISONS: Record<string, Comparison> = {
-  LESS_THAN: "<",
-  LESS_THAN_OR_EQUAL: "<=",
-  EQUAL: "==",
-  NOT_EQUAL: "!=",
-  GREATER_THAN_OR_EQUAL: ">=",
-  GREATER_THAN: ">",
-  ARRAY_CONTAINS: "array-contains",
-  ARRAY_CONTAINS_ANY: "array-contains-any",
-  IN: "in",
-  NOT_IN: "not-in",
-};
+const COMPARISONS = new Map<unknown, Comparison>(
+  Object.entries({
+    LESS_THAN: "<",
+    LESS_THAN_OR_EQUAL: "<=",
+    EQUAL: "==",
+    NOT_EQUAL: "!=",
+    GREATER_THAN_OR_EQUAL: ">=",
+    GREATER_THAN: ">",
+    ARRAY_CONTAINS: "array-contains",
+    ARRAY_CONTAINS_ANY: "array-contains-any",
+    IN: "in",
+    NOT_IN: "not-in",
+  }),
+);
+
+const NEEDS_LIST = new Set<Comparison>(["array-contains-any", "in", "not-in"]);
 
 type Where = NonNullable<Query["where"]>;
 
@@ -51,8 +55,14 @@ function readFilter(root: string, filter: unknown): Where {
     return listAt(compositeFilter, "filters").flatMap((inner) => readFilter(root, inner));
   }
   if (isRecord(fieldFilter)) {
-    const comparison = COMPARISONS[String(fieldFilter.op)];
-    if (comparison) return [[fieldOf(fieldFilter), comparison, readValue(root, fieldFilter.value)]];
+    const comparison = COMPARISONS.get(fieldFilter.op);
+    if (comparison) {
+      const value = readValue(root, fieldFilter.value);
+      if (NEEDS_LIST.has(comparison) && !Array.isArray(value)) {
+        throw new DatabaseRefusal("INVALID_ARGUMENT", `The filter "${comparison}" needs a list.`);
+      }
+      return [[fieldOf(fieldFilter), comparison, value]];
+    }
   }
   if (isRecord(unaryFilter)) {
     const [, not, wanted] = /^IS_(NOT_)?(NULL|NAN)$/.exec(String(unaryFilter.op)) ?? [];
@@ -62,5 +72,5 @@ function readFilter(root: string, filter: unknown): Where {
 }
 
 function fieldOf(holder: unknown): string {
-  return String(recordAt(holder, "field").fieldPath);
+  return readFieldPath(recordAt(holder, "field").fieldPath);
 }

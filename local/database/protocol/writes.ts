@@ -2,9 +2,10 @@ import { isRecord, recordOf } from "../../../src/base/text";
 import type { Caller } from "../../functions/types";
 import { DatabaseRefusal, permissionDenied } from "../refusal";
 import type { Database, Fields, StoredDocument, Timestamp, Transaction, Value } from "../types";
-import { compareTimes, compareValues, fieldAt, fieldNames, withField } from "../values";
+import { compareTimes, compareValues, editCopy, fieldAt, fieldNames } from "../values";
 import {
   listAt,
+  readFieldPath,
   readFields,
   readName,
   readTime,
@@ -31,7 +32,7 @@ export interface WriteAnswer {
 export interface CommitContext {
   database: Database;
   access: Access;
-  caller: Caller | undefined;
+  caller: Caller;
 }
 
 const MOST_WRITES = 500;
@@ -80,21 +81,19 @@ function changedFields(
   { time }: Transaction,
 ): { fields: Fields; results: Value[] } {
   const given = readFields(root, recordAt(write, "update"));
-  let fields = given;
-  if (isRecord(write) && write.updateMask) {
-    fields = stored?.fields ?? {};
-    for (const path of listAt(write.updateMask, "fieldPaths")) {
-      const names = fieldNames(String(path));
-      fields = withField(fields, names, fieldAt(given, names));
-    }
+  const mask = isRecord(write) && write.updateMask;
+  const edited = editCopy(mask ? (stored?.fields ?? {}) : given);
+  for (const path of listAt(mask, "fieldPaths")) {
+    const names = fieldNames(readFieldPath(path));
+    edited.set(names, fieldAt(given, names));
   }
   const results = listAt(write, "updateTransforms").map((transform) => {
-    const names = fieldNames(String((transform as TypedValue).fieldPath));
-    const { value, result } = transformed(root, transform as TypedValue, fieldAt(fields, names), time);
-    fields = withField(fields, names, value);
+    const names = fieldNames(readFieldPath((transform as TypedValue).fieldPath));
+    const { value, result } = transformed(root, transform as TypedValue, fieldAt(edited.fields, names), time);
+    edited.set(names, value);
     return result;
   });
-  return { fields, results };
+  return { fields: edited.fields, results };
 }
 
 function transformed(
