@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import type { Settings } from "../../src/services/cloud/rules/settings";
+import type { Settings } from "../../src/services/platform/rules/settings";
 import { LineError, type Located, readLocated } from "./json";
 
 /** What `settings.json` in the project folder may set. Without `firebase` everything runs on this machine. */

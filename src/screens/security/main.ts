@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { getRestaurantContext } from "../../services/identity/context";
-import { startSignIn } from "../../services/identity/sign-in";
+import { startSignIn } from "../../services/sign-in/sign-in";
 import { page } from "../../ui/content/page";
 import { button } from "../../ui/controls/button";
 import { showToast } from "../../ui/overlays/toast";

@@ -1,4 +1,4 @@
-import { type SignInScreen, startSignIn } from "../../services/identity/sign-in";
+import { type SignInScreen, startSignIn } from "../../services/sign-in/sign-in";
 import { needsFreshLogin } from "./hosted-web";
 
 /** The board takes over once the device is known to work for a restaurant. */

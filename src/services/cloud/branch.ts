@@ -2,8 +2,8 @@ import { collection, runTransaction, type Transaction } from "firebase/firestore
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
-import { isLikelyTransientNetworkError } from "../identity/rules/failures";
 import { getCloud, NO_ANSWER } from "./client";
+import { isLikelyTransientNetworkError } from "./rules/connection";
 
 /** What a branch has in the cloud's database, and how long a screen waits for it. */
 

@@ -13,9 +13,9 @@ import {
   initializeFirestore,
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
+import { readSettings } from "../platform/settings";
 import { databaseAddress, findLocalPictures, pageName } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
-import { readSettings } from "./settings";
 
 /** The screen's connections to the cloud, each made once, when first asked for. */
 export interface Cloud {

@@ -1,4 +1,4 @@
-import { type LocalCloud, readSettings } from "./settings";
+import { type LocalCloud, readSettings } from "../platform/settings";
 
 /** Where the page reaches the local cloud. */
 export function localAddress(): URL {

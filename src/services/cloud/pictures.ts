@@ -6,9 +6,9 @@ import {
   ref,
   uploadBytes,
 } from "firebase/storage";
+import { readSettings } from "../platform/settings";
 import { getCloud } from "./client";
 import { localAddress } from "./local";
-import { readSettings } from "./settings";
 
 let storage: FirebaseStorage | undefined;
 

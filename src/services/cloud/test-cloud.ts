@@ -1,7 +1,7 @@
 import { signInWithEmailAndPassword } from "firebase/auth";
 import { inject } from "vitest";
+import type { Settings } from "../platform/settings";
 import { type Cloud, getCloud } from "./client";
-import type { Settings } from "./settings";
 import type { TestRestaurant } from "./test-restaurant";
 
 export interface SignedInForTest extends TestRestaurant {

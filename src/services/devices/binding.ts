@@ -1,6 +1,6 @@
 import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf, wordOf } from "../../base/text";
-import { STORAGE_FULL } from "../identity/rules/failures";
+import { STORAGE_FULL } from "../identity/context";
 
 /**
  * What this installation remembers of the device it is bound to, so that it starts, pays and prints without

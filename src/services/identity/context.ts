@@ -1,7 +1,9 @@
 import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { asRecord, textOf } from "../../base/text";
-import { STORAGE_FULL } from "./rules/failures";
 import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
+
+/** Emptying the browser's data would take unsent orders along, so nobody is asked to. */
+export const STORAGE_FULL = "This device's storage is full. Please contact support.";
 
 /** For whom the device works: the restaurant account and the active branch. */
 export interface RestaurantContext {

@@ -11,7 +11,7 @@ import {
 } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
-import { makeRoom } from "../platform/headroom";
+import { makeRoom } from "./headroom";
 import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
 
 export type { OutboxTask } from "./rules/task";

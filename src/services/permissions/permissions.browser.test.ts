@@ -17,7 +17,7 @@ const { promptPinForPermission, requirePermission } = await import("./prompts");
 const { psRequirePin } = await import("./shell-gate");
 const { forgetDevicePins } = await import("./device-pins");
 const { ensureEmployeeSession } = await import("./employee-login");
-const { readSettings } = await import("../cloud/settings");
+const { readSettings } = await import("../platform/settings");
 const { can } = await import("./roles");
 const { currentEmployee, forgetEmployeeSessions, saveEmployeeSession } = await import("./session");
 

@@ -1,7 +1,7 @@
 import { keysWith, onStoreChange, readJson, remove, writeJson } from "../../base/store";
 import { isRecord, textOf } from "../../base/text";
-import { readSettings } from "../cloud/settings";
 import { findRestaurantContext } from "../identity/context";
+import { readSettings } from "../platform/settings";
 
 /** Who works at the device. It adds to the restaurant's sign-in and does not replace it. */
 export interface Employee {

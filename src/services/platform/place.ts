@@ -1,7 +1,7 @@
 import { readFlag } from "../../base/text";
-import { readSettings } from "../cloud/settings";
 import { getDisplayMode, SHELL_MODE } from "./device-mode";
 import { isInDesktopHost } from "./host";
+import { readSettings } from "./settings";
 
 /** Which page this is and where it comes from. */
 

@@ -1,5 +1,5 @@
-import { isLoggingOut } from "../../../services/identity/logout";
 import { keepPaymentSnapshots, storePaymentSnapshot } from "../../../services/orders/payment-snapshot";
+import { isLoggingOut } from "../../../services/sign-in/logout";
 import { listOrders, ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
 

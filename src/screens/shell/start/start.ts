@@ -1,10 +1,10 @@
 import { startOfflineCloud } from "../../../services/cloud/offline";
+import { startHeartbeat } from "../../../services/devices/heartbeat";
+import { makeRoom } from "../../../services/outbox/headroom";
 import { publishPlatform } from "../../../services/platform/adapter";
 import { isOnAndroid } from "../../../services/platform/android";
 import { relayCardReader } from "../../../services/platform/card-reader";
 import { keepFocusFromFrames } from "../../../services/platform/desktop-focus";
-import { makeRoom } from "../../../services/platform/headroom";
-import { startHeartbeat } from "../../../services/platform/heartbeat";
 import { tellAppOfStart } from "../../../services/platform/updates";
 import { lockAddress, lockDevice } from "./lock-in";
 import { quietConsole } from "./quiet-console";

@@ -4,7 +4,7 @@ import { gate } from "../../../ui/content/page";
 import { button } from "../../../ui/controls/button";
 import { form, textField } from "../../../ui/controls/field";
 import { startCustomerDisplay } from "../../devices/setup";
-import { getRestaurantContext } from "../context";
+import { getRestaurantContext } from "../../identity/context";
 import type { GateView } from "./gate";
 import { type SetupActions, setupCorners } from "./setup-corners";
 

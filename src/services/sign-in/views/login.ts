@@ -6,7 +6,7 @@ import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
 import { form, passwordField, textField } from "../../../ui/controls/field";
 import { type Credentials, loadStoredDesktopCredentials } from "../credentials";
-import type { LoginFailure } from "../rules/failures";
+import type { LoginFailure } from "../failures";
 import type { GateView } from "./gate";
 import { guardPassword } from "./password-guard";
 

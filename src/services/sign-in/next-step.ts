@@ -1,11 +1,15 @@
+import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { checkDeviceSetup } from "../devices/check";
 import type { DeviceRecord } from "../devices/registry";
+import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
+import {
+  distinctTexts,
+  isManagerRestaurantData,
+  type RestaurantRecord,
+} from "../identity/rules/restaurant-record";
 import { accountOf, loadRestaurantRecord } from "./account";
-import { type Account, findAccount, getChosenRestaurant } from "./context";
 import { ensureManagerSession } from "./manager-session";
-import { isLikelyTransientNetworkError } from "./rules/failures";
-import { distinctTexts, isManagerRestaurantData, type RestaurantRecord } from "./rules/restaurant-record";
 
 /**
  * What a screen needs of the device that it runs on: to be registered in the branch, to be a display for guests,

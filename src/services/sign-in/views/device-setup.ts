@@ -19,7 +19,7 @@ import {
   pageOfOtherDevice,
 } from "../../devices/rules/page-types";
 import { createDeviceForSetup, listDevicesForSetup, selectDeviceForSetup } from "../../devices/setup";
-import { getAllowedBranches } from "../context";
+import { getAllowedBranches } from "../../identity/context";
 import type { GateView } from "./gate";
 import { type SetupActions, setupCorners } from "./setup-corners";
 

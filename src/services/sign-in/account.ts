@@ -3,15 +3,15 @@ import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
-import { type Account, findAccount, getChosenRestaurant } from "./context";
-import { NO_BRANCH, NO_RECORD } from "./rules/failures";
+import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
   findBranchCode,
   isManagerRestaurantData,
   type RestaurantRecord,
   restaurantOf,
-} from "./rules/restaurant-record";
+} from "../identity/rules/restaurant-record";
+import { NO_BRANCH, NO_RECORD } from "./failures";
 
 /** What the cloud knows of an account. */
 

@@ -3,8 +3,12 @@ import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { showMessage } from "../../ui/overlays/dialog";
 import { callFunction, getCloud, NO_ANSWER } from "../cloud/client";
+import {
+  branchCodesOf,
+  distinctTexts,
+  type ManagerRestaurantEntry,
+} from "../identity/rules/restaurant-record";
 import { loadRestaurantRecord } from "./account";
-import { branchCodesOf, distinctTexts, type ManagerRestaurantEntry } from "./rules/restaurant-record";
 
 /**
  * A manager's sign-in reaches the branches of one restaurant at a time. The cloud writes them into the sign-in's

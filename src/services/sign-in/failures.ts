@@ -1,23 +1,10 @@
-import { isRecord, messageOf, wordOf } from "../../../base/text";
-import { LateError } from "../../../base/wait";
-
-const NETWORK_CODES = ["unavailable", "deadline-exceeded", "network-request-failed", "aborted"];
-const NETWORK_WORDS = /offline|network|internet|timed out|failed to get document|failed to fetch/;
-
-/** Whether the connection failed rather than that something was refused. */
-export function isLikelyTransientNetworkError(error: unknown): boolean {
-  if (error instanceof LateError) return true;
-  const message = messageOf(error).trim().toLowerCase();
-  // these are answers, whatever code they come with
-  if (message === NO_RECORD || message === NO_BRANCH) return false;
-  return NETWORK_CODES.includes(codeOf(error)) || NETWORK_WORDS.test(message);
-}
+import { isRecord, messageOf, wordOf } from "../../base/text";
+import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
+import { STORAGE_FULL } from "../identity/context";
 
 /** Messages of the errors by which a sign-in ends although the password was right. */
 export const NO_RECORD = "no-restaurant-doc";
 export const NO_BRANCH = "missing-branch-code";
-/** Emptying the browser's data would take unsent orders along, so nobody is asked to. */
-export const STORAGE_FULL = "This device's storage is full. Please contact support.";
 
 /** What the login card says. */
 export interface LoginFailure {

@@ -12,8 +12,8 @@ import { withLimit } from "../../base/wait";
 import { pageState } from "../../ui/content/page-state";
 import { showMessage } from "../../ui/overlays/dialog";
 import { getCloud } from "../cloud/client";
+import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
-import { isShellDevice, isWebWithoutDevice } from "../platform/place";
 import {
   type Account,
   findAccount,
@@ -28,8 +28,15 @@ import {
   type RestaurantContext,
   saveChosenRestaurant,
   setAccount,
-} from "./context";
+} from "../identity/context";
+import {
+  getManagerRestaurantsList,
+  type ManagerRestaurantEntry,
+  type RestaurantRecord,
+} from "../identity/rules/restaurant-record";
+import { isShellDevice, isWebWithoutDevice } from "../platform/place";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
+import { type LoginFailure, loginFailure, RECONNECT } from "./failures";
 import { forgetFormerAccount, handleLogout, isLoggingOut, requireAdminPinForLogout } from "./logout";
 import {
   NOT_OPENED,
@@ -39,12 +46,6 @@ import {
   takeNextRestaurant,
 } from "./manager-session";
 import { type DeviceNeed, findNextStep, findStepInto, type NextStep } from "./next-step";
-import { isLikelyTransientNetworkError, type LoginFailure, loginFailure, RECONNECT } from "./rules/failures";
-import {
-  getManagerRestaurantsList,
-  type ManagerRestaurantEntry,
-  type RestaurantRecord,
-} from "./rules/restaurant-record";
 import { customerDisplayView } from "./views/customer-display";
 import { deviceSetupView } from "./views/device-setup";
 import { createGate } from "./views/gate";

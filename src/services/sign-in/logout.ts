@@ -9,12 +9,17 @@ import { showToast } from "../../ui/overlays/toast";
 import { getCloud } from "../cloud/client";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
+import {
+  findRestaurantContext,
+  forgetAccount,
+  forgetChosenRestaurant,
+  isStoredForOther,
+} from "../identity/context";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
 import { TOO_MANY_GUESSES } from "../permissions/rules/guesses";
 import { forgetEmployeeSessions } from "../permissions/session";
-import { findRestaurantContext, forgetAccount, forgetChosenRestaurant, isStoredForOther } from "./context";
 import { closeRestaurant } from "./manager-session";
 
 /** Other applications of the restaurant keep these on the same device. */

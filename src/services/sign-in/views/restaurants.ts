@@ -3,14 +3,14 @@ import { firstText, textOf } from "../../../base/text";
 import { gate } from "../../../ui/content/page";
 import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
-import { getChosenRestaurant } from "../context";
+import { getChosenRestaurant } from "../../identity/context";
 import {
   branchCodesOf,
   getManagerRestaurantsList,
   type ManagerRestaurantEntry,
   type RestaurantRecord,
   restaurantOf,
-} from "../rules/restaurant-record";
+} from "../../identity/rules/restaurant-record";
 import type { GateView } from "./gate";
 
 /** A manager's restaurants, one card each. `goBack` leads back to the one that is open. */

@@ -1,11 +1,11 @@
 import { serverTimestamp } from "firebase/firestore";
 import { firstText, textOf, wordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
-import { getStoredDeviceId } from "../devices/binding";
-import { updateDevice } from "../devices/registry";
-import { getCurrentPageType } from "../devices/rules/page-types";
 import { findRestaurantContext } from "../identity/context";
-import { type DesktopApp, detectHost } from "./host";
+import { type DesktopApp, detectHost } from "../platform/host";
+import { getStoredDeviceId } from "./binding";
+import { updateDevice } from "./registry";
+import { getCurrentPageType } from "./rules/page-types";
 
 const INITIAL_DELAY_MS = 15 * SECOND;
 const HEARTBEAT_INTERVAL_MS = 5 * MINUTE;

@@ -1,0 +1,12 @@
+import { messageOf, recordOf, wordOf } from "../../../base/text";
+import { LateError } from "../../../base/wait";
+
+const CODES = ["unavailable", "deadline-exceeded", "network-request-failed", "aborted"];
+const WORDS = /offline|network|internet|timed out|failed to get document|failed to fetch/i;
+
+/** Whether the connection failed rather than that something was refused. */
+export function isLikelyTransientNetworkError(error: unknown): boolean {
+  return (
+    error instanceof LateError || CODES.includes(wordOf(recordOf(error).code)) || WORDS.test(messageOf(error))
+  );
+}
