@@ -184,6 +184,28 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");
 });
 
+test("a no-show takes along what was added after the kitchen had the order, all or nothing", async () => {
+  const { orderId, orderNumber } = await place(8, "loc_8");
+  const path = (id: string) => `branches/MAIN/orders/${id}`;
+  const add = (id: string, fields: Fields) =>
+    database.transaction((transaction) =>
+      transaction.set(path(id), { type: "add_after_kitchen", parentOrderNumber: orderNumber, ...fields }),
+    );
+  await add("added", {});
+  await add("paid", { amountPaid: 2 });
+  const isVoided = () => [orderId, "added"].map((id) => stored(id).noshow === true);
+  await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken");
+  expect(isVoided()).toEqual([false, false]);
+  await add("paid", { type: "addon", amountPaid: 2 });
+  await call("setNoShow", { orderId, employeeName: "Ann" });
+  expect(isVoided()).toEqual([true, true]);
+  const before = stored(orderId);
+  await call("setNoShow", { orderId, employeeName: "Ben" });
+  expect(stored(orderId)).toEqual(before);
+  await database.transaction((transaction) => transaction.set(path("split"), { isSplitParent: true }));
+  await expect(call("setNoShow", { orderId: "split" })).rejects.toThrow("was split or merged");
+});
+
 test("refusals say what is wrong", async () => {
   await expect(place(7, "loc_7", {}, [])).rejects.toThrow("The order has no items.");
   await expect(call("updateOrderPayment", { orderId: "loc_none", paymentType: "cash" })).rejects.toThrow(

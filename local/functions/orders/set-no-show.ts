@@ -1,26 +1,46 @@
 import { firstText, textOf } from "../../../src/base/text";
-import { noShowFields } from "../../../src/services/orders/rules/no-show";
+import { linksOfAddedTickets, noShowFields } from "../../../src/services/orders/rules/no-show";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
-import { SERVER_TIME } from "../../database/types";
+import { type Reader, SERVER_TIME, type StoredDocument } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
-import { findOrder, toChanges } from "./store";
+import { findOrder, type StoredOrder, toChanges } from "./store";
 
-/** Cancels an order for which no money was taken. Sent twice, it has the effect of once. */
+/**
+ * Cancels an order for which no money was taken, with what was added to it after the kitchen had it. Sent twice, it has
+ * the effect of once.
+ */
 export const setNoShow: CallableFunction<"setNoShow"> = (data, context) => {
   const branch = branchOf(data, context);
   return context.database.transaction((transaction) => {
-    const { id, path, order } = findOrder(transaction, branch, data.orderId);
-    if (isOrderPaymentLockedForEdit(order)) {
+    const found = findOrder(transaction, branch, data.orderId);
+    if (found.order.isSplitParent || found.order.isMergedSource) {
+      throw new Refusal("failed-precondition", "The order was split or merged. Void what it has become.");
+    }
+    const tickets = [{ path: found.path, fields: found.order }, ...addedTickets(transaction, branch, found)];
+    if (tickets.some(({ fields }) => isOrderPaymentLockedForEdit(fields))) {
       throw new Refusal("failed-precondition", "Money was taken for this order. Refund the payment instead.");
     }
-    if (!order.noshow) {
-      const by = {
-        cancelledBy: firstText(data.employeeName, data.employeeId) || undefined,
-        noshowBy: textOf(data.employeeId) || undefined,
-      };
-      transaction.update(path, toChanges({ ...noShowFields(SERVER_TIME), ...by }));
+    const by = {
+      cancelledBy: firstText(data.employeeName, data.employeeId) || undefined,
+      noshowBy: textOf(data.employeeId) || undefined,
+    };
+    for (const { path, fields } of tickets) {
+      if (!fields.noshow) transaction.update(path, toChanges({ ...noShowFields(SERVER_TIME), ...by }));
     }
-    return { success: true, orderId: id };
+    return { success: true, orderId: found.id };
   });
 };
+
+function addedTickets(reader: Reader, branch: string, { id, order }: StoredOrder): StoredDocument[] {
+  const found = linksOfAddedTickets(id, order).flatMap(([field, value]) =>
+    reader.query({
+      collection: `branches/${branch}/orders`,
+      where: [
+        ["type", "==", "add_after_kitchen"],
+        [field, "==", value],
+      ],
+    }),
+  );
+  return [...new Map(found.map((ticket) => [ticket.path, ticket])).values()];
+}

@@ -6,7 +6,7 @@ import { signInForTest } from "../../cloud/test-cloud";
 import { getDisplayNumber } from "../rules/numbers";
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
-import { voidOrderItemInline, writeOrderItems } from "./items";
+import { removeOrderItemInline, voidOrderItemInline } from "./items";
 import { cancelItemAfterKitchen, createCancelAfterKitchenTicket, deleteOrderGroup } from "./tickets";
 import { getOrderRef } from "./writer";
 
@@ -42,21 +42,23 @@ const ticketsOf = async (id: string): Promise<DocumentData[]> =>
 test("a voided line leaves the order its discount and its fee", async () => {
   const fee = { id: "fee_1", name: "Service", type: "fixed", value: 0.5, amount: 0.5 };
   const before = await order("void", { discountType: "percent", discountValue: 50, serviceFees: [fee] });
+  // the screen has not heard yet that the other line has grown
+  await order("void", { ...before, items: [soup, { ...tea, quantity: 2, totalPrice: 4 }] });
   const voiding = voidOrderItemInline(before, 0);
   await expect.element(page.getByRole("dialog")).toBeVisible();
   await userEvent.keyboard(`${bossPin}{Enter}`);
-  const items = await voiding;
+  expect(await voiding).toHaveLength(2);
   const after = await read("void");
-  expect(after).toMatchObject({ subtotal: 2, tax: 0.1, total: 1.6, editedBy: "Boss", hasVoids: true });
+  expect(after).toMatchObject({ subtotal: 4, tax: 0.2, total: 2.7, editedBy: "Boss", hasVoids: true });
   expect(after.items[0]).toMatchObject({ voided: true, quantity: 0, cancelledQty: 3, voidedBy: "Boss" });
-  await writeOrderItems({ ...before, items }, [tea]);
+  await removeOrderItemInline(before, 0);
   expect(await read("void")).not.toHaveProperty("voidStatus");
 });
 
 test("what the kitchen takes back is never more than it had", async () => {
   const row = await order("cancel", { displayNumber: "A7" });
-  await createCancelAfterKitchenTicket(row, soup, 2, "other");
-  await createCancelAfterKitchenTicket(row, soup, 2, "other");
+  const two = () => createCancelAfterKitchenTicket(row, soup, 2, "other");
+  await Promise.all([two(), two()]);
   await expect(createCancelAfterKitchenTicket(row, soup, 1, "other")).rejects.toThrow("already");
   for (const item of [soup, tea]) expect(await cancelItemAfterKitchen("cancel", "main", item)).toBe(false);
   const tickets = (await ticketsOf("cancel")).map((ticket) => [

@@ -1,29 +1,19 @@
-import { deleteField, serverTimestamp, updateDoc } from "firebase/firestore";
-import { awaitWrite } from "../../cloud/branch";
+import { deleteField, serverTimestamp } from "firebase/firestore";
+import { changeTogether } from "../../cloud/branch";
 import { promptPinForPermission } from "../../permissions/prompts";
 import { plainCopy } from "../rules/copies";
 import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
-import { mergeEditedLines, sanitizeOrderItems, voidOrgNegPairs } from "../rules/edits/lines";
+import { findLine, mergeEditedLines, sanitizeOrderItems, voidOrgNegPairs } from "../rules/edits/lines";
 import type { OrderDoc, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { getTaxRate } from "../tax-rate";
-import { accountName, getOrderRef } from "./writer";
+import { accountName, getOrderRef, readUnpaidOrder } from "./writer";
 
 /** What stands in the order beside its lines when some are voided. */
 export interface EditNote {
   editedBy?: string;
   editedReason?: string;
   editedSource?: string;
-}
-
-/** Writes an order's lines with the totals that follow. Orders of other screens are edited by the cloud's function. */
-export async function writeOrderItems(
-  order: OrderRow,
-  edited: readonly OrderItem[],
-  note: EditNote = {},
-): Promise<void> {
-  const items = mergeEditedLines(order.items ?? [], sanitizeOrderItems(edited));
-  await awaitWrite(updateDoc(getOrderRef(order.id), fieldsOfItems(order, items, note)));
 }
 
 /** What an order says once these are its lines. */
@@ -41,29 +31,52 @@ export function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[], note
   };
 }
 
+/** Changes a line of the order as it stands in the cloud by then. Answers the order's lines. */
+function changeLine(
+  { id, items = [] }: OrderRow,
+  { index, lines = items }: ShownLine,
+  change: (items: OrderItem[], place: number) => OrderItem[] | undefined,
+  note?: EditNote,
+): Promise<OrderItem[]> {
+  return changeTogether(async (transaction) => {
+    const order = await readUnpaidOrder(transaction, id!, "itemDelete");
+    const stored = order.items ?? [];
+    const place = findLine(stored, lines[index]!);
+    const edited = place < 0 ? undefined : change(sanitizeOrderItems(stored), place);
+    // somebody else was quicker
+    if (!edited) return stored;
+    const changed = mergeEditedLines(stored, edited);
+    transaction.update(getOrderRef(id), fieldsOfItems(order, changed, note));
+    return changed;
+  });
+}
+
+/** The line that somebody has tapped, among those that the screen shows. */
+interface ShownLine {
+  index: number;
+  lines?: readonly OrderItem[] | undefined;
+}
+
 /** Takes a line out of an order that the kitchen does not have yet. */
 export async function removeOrderItemInline(
   order: OrderRow,
   index: number,
-  items: readonly OrderItem[] = order.items ?? [],
+  lines?: readonly OrderItem[],
 ): Promise<OrderItem[]> {
-  const left = sanitizeOrderItems(items).filter((_, place) => place !== index);
-  await writeOrderItems(order, left);
-  return left;
+  return changeLine(order, { index, lines }, (items, place) => items.toSpliced(place, 1));
 }
 
-/** Voids a line and its twins behind an employee's PIN. Answers the new lines, or nothing when it was refused. */
+/** Voids a line behind an employee's PIN. Answers the order's lines, or nothing when it was refused. */
 export async function voidOrderItemInline(
   order: OrderRow,
   index: number,
   reason = "customer_changed_mind",
-  items: readonly OrderItem[] = order.items ?? [],
+  lines?: readonly OrderItem[],
 ): Promise<OrderItem[] | undefined> {
   const approval = await promptPinForPermission("void", { reason: "Void item", action: "void" });
-  const lines = sanitizeOrderItems(items);
-  if (!approval || !lines[index]) return undefined;
+  if (!approval) return undefined;
   const by = approval.employee.name || accountName();
-  const voided = voidOrgNegPairs(lines, index, { reason, by, at: Date.now() });
-  await writeOrderItems(order, voided, { editedBy: by });
-  return voided;
+  const voidLine = (items: OrderItem[], place: number) =>
+    items[place]!.voided ? undefined : voidOrgNegPairs(items, place, { reason, by, at: Date.now() });
+  return changeLine(order, { index, lines }, voidLine, { editedBy: by });
 }

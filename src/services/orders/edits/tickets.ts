@@ -1,25 +1,14 @@
-import {
-  type DocumentSnapshot,
-  getDocFromServer,
-  getDocsFromServer,
-  query,
-  serverTimestamp,
-  where,
-  writeBatch,
-} from "firebase/firestore";
+import { getDocsFromServer, query, serverTimestamp, where } from "firebase/firestore";
 import { textOf } from "../../../base/text";
-import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
-import { getCloud } from "../../cloud/client";
+import { awaitAnswer, branchCollection, changeTogether } from "../../cloud/branch";
 import { getRestaurantContext } from "../../identity/context";
 import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
-import { noShowFields } from "../rules/no-show";
+import { linksOfAddedTickets, noShowFields } from "../rules/no-show";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import { type OrderRow, orderIdOf } from "../rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
 import { fieldsOfItems } from "./items";
-import { PaidOrderError } from "./paid-order";
-import { accountName, deviceName, getOrderRef } from "./writer";
+import { accountName, deviceName, getOrderRef, readUnpaidOrder } from "./writer";
 
 /**
  * What is taken back of an order that the kitchen has: each change is a ticket of its own, with amounts below 0.
@@ -36,18 +25,14 @@ export async function createCancelAfterKitchenTicket(
   reason: string,
 ): Promise<void> {
   const orderId = (order.orderId || orderIdOf(order)) as CloudOrderId;
-  const subIds = await cancelSubIdsOf(orderId);
-  const isDone = await takeBack(
-    { id: orderIdOf(order), item, count: cancelQty, reason },
-    {
-      orderId,
-      subId: nextCancelSubId(subIds),
-      isVisibleToKitchen: true,
-      status: "NEW",
-      orderStatus: "NEW",
-      meta: { sourceSubId: order.subId || "main", reason },
-    },
-  );
+  const isDone = await takeBack({ id: orderIdOf(order), item, count: cancelQty, reason }, async () => ({
+    orderId,
+    subId: nextCancelSubId(await cancelSubIdsOf(orderId)),
+    isVisibleToKitchen: true,
+    status: "NEW",
+    orderStatus: "NEW",
+    meta: { sourceSubId: order.subId || "main", reason },
+  }));
   if (!isDone) throw new Error("Everything of this item has been cancelled already.");
 }
 
@@ -59,7 +44,7 @@ export async function cancelItemAfterKitchen(
 ): Promise<boolean> {
   if (orderId === "" || !item.sentToKitchen) return false;
   const work = { id: orderId, item, count: Number.POSITIVE_INFINITY, reason: "after_kitchen" };
-  return takeBack(work, {
+  return takeBack(work, async () => ({
     orderId: orderId as CloudOrderId,
     parentOrderId: orderId as CloudOrderId,
     subId: `C${100 + Math.floor(Math.random() * 900)}`,
@@ -68,7 +53,7 @@ export async function cancelItemAfterKitchen(
     hiddenInRegister: false,
     hiddenInKitchen: false,
     meta: { sourceSubId: ticketId || "main" },
-  });
+  }));
 }
 
 interface TakeBack {
@@ -80,17 +65,20 @@ interface TakeBack {
 }
 
 /** The ticket and the order's own line change together: else Pay would charge what the guest does not get. */
-async function takeBack({ id, item, count, reason }: TakeBack, own: Partial<OrderDoc>): Promise<boolean> {
+async function takeBack(
+  { id, item, count, reason }: TakeBack,
+  describe: () => Promise<Partial<OrderDoc>>,
+): Promise<boolean> {
   const by = accountName();
   const [order, ticket] = [getOrderRef(id), getOrderRef()];
   return changeTogether(async (transaction) => {
     // the kit runs it again when it gets no answer
     if ((await transaction.get(ticket)).exists()) return true;
-    const found = (await transaction.get(order)).data() as OrderDoc | undefined;
-    if (!found) throw new Error("The cloud has no such order.");
-    if (isOrderPaymentLockedForEdit(found)) throw new PaidOrderError("itemDelete");
+    const found = await readUnpaidOrder(transaction, id, "itemDelete");
     const change = cancelUnits(found.items ?? [], item, count, { reason, by, at: Date.now() });
     if (!change) return false;
+    // after the order was read: who takes something back at the same time gets another number
+    const own = await describe();
     const now = serverTimestamp();
     const { cancelled, items } = change;
     // the order's own: a day number by itself is what the counter may have called out for another order
@@ -121,45 +109,26 @@ async function takeBack({ id, item, count, reason }: TakeBack, own: Partial<Orde
 }
 
 async function cancelSubIdsOf(orderId: string): Promise<string[]> {
-  const find = query(
-    branchCollection("orders"),
-    where("orderId", "==", orderId),
-    where("type", "==", "cancel_after_kitchen"),
-  );
-  const { docs } = await awaitAnswer(getDocsFromServer(find));
-  return docs.map((ticket) => textOf(ticket.data().subId));
+  const tickets = await findTickets("cancel_after_kitchen", "orderId", orderId);
+  return tickets.map((ticket) => textOf(ticket.data().subId));
 }
 
 /** The guest never came: the order is cancelled with what was added to it after the kitchen had it, all or nothing. */
-export async function deleteOrderGroup(orderId: string): Promise<void> {
-  const found = await awaitAnswer(getDocFromServer(getOrderRef(orderId)));
-  const order = found.data() as OrderDoc | undefined;
-  if (!order) throw new Error("The cloud has no such order.");
-  if (isOrderPaymentLockedForEdit(order)) throw new PaidOrderError("cancel");
-  const fields = { ...noShowFields(serverTimestamp()), cancelledBy: accountName() };
-  const batch = writeBatch(getCloud().database);
-  for (const { ref } of [found, ...(await addedTicketsOf(orderId, order))]) batch.update(ref, fields);
-  await awaitWrite(batch.commit());
+export function deleteOrderGroup(orderId: string): Promise<void> {
+  return changeTogether(async (transaction) => {
+    const order = await readUnpaidOrder(transaction, orderId, "cancel");
+    const links = linksOfAddedTickets(orderId, order);
+    const found = await Promise.all(
+      links.map(([field, value]) => findTickets("add_after_kitchen", field, value)),
+    );
+    const ids = new Set(found.flat().map(({ id }) => id));
+    for (const id of ids) await readUnpaidOrder(transaction, id, "cancel");
+    const fields = { ...noShowFields(serverTimestamp()), cancelledBy: accountName() };
+    for (const id of [orderId, ...ids]) transaction.update(getOrderRef(id), fields);
+  });
 }
 
-async function addedTicketsOf(orderId: string, { orderNumber }: OrderDoc): Promise<DocumentSnapshot[]> {
-  const links: [field: string, value: unknown][] = [
-    ["parentOrderId", orderId],
-    ["orderId", orderId],
-  ];
-  if (orderNumber) links.push(["parentOrderNumber", orderNumber]);
-  const found = await Promise.all(
-    links.map(([field, value]) =>
-      awaitAnswer(
-        getDocsFromServer(
-          query(
-            branchCollection("orders"),
-            where("type", "==", "add_after_kitchen"),
-            where(field, "==", value),
-          ),
-        ),
-      ),
-    ),
-  );
-  return [...new Map(found.flatMap(({ docs }) => docs).map((ticket) => [ticket.id, ticket])).values()];
+async function findTickets(type: OrderDoc["type"], field: string, value: string | number) {
+  const find = query(branchCollection("orders"), where("type", "==", type), where(field, "==", value));
+  return (await awaitAnswer(getDocsFromServer(find))).docs;
 }

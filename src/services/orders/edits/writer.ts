@@ -1,8 +1,11 @@
-import { type DocumentReference, doc } from "firebase/firestore";
+import { type DocumentReference, doc, type Transaction } from "firebase/firestore";
 import { textOf } from "../../../base/text";
 import { branchCollection } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
 import { getStoredDeviceId } from "../../devices/binding";
+import type { OrderDoc } from "../rules/order-document";
+import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { PaidOrderError } from "./paid-order";
 
 /** Where a screen writes its own changes of orders, and who and where it says that it is. */
 
@@ -10,6 +13,18 @@ import { getStoredDeviceId } from "../../devices/binding";
 export function getOrderRef(orderId?: string): DocumentReference {
   const orders = branchCollection("orders");
   return orderId ? doc(orders, orderId) : doc(orders);
+}
+
+/** The order as it stands now, which decides what can still be changed, not the row that a screen holds. */
+export async function readUnpaidOrder(
+  transaction: Transaction,
+  orderId: string,
+  change: ConstructorParameters<typeof PaidOrderError>[0],
+): Promise<OrderDoc> {
+  const order = (await transaction.get(getOrderRef(orderId))).data() as OrderDoc | undefined;
+  if (!order) throw new Error("The cloud has no such order.");
+  if (isOrderPaymentLockedForEdit(order)) throw new PaidOrderError(change);
+  return order;
 }
 
 /** Who stands in the order as having changed it, when no employee has given a PIN. */

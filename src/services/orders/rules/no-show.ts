@@ -18,3 +18,12 @@ export function noShowFields<Time>(now: Time) {
     updatedAt: now,
   } satisfies Partial<OrderDoc>;
 }
+
+/** By which fields tickets name the order that they were added to after the kitchen had it. */
+export function linksOfAddedTickets(orderId: string, { orderNumber }: OrderDoc): [string, string | number][] {
+  const links: [string, string | number][] = [
+    ["parentOrderId", orderId],
+    ["orderId", orderId],
+  ];
+  return orderNumber ? [...links, ["parentOrderNumber", orderNumber]] : links;
+}

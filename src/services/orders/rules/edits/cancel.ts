@@ -1,8 +1,8 @@
 import { fromCents } from "../../../../base/money";
-import { getCartItemLineTotal, type OrderLine, readLines, takeUnits } from "../items/line";
+import { getCartItemLineTotal, readLines, takeUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import type { OrderItem } from "../order-document";
-import { applyVoidToLine, type Void } from "./lines";
+import { applyVoidToLine, findLine, type Void } from "./lines";
 
 /** "C1", "C2", … the first that no ticket of the order has. */
 export function nextCancelSubId(taken: readonly string[]): string {
@@ -30,9 +30,9 @@ export function cancelUnits(
   count: number,
   details: Void,
 ): { items: OrderItem[]; cancelled: CancelledLine } | undefined {
-  const [meant] = readLines([item]);
-  const line = readLines(items).find((other) => !other.voided && isSameLine(other, meant!));
-  if (!line || !(count > 0)) return undefined;
+  const place = findLine(items, item);
+  const line = readLines(items)[place];
+  if (!line || line.voided || !(count > 0)) return undefined;
   const { taken, left } = takeUnits(line, count);
   const changed = left.quantity > 0 ? toOrderItem(left) : applyVoidToLine(line.stored!, details);
   const cancelled = {
@@ -41,12 +41,5 @@ export function cancelUnits(
     qty: taken.quantity,
     lineTotal: -fromCents(getCartItemLineTotal(taken)) || 0,
   };
-  return { items: items.map((other) => (other === line.stored ? changed : other)), cancelled };
-}
-
-/** Orders of older screens name no lines. */
-function isSameLine(one: OrderLine, other: OrderLine): boolean {
-  return one.stored?.lineId && other.stored?.lineId
-    ? one.lineId === other.lineId
-    : one.itemId === other.itemId;
+  return { items: items.with(place, changed), cancelled };
 }

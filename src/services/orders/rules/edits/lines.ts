@@ -57,6 +57,13 @@ export function applyVoidToLine(line: OrderItem, { reason, by, at }: Void): Orde
   };
 }
 
+/** The place of the line that a screen means, and -1 when it is gone. Orders of older screens name no lines. */
+export function findLine(items: readonly OrderItem[], meant: OrderItem): number {
+  if (meant.lineId) return items.findIndex(({ lineId }) => lineId === meant.lineId);
+  const line = readLine(meant);
+  return items.findIndex((item) => !item.lineId && !item.voided && isSameDish(readLine(item), line));
+}
+
 /** Voids a line. Orders of older screens name no lines: there, equal ones go along. */
 export function voidOrgNegPairs(items: readonly OrderItem[], index: number, details: Void): OrderItem[] {
   const chosen = items[index];
