@@ -1,6 +1,7 @@
 import { firstText, textOf } from "../../../src/base/text";
 import { linksOfAddedTickets, noShowFields } from "../../../src/services/orders/rules/no-show";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import { isReplaced } from "../../../src/services/orders/rules/state";
 import { type Reader, SERVER_TIME, type StoredDocument } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
@@ -14,7 +15,7 @@ export const setNoShow: CallableFunction<"setNoShow"> = (data, context) => {
   const branch = branchOf(data, context);
   return context.database.transaction((transaction) => {
     const found = findOrder(transaction, branch, data.orderId);
-    if (found.order.isSplitParent || found.order.isMergedSource) {
+    if (isReplaced(found.order)) {
       throw new Refusal("failed-precondition", "The order was split or merged. Void what it has become.");
     }
     const tickets = [{ path: found.path, fields: found.order }, ...addedTickets(transaction, branch, found)];

@@ -1,6 +1,7 @@
 import { firstText } from "../../../base/text";
 import { isSubTicket } from "./order-list";
 import { type OrderRow, orderIdOf } from "./order-row";
+import { isMergedSource, isSplitSource } from "./state";
 
 /**
  * What stands for an order that was split or merged: its first ticket, or the order that it went into. Nothing for any
@@ -9,8 +10,8 @@ import { type OrderRow, orderIdOf } from "./order-row";
 export function successorOf<Row extends OrderRow>(order: OrderRow, orders: readonly Row[]): Row | undefined {
   const id = orderIdOf(order);
   const isNext = (other: OrderRow) => {
-    if (order.isMergedSource) return other.mergedFrom?.some((source) => source === id);
-    return order.isSplitParent && other.parentOrderId === id && !isSubTicket(other);
+    if (isMergedSource(order)) return other.mergedFrom?.some((source) => source === id);
+    return isSplitSource(order) && other.parentOrderId === id && !isSubTicket(other);
   };
   const [next] = orders.filter(isNext).sort(compareLetters);
   // it may have been split or merged again; without it, an order that names itself ends the search
