@@ -2,7 +2,7 @@ import { firstText, wordOf } from "../../base/text";
 import { findKitchenSort, knownCategories } from "./kitchen/sort-settings";
 import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute, getRouteCopyCount, getRouteLanguageMode } from "./routes";
-import { applyRouteLanguageModeToOrder, sanitizeRouteLanguageMode } from "./rules/language";
+import { sanitizeRouteLanguageMode } from "./rules/language";
 import type { PrintedOrder } from "./rules/order";
 import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
 import { layOut } from "./rules/receipt/build";
@@ -30,8 +30,10 @@ export async function printReceipt(
   const config = printerOf(printer);
   if (!config.enabled) return printFailure("Printer disabled", config);
   const onKitchen = typeof printer === "string" && wordOf(printer) === "kitchen";
+  const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
   const marked: PrintedOrder = {
     ...order,
+    ...(forced !== "default" && { __printRouteLanguageMode: forced }),
     ...(onKitchen && { __printRouteContext: firstText(order.__printRouteContext, "kitchen") }),
     ...(config.__kv2ReceiptLayout && { __kv2ReceiptLayout: true }),
   };
@@ -44,9 +46,8 @@ export async function printReceipt(
     }),
     ...(sorted && (await findKitchenSort(order, config))),
   };
-  const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
   try {
-    const steps = layOut(applyRouteLanguageModeToOrder(marked, forced), ticket, { maps: knownCategories() });
+    const steps = layOut(marked, ticket, { maps: knownCategories() });
     return sendPaper(steps, config, mayCutPaper(config));
   } catch (error) {
     console.error("[PRINTER] Failed to build receipt:", error);
@@ -70,7 +71,7 @@ export async function printByContext(
   const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
   const mode = forced === "default" ? getRouteLanguageMode(route) : forced;
   const marked: PrintedOrder = {
-    ...(forced === "default" ? applyRouteLanguageModeToOrder(order, mode) : order),
+    ...order,
     __printRouteContext: route,
     __printRouteLabel: route.toUpperCase(),
     __printRouteLanguageMode: mode,

@@ -1,5 +1,4 @@
-import { isRecord } from "../../../base/text";
-import type { OrderDoc, OrderItem, StoredPathEntry } from "../../orders/rules/order-document";
+import type { OrderDoc } from "../../orders/rules/order-document";
 
 /**
  * What can be printed: an order document, a local order, a payment draft, an order inside a print job, a report
@@ -7,8 +6,6 @@ import type { OrderDoc, OrderItem, StoredPathEntry } from "../../orders/rules/or
  * granted: fields are read by `textOf`, `firstText` and `moneyNum`.
  */
 export type PrintedOrder = { [Field in keyof OrderDoc | OrderSpelling | PrintMark]?: unknown };
-export type PrintedItem = { [Field in keyof OrderItem | ItemSpelling]?: unknown };
-export type PrintedEntry = { [Field in keyof StoredPathEntry | EntrySpelling]?: unknown };
 
 /** Fields that tell how one print differs from a plain receipt. They ride on the order and are never stored. */
 export type PrintMark =
@@ -28,10 +25,13 @@ export type PrintMark =
   /** True on a reprint. */
   | "__kitchenReceiptCopy";
 
-/** What was chosen for an item. Older orders hold a single entry, or plain texts. */
-export function pathOf(item: PrintedItem): PrintedEntry[] {
-  const entries = [item.path].flat().filter(Boolean);
-  return entries.map((entry) => (isRecord(entry) ? entry : { label: entry }));
+/** What a caller's own items say about their print. */
+export interface ItemMarks {
+  /** Prints without a quantity, as the lines of a report do. */
+  hideQty?: unknown;
+  /** A finished second-language line that a kitchen app supplies, with its indent. */
+  __kv2SecondLanguageLine?: unknown;
+  __kv2NameIndent?: unknown;
 }
 
 type OrderSpelling =
@@ -86,28 +86,3 @@ type OrderSpelling =
   | "gratuity"
   | "serviceCharge"
   | "change";
-
-type ItemSpelling =
-  | "level"
-  | "extra"
-  /** Prints without a quantity, as the lines of a report do. */
-  | "hideQty"
-  | "__noteItem"
-  /** The two lines of an item that prints in both languages. */
-  | "__secondLanguageItem"
-  | "__primaryWithSecond"
-  | "__blankQty"
-  | "__hideItemPrice"
-  /** A finished second-language line that a kitchen app supplies, with its indent. */
-  | "__kv2SecondLanguageLine"
-  | "__kv2NameIndent";
-
-type EntrySpelling =
-  | "quantity"
-  | "priceDelta"
-  | "optionPrice"
-  | "priceAdjust"
-  | "priceAdjustment"
-  | "amount"
-  | "priceChange"
-  | "deltaPrice";

@@ -28,26 +28,24 @@ export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[
     if (key !== "" && !said.has(key)) texts.push(text);
     said.add(key);
   };
-  if (!line.isNote) {
-    const text = textFor(nameOf(line), options);
-    if (text === "" && language === "onlySecond") return [];
-    add({ kind: "name", text, price: line.basePrice });
-    if (text === "") said.add(line.name.toLowerCase());
-    for (const entry of line.path) {
-      if (!entry.isDefault) add({ kind: "option", text: textFor(entry, options), price: entry.price, entry });
-    }
-    // a dish of which the kitchen need not know: what was chosen for it stands in its place
-    if (texts[0] === undefined) return [];
-    texts[0].kind = "name";
+  const notes = line.note.split("\n");
+  const name = nameOf(line, line.isNote ? notes.shift()! : line.name);
+  const text = textFor(name, options);
+  if (text === "" && language === "onlySecond") return [];
+  add({ kind: "name", text, price: line.basePrice });
+  if (text === "") said.add(name.label.toLowerCase());
+  for (const entry of line.path) {
+    if (!entry.isDefault) add({ kind: "option", text: textFor(entry, options), price: entry.price, entry });
   }
+  // a dish of which the kitchen need not know: what was chosen for it stands in its place
+  if (texts[0] === undefined) return [];
+  texts[0].kind = "name";
   if (language === "onlySecond") return texts;
   if (line.level) add({ kind: "level", text: `Level: ${line.level}`, price: 0 });
-  const notes = line.note.split("\n");
-  for (const [index, note] of notes.entries()) {
+  for (const [index, label] of notes.entries()) {
     const price = index === notes.length - 1 ? line.notePrice : 0;
-    add({ kind: "note", text: textFor({ label: note, count: 1 }, options), price });
+    add({ kind: "note", text: textFor({ label, count: 1 }, options), price });
   }
-  if (line.isNote && texts[0]) Object.assign(texts[0], { kind: "name", price: line.basePrice });
   return texts;
 }
 
@@ -56,9 +54,9 @@ interface Words extends KitchenTexts {
   count: number;
 }
 
-function nameOf({ name, printToKitchen = "", printToKitchenSecondLanguage }: OrderLine): Words {
+function nameOf({ printToKitchen = "", printToKitchenSecondLanguage }: OrderLine, label: string): Words {
   return {
-    label: name,
+    label,
     count: 1,
     printToKitchen: isControl(printToKitchen) ? "" : printToKitchen,
     printToKitchenSecondLanguage,
@@ -74,7 +72,7 @@ function textFor(words: Words, { on = "screen", language }: TextOptions): string
   const text = second || (on === "kitchen" && printToKitchen) || label;
   const isForGuestOnly = text.startsWith("//");
   if (isControl(text) || isControl(printToKitchen) || (on === "kitchen" && isForGuestOnly)) return "";
-  const plain = withoutCount(withoutPrice(isForGuestOnly ? text.slice(2) : text), count);
+  const plain = withoutPrice(withoutCount(isForGuestOnly ? text.slice(2) : text, count));
   return count > 1 ? `${count}x ${plain}` : plain;
 }
 

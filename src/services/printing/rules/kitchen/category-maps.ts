@@ -1,5 +1,4 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
-import type { PrintedItem } from "../order";
 import { cleanName, normalizeKitchenSortName } from "./names";
 
 /**
@@ -142,8 +141,7 @@ const NAMES = [
 const CATEGORY_IDS = ["categoryId", "categoryID", "category_id", "menuCategoryId", "parentCategoryId"];
 
 /** The category of an order line: as it says itself, else as the menu knows it; empty when neither does. */
-export function extractKitchenItemCategoryName(item: PrintedItem, maps: KitchenCategoryMaps): string {
-  const line = item as Stored;
+export function extractKitchenItemCategoryName(line: Stored, maps: KitchenCategoryMaps): string {
   const category = recordOf(line.category);
   const ids = [...CATEGORY_IDS.map((field) => line[field]), category.id].map(textOf);
   const path = Array.isArray(line.path) ? line.path.filter(isRecord) : [];

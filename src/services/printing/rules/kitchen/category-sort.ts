@@ -1,5 +1,5 @@
 import { firstText, isRecord, recordOf } from "../../../../base/text";
-import type { PrintedItem } from "../order";
+import type { OrderLine } from "../../../orders/rules/items/line";
 import { extractKitchenItemCategoryName, type KitchenCategoryMaps } from "./category-maps";
 import { cleanName, compareNames, normalizeKitchenSortName } from "./names";
 
@@ -40,29 +40,26 @@ export function findCategorySort(raw: unknown): KitchenItemCategorySortConfig | 
 }
 
 /**
- * The items in the order of their categories, then of their names. Categories that the configuration does not name
+ * The lines in the order of their categories, then of their names. Categories that the configuration does not name
  * follow in the order of their first item.
  */
-export function sortItemsByKitchenCategory<Item extends PrintedItem>(
-  items: Item[],
+export function sortItemsByKitchenCategory(
+  lines: OrderLine[],
   config: KitchenItemCategorySortConfig | undefined,
   maps: KitchenCategoryMaps,
-): Item[] {
-  if (!config) return items;
-  const keys = items.map((item) =>
-    normalizeKitchenItemCategoryKey(extractKitchenItemCategoryName(item, maps)),
+): OrderLine[] {
+  if (!config) return lines;
+  const keys = lines.map(({ stored }) =>
+    normalizeKitchenItemCategoryKey(extractKitchenItemCategoryName(recordOf(stored), maps)),
   );
   const places = [...new Set([...config.order.map((entry) => entry.key), ...keys])];
-  return items
-    .map((item, index) => ({
-      item,
-      place: places.indexOf(keys[index]!),
-      name: firstText(item.name, item.title, item.itemId),
-      line: firstText(item.lineId, item.itemId, item.id),
-    }))
+  return lines
+    .map((line, index) => ({ line, place: places.indexOf(keys[index]!) }))
     .sort(
       (one, other) =>
-        one.place - other.place || compareNames(one.name, other.name) || compareNames(one.line, other.line),
+        one.place - other.place ||
+        compareNames(one.line.name, other.line.name) ||
+        compareNames(one.line.lineId, other.line.lineId),
     )
-    .map(({ item }) => item);
+    .map(({ line }) => line);
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { readLines } from "../../../orders/rules/items/line";
 import { emptyMaps, mapMenu, mapQuickItems } from "./category-maps";
 import { findCategorySort, sortItemsByKitchenCategory } from "./category-sort";
 import { groupKitchenOptionalDetailEntries } from "./detail-groups";
@@ -87,7 +88,7 @@ test("items print by category: their own, the menu's, or none", () => {
     { id: "q2", fields: { level: "level1", parentId: "q1" } },
     { id: "q3", fields: { level: "level2", parentIds: ["q2", "q3"], title: "Big One" } },
   ]);
-  const items = [
+  const lines = readLines([
     { name: "Fries", categoryTitle: "Sides" },
     { name: "Zola", itemId: "cola" },
     { name: "Big one" },
@@ -95,11 +96,11 @@ test("items print by category: their own, the menu's, or none", () => {
     { name: "Água", category: { title: " drinks " } },
     { name: "Shake", categoryId: "Sides" },
     { name: "Anna's", categoryId: "c2" },
-  ];
+  ]);
   const names = (order: unknown) =>
-    sortItemsByKitchenCategory(items, findCategorySort({ order }), maps).map((item) => item.name);
+    sortItemsByKitchenCategory(lines, findCategorySort({ order }), maps).map(({ name }) => name);
   expect(names(["Drinks", { name: "BURGERS" }])).toEqual(
     "Água,Zola,Anna's,Big one,Fries,Shake,Napkin".split(","),
   );
-  expect(names([])).toEqual(items.map((item) => item.name));
+  expect(names([])).toEqual(lines.map(({ name }) => name));
 });

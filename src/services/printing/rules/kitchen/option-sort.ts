@@ -1,5 +1,6 @@
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
-import type { PrintedEntry } from "../order";
+import { withoutCount } from "../../../orders/rules/items/line";
+import type { StoredPathEntry } from "../../../orders/rules/order-document";
 import { cleanName, compareNames, normalizeKitchenSortLookupName, normalizeKitchenSortName } from "./names";
 
 /** Where the options of an item print on a kitchen ticket: in groups, and by rank within them. */
@@ -59,11 +60,11 @@ export function findOptionSort(raw: unknown): KitchenOptionalSortConfig | undefi
 
 /** By its id first, else by its name without prices. */
 export function getKitchenOptionalSortPlacementForLine(
-  entry: PrintedEntry,
+  entry: Pick<StoredPathEntry, "id" | "label" | "printToKitchen" | "count">,
   config: KitchenOptionalSortConfig,
 ): KitchenOptionalLinePlacement | undefined {
   const cardId = textOf(entry.id);
-  const words = firstText(entry.printToKitchen, entry.label, entry.title, entry.name);
+  const words = withoutCount(firstText(entry.printToKitchen, entry.label), entry.count ?? 1);
   const found = own(config.byCardId, cardId) ?? own(config.byName, normalizeKitchenSortLookupName(words));
   return found && { cardId, group: found.group, rank: found.rank };
 }

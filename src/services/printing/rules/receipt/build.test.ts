@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { readPaper } from "../../../../../local/print-service/paper";
-import { applyRouteLanguageModeToOrder } from "../language";
 import type { PrintedOrder } from "../order";
 import { toDriverLines } from "../paper/driver-lines";
 import { toBytes, toEscPos } from "../paper/escpos";
@@ -34,7 +33,7 @@ const delivery: PrintedOrder = {
       printToKitchenSecondLanguage: "Pollo",
       categoryTitle: "Plates",
       quantity: 2,
-      price: 14.59,
+      basePrice: 14.59,
       path: [
         { id: "1", label: "Garlic", isDefault: true, price: 0.5 },
         {
@@ -55,7 +54,7 @@ const delivery: PrintedOrder = {
       totalPrice: 27,
       path: [{ id: "__discount__", __src: "discount", label: "Discount 10%", price: -0.25 }],
     },
-    { name: "Tea", quantity: 1, activeQty: 0, totalPrice: 3 },
+    { name: "Tea", quantity: 1, activeQty: 0, cancelledQty: 1, totalPrice: 3 },
   ],
   subtotal: 58.98,
   tax: 4.72,
@@ -73,7 +72,7 @@ const delivery: PrintedOrder = {
   ],
   paymentType: "pay_later",
 };
-const inTwoLanguages = { ...applyRouteLanguageModeToOrder(delivery, "both"), __printRouteLabel: "GRILL" };
+const inTwoLanguages = { ...delivery, __printRouteLanguageMode: "both", __printRouteLabel: "GRILL" };
 const refund: PrintedOrder = {
   orderNumber: "20260118-012-R1",
   type: "refund",

@@ -2,6 +2,7 @@ import { firstText, wordOf } from "../../../../base/text";
 import { emptyMaps, type KitchenCategoryMaps } from "../kitchen/category-maps";
 import { findCategorySort, sortItemsByKitchenCategory } from "../kitchen/category-sort";
 import { findOptionSort } from "../kitchen/option-sort";
+import { sanitizeRouteLanguageMode } from "../language";
 import type { PrintedOrder } from "../order";
 import type { Step } from "../paper/steps";
 import type { PrinterConfig } from "../printer-config";
@@ -9,7 +10,7 @@ import { wrapText } from "../text";
 import { receiptAmounts } from "./amounts";
 import { isKitchenTicket, writeHeader } from "./header";
 import type { ItemRules } from "./items/item-block";
-import { itemsOf } from "./items/item-list";
+import { linesToPrint } from "./items/item-list";
 import { writeItems } from "./items/items";
 import { charsAt, inWeight, line, openSheet, rule, type Sheet, setNormalSize, setSize } from "./sheet";
 import { writeTotals } from "./totals";
@@ -27,14 +28,13 @@ export function layOut(
   const sheet = openSheet(settings);
   writeHeader(sheet, order, now);
   writeNotes(sheet, order);
-  const items = itemsOf(order);
+  const lines = linesToPrint(order);
   const { rules, print } = itemRules(sheet, order);
-  if (print && items.length > 0) {
-    const wanted = items.filter((item) => item.voided !== true);
+  if (print && lines.length > 0) {
     const categories = findCategorySort(
       sheet.config.kitchenItemCategorySortConfig || order.kitchenItemCategorySortConfig,
     );
-    writeItems(sheet, sortItemsByKitchenCategory(wanted, categories, maps), rules);
+    writeItems(sheet, sortItemsByKitchenCategory(lines, categories, maps), rules);
   }
   writeTotals(sheet, order, receiptAmounts(order));
   return sheet.steps;
@@ -54,20 +54,21 @@ function writeNotes(sheet: Sheet, order: PrintedOrder): void {
 
 function itemRules({ config }: Sheet, order: PrintedOrder): { rules: ItemRules; print: boolean } {
   const { content } = config;
-  const languages = wordOf(order.__printRouteLanguageMode);
+  const mode = sanitizeRouteLanguageMode(order.__printRouteLanguageMode);
   const forKitchenRoute = wordOf(order.__printRouteContext) === "kitchen";
   const kitchenTicket = isKitchenTicket(config.template, content.kitchenStyle);
   const columns = Boolean(config.__kv2ReceiptLayout || order.__kv2ReceiptLayout);
   const showsPrimary = content.showItems !== false;
   const showsSecond = content.showKv2SecondLanguage !== false;
-  const secondOnly = languages === "second";
-  const inColumns = secondOnly ? showsSecond : showsPrimary || (languages === "both" && showsSecond);
+  const inColumns = mode === "second" ? showsSecond : showsPrimary || (mode === "both" && showsSecond);
+  const forKitchen = kitchenTicket || (forKitchenRoute && mode !== "default");
   return {
     print: config.__kv2ReceiptLayout ? inColumns : Boolean(content.showItems) || kitchenTicket,
     rules: {
       columns,
       lane: columns || kitchenTicket,
-      forKitchen: kitchenTicket || (forKitchenRoute && (secondOnly || languages === "both")),
+      forKitchen,
+      languages: forKitchen ? mode : "default",
       pricesShow:
         Boolean(content.showItemPrices || order.__forceShowItemPrices) ||
         (!columns && (forKitchenRoute || kitchenTicket)),
@@ -75,7 +76,6 @@ function itemRules({ config }: Sheet, order: PrintedOrder): { rules: ItemRules; 
       optionSort: findOptionSort(config.kitchenOptionalSortConfig || order.kitchenOptionalSortConfig),
       showsPrimary,
       showsSecond,
-      secondOnly,
     },
   };
 }

@@ -1,3 +1,4 @@
+import type { RouteLanguageMode } from "../../language";
 import type { TypeSize } from "../../paper/steps";
 import type { SectionKey } from "../../printer-config";
 import { charsAt, isBold, type Sheet, setBold, setSize } from "../sheet";
@@ -9,10 +10,12 @@ export interface ItemRules extends LabelRules {
   /** Quantities stand in a lane of their own, and everything else is indented by it. */
   lane: boolean;
   pricesShow: boolean;
-  /** The lines of an item that prints in two languages, or in the second alone. */
+  /** The kitchen's own texts lead, and what is meant for the customer only stays off the ticket. */
+  forKitchen: boolean;
+  languages: RouteLanguageMode;
+  /** Of the two lines of an item that prints in both languages. */
   showsPrimary: boolean;
   showsSecond: boolean;
-  secondOnly: boolean;
 }
 
 /** The measures of the item block. */

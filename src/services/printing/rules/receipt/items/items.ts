@@ -1,97 +1,96 @@
-import { firstText } from "../../../../../base/text";
-import { type PrintedItem, pathOf } from "../../order";
+import { fromCents } from "../../../../../base/money";
+import { recordOf } from "../../../../../base/text";
+import { getCartItemLineTotal, type OrderLine } from "../../../../orders/rules/items/line";
+import { lineTexts, type TextOptions } from "../../../../orders/rules/items/line-texts";
+import type { ItemMarks } from "../../order";
 import { blanks, column, priceText, widthOf, wrapHanging, wrapText } from "../../text";
 import { inWeight, isBold, line, rule, type Sheet, setBold, setNormalSize, setSize } from "../sheet";
 import { sizeOf } from "../type-size";
 import { writeDetails } from "./details";
 import { type ItemBlock, type ItemRules, openBlock, useBlockType } from "./item-block";
-import { quantityOf, totalOf } from "./item-list";
 import { KITCHEN_LANE, type NameLine, writeInColumns } from "./kitchen-columns";
-import {
-  buildItemDetailLines,
-  chosenOf,
-  getEntryLabel,
-  isForCustomerOnly,
-  isPrintToKitchenControl,
-  stripPriceInfo,
-} from "./labels";
+import { buildItemDetailLines } from "./labels";
 
-export function writeItems(sheet: Sheet, items: PrintedItem[], rules: ItemRules): void {
+/**
+ * A line as it stands on one ticket. In two languages it stands there twice: above in the second one, with quantity
+ * and price, below in the first for whoever reads that.
+ */
+interface PrintedLine {
+  line: OrderLine;
+  language?: TextOptions["language"];
+  place: "alone" | "above" | "below";
+}
+
+export function writeItems(sheet: Sheet, lines: readonly OrderLine[], rules: ItemRules): void {
   const block = openBlock(sheet, rules);
   rule(sheet, "-");
   useBlockType(block);
-  for (const item of items) {
-    if (item.__kv2SecondLanguageLine) writeFinishedLine(block, item);
-    else writeItem(block, item);
+  for (const line of lines) {
+    if (marksOf(line).__kv2SecondLanguageLine) writeFinishedLine(block, line);
+    else for (const printed of inLanguages(line, rules)) writeItem(block, printed);
   }
   if (block.bold) setBold(sheet, false);
   setNormalSize(sheet);
 }
 
-function writeFinishedLine(block: ItemBlock, item: PrintedItem): void {
+const marksOf = (line: OrderLine): ItemMarks => recordOf(line.stored);
+
+function inLanguages(line: OrderLine, { languages, showsPrimary, showsSecond }: ItemRules): PrintedLine[] {
+  if (languages === "second") return [{ line, language: "second", place: "alone" }];
+  if (languages !== "both" || !line.printToKitchenSecondLanguage) return [{ line, place: "alone" }];
+  return [
+    ...(showsSecond ? [{ line, language: "onlySecond", place: "above" } as const] : []),
+    ...(showsPrimary ? [{ line, place: "below" } as const] : []),
+  ];
+}
+
+function writeFinishedLine(block: ItemBlock, printed: OrderLine): void {
   const { sheet } = block;
-  const label = stripPriceInfo(firstText(item.printToKitchen, item.title, item.name));
-  if (label === "") return;
-  const indent = typeof item.__kv2NameIndent === "string" ? item.__kv2NameIndent : KITCHEN_LANE;
+  const [name] = lineTexts(printed, { on: "kitchen" });
+  if (!name) return;
+  const { __kv2NameIndent: given } = marksOf(printed);
+  const indent = typeof given === "string" ? given : KITCHEN_LANE;
   setSize(sheet, sizeOf(sheet.config, "kv2SecondLanguage"));
   inWeight(sheet, "kv2SecondLanguage", () => {
-    const pieces = wrapText(label, Math.max(8, block.chars - indent.length));
+    const pieces = wrapText(name.text, Math.max(8, block.chars - indent.length));
     for (const piece of pieces) line(sheet, indent + piece);
   });
   useBlockType(block);
 }
 
-function writeItem(block: ItemBlock, item: PrintedItem): void {
+function writeItem(block: ItemBlock, printed: PrintedLine): void {
   const { sheet, rules } = block;
-  const quantity = quantityOf(item);
-  const hidden = item.__secondLanguageItem
-    ? !rules.showsSecond
-    : Boolean(item.__primaryWithSecond) && !rules.showsPrimary;
-  const name = itemName(item, rules);
-  if (quantity <= 0 || hidden || name === undefined) return;
+  const { line, language, place } = printed;
+  const [name, ...below] = lineTexts(line, { on: rules.forKitchen ? "kitchen" : "paper", language });
+  // the kitchen need not know of everything
+  if (!name) return;
 
-  const inSecond =
-    rules.columns && Boolean(item.__secondLanguageItem || (rules.secondOnly && !item.__primaryWithSecond));
+  const inSecond = rules.columns && language !== undefined;
   const size = inSecond ? sizeOf(sheet.config, "kv2SecondLanguage") : block.size;
   const bold = inSecond ? isBold(sheet, "kv2SecondLanguage") : block.bold;
-  const price = rules.pricesShow && !item.__hideItemPrice ? priceText(totalOf(item, quantity)) : undefined;
-  const lane = laneOf(item, quantity, rules);
+  const hasPrice = rules.pricesShow && place !== "below";
+  const price = hasPrice ? priceText(fromCents(getCartItemLineTotal(line))) : undefined;
+  const lane = laneOf(printed, rules);
   setSize(sheet, size);
   setBold(sheet, bold);
   // below its bold second-language line the first language steps back
-  const plain = !rules.columns && Boolean(item.__primaryWithSecond) && bold;
+  const plain = !rules.columns && place === "below" && bold;
   if (plain) setBold(sheet, false);
-  if (rules.columns) writeInColumns(sheet, { lane, name, price }, size);
-  else writeAcross(block, { lane, name, price });
+  if (rules.columns) writeInColumns(sheet, { lane, name: name.text, price }, size);
+  else writeAcross(block, { lane, name: name.text, price });
   if (plain) setBold(sheet, true);
   else if (bold) setBold(sheet, false);
 
-  const belongsToNext = rules.columns && item.__blankQty && !item.__primaryWithSecond;
-  if (sheet.config.content.showModifiers === false || belongsToNext) return;
-  const details = buildItemDetailLines(item, name, rules);
+  if (sheet.config.content.showModifiers === false) return;
+  const details = buildItemDetailLines(below, rules);
   if (details.length > 0) writeDetails(block, details, rules.lane ? KITCHEN_LANE : blanks(lane.length));
 }
 
-/** Nothing for an item of which the kitchen need not know. */
-function itemName(item: PrintedItem, rules: ItemRules): string | undefined {
-  const [first = {}] = pathOf(item);
-  const name = stripPriceInfo(
-    firstText(item.name, item.title) || getEntryLabel(first, rules.forKitchen) || "Item",
-  );
-  if (!rules.forKitchen) return name;
-  const kitchenText = firstText(item.printToKitchen);
-  if (kitchenText === "" || isPrintToKitchenControl(kitchenText)) return name;
-  if (!isForCustomerOnly(kitchenText)) return stripPriceInfo(kitchenText) || name;
-  return chosenOf(item)
-    .map((entry) => getEntryLabel(entry, true))
-    .find((label) => label !== "" && label.toLowerCase() !== name.toLowerCase());
-}
-
 /** The quantity and the room it takes in front of the name. */
-function laneOf(item: PrintedItem, quantity: number, rules: ItemRules): string {
-  const isNote = !rules.columns && Boolean(item.__isKitchenNote || item.__noteItem) && quantity <= 1;
-  const hidden = item.hideQty === true || isNote;
-  const text = hidden ? "" : `${item.__blankQty ? blanks(String(quantity).length) : quantity} `;
+function laneOf({ line, place }: PrintedLine, rules: ItemRules): string {
+  const { quantity } = line;
+  const hidden = marksOf(line).hideQty === true || (!rules.columns && line.isNote && quantity <= 1);
+  const text = hidden ? "" : `${place === "below" ? blanks(String(quantity).length) : quantity} `;
   return rules.lane ? column(text, KITCHEN_LANE.length) : text;
 }
 
