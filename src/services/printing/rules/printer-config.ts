@@ -152,9 +152,11 @@ export function builtInProfiles(): PrinterProfile[] {
         showRestaurantName: 100,
         showOrderNumber: 110,
         showOrderType: 200,
-        showModifiers: 70,
+        // a cook reads what to make from a metre away
+        showItems: 140,
+        showModifiers: 120,
       },
-      contentFontWeight: { showRestaurantName: "normal" },
+      contentFontWeight: { showRestaurantName: "normal", showItems: "bold" },
     }),
     profile("kiosk1", "Kiosk 1 Receipt"),
     profile("kiosk2", "Kiosk 2 Receipt"),

@@ -16,6 +16,13 @@ const profile = (id: string, own: Partial<PrinterConfig> = {}): PrinterConfig =>
   ...restaurant,
   ...own,
 });
+/** A kitchen's own sizes, which differ less than the built-in ones. */
+const kitchen = (own: Partial<PrinterConfig> = {}) =>
+  profile("kitchen", {
+    contentFontSize: { showRestaurantName: 100, showOrderNumber: 110, showOrderType: 200, showModifiers: 70 },
+    contentFontWeight: { showRestaurantName: "normal" },
+    ...own,
+  });
 
 const delivery: PrintedOrder = {
   orderNumber: "20260118-012",
@@ -206,7 +213,7 @@ No cutlery
   [
     "large letters for a hot kitchen: every price whole, every line indented",
     { ...inTwoLanguages, notes: "" },
-    profile("kitchen", {
+    kitchen({
       __kv2ReceiptLayout: true,
       fontSize: 12,
       fontScale: 200,
@@ -231,7 +238,7 @@ No cutlery
   [
     "high letters are no wider: the time and the columns keep their places",
     refund,
-    profile("kitchen", {
+    kitchen({
       __kv2ReceiptLayout: true,
       paperWidth: 58,
       fontSize: 24,
@@ -295,7 +302,7 @@ bold 100 Balance Due: $51.20
   [
     "the kitchen's columns on narrow paper: larger type, prices at the right edge",
     inTwoLanguages,
-    profile("kitchen", {
+    kitchen({
       __kv2ReceiptLayout: true,
       paperWidth: 58,
       content: {
@@ -335,6 +342,14 @@ bold 284 Delivery
     return [...style, line.text.replaceAll("\u00a0", "_"), right].filter(Boolean).join(" ");
   });
   expect(lines.slice(0, -6).join("\n")).toBe(expected.trim());
+});
+
+test("a cook reads what to make from a metre away", () => {
+  const paper = readPaper(toBytes(toEscPos(layOut(delivery, profile("kitchen")))));
+  const high = paper.flatMap((line) =>
+    line.kind === "text" ? line.runs.filter(({ height }) => height >= 48).map(({ text }) => text.trim()) : [],
+  );
+  expect(high).toEqual(expect.arrayContaining([expect.stringMatching(/^2 {2}Shawarma/), "2x Extra Cheese"]));
 });
 
 test("the bytes for a printer that may cut", () => {

@@ -1,7 +1,7 @@
 import type { RouteLanguageMode } from "../../language";
 import type { TypeSize } from "../../paper/steps";
 import type { SectionKey } from "../../printer-config";
-import { charsAt, isBold, type Sheet, setBold, setSize } from "../sheet";
+import { charsAcross, isBold, type Sheet, setBold, setSize, withinMargins } from "../sheet";
 import { areaOf, sizeOf } from "../type-size";
 import type { LabelRules } from "./labels";
 
@@ -30,7 +30,13 @@ export interface ItemBlock {
 
 export function openBlock(sheet: Sheet, rules: ItemRules): ItemBlock {
   const { key, size } = larger(sheet, "showItems", rules.pricesShow && "showItemPrices");
-  return { sheet, rules, size, bold: isBold(sheet, key), chars: charsAt(sheet, size) };
+  return {
+    sheet,
+    rules,
+    size,
+    bold: isBold(sheet, key),
+    chars: withinMargins(sheet, charsAcross(sheet, size)),
+  };
 }
 
 /** Texts and their prices share a line, so the larger of their two types serves both. */
