@@ -11,6 +11,13 @@ const DEVICE_ID = "deviceId";
 const SECRET = "deviceSecret";
 /** Other applications write the first and may have written the others. */
 const EXIT_PASSWORDS = ["kioskExitPassword", "kioskAdminPassword", "kioskExitPin", "kioskAdminPin"];
+const OF_THE_BRANCH = [
+  "stripeReaderId",
+  "stripeLocationId",
+  "m2ReaderHint",
+  "printSinkDeviceId",
+  "printProfileId",
+];
 const BRANCH = "deviceBranchCode";
 const TYPE = "deviceType";
 const NAME = "deviceName";
@@ -76,9 +83,9 @@ export function onDeviceBoundElsewhere(listener: () => void): void {
   });
 }
 
-/** The device has to be set up again. */
+/** The device has to be set up again. Its card reader and its printer are those of the branch it was in. */
 export function clearDeviceId(): void {
-  remove(DEVICE_ID);
+  for (const key of [DEVICE_ID, ...OF_THE_BRANCH, BRANCH, TYPE, NAME]) remove(key);
 }
 
 /** Takes away what lets this installation act as its device. */
