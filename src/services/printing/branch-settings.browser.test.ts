@@ -1,5 +1,6 @@
 import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
+import { page } from "vitest/browser";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { subscribeBranchSettingsFromCloud, writeBranchSettingsToCloud } from "./branch-settings";
 import { getProfile } from "./profiles";
@@ -19,6 +20,7 @@ const settings = () => doc(own.cloud.database, `branches/${own.branch}/settings/
 
 beforeAll(async () => {
   own = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: own.uid, restaurantBranch: own.branch });
 });
 
 test("devices share their printers, and neither an echo nor another setting undoes a change made here", async () => {
@@ -67,3 +69,28 @@ test("devices share their printers, and neither an echo nor another setting undo
   expect(getRouteLanguageMode("kitchen")).toBe("default");
   stop();
 });
+
+test("a save goes out only on the settings that it was made from, also when it waited for the connection", async () => {
+  const routes = async () => (await getDoc(settings())).data()?.psPrinterRoutesV1;
+  const save = (printer: string) => {
+    setRoute("kitchen", printer);
+    return writeBranchSettingsToCloud({ branch: own.branch });
+  };
+  const stop = subscribeBranchSettingsFromCloud(own.branch);
+  await own.setFaults({ connection: "closed" });
+  expect((await save("oven")).message).toContain("once the connection is back");
+  await own.setFaults({});
+  await expect.poll(routes, { timeout: 20_000 }).toMatchObject({ kitchen: "oven" });
+  stop();
+
+  for (const [theirs, answer, kitchen] of [
+    ["fryer", "The other device's", "fryer"],
+    ["grill", "This device's", "wok"],
+  ] as const) {
+    await setDoc(settings(), { psPrinterRoutesV1: { kitchen: theirs } }, { merge: true });
+    const saving = save("wok");
+    await page.getByRole("button", { name: answer }).click();
+    expect((await saving).ok).toBe(kitchen === "wok");
+    expect([getRoute("kitchen"), await routes()]).toMatchObject([kitchen, { kitchen }]);
+  }
+}, 60_000);

@@ -1,151 +1,92 @@
 import { serverTimestamp } from "firebase/firestore";
-import { isRecord, messageOf, textOf } from "../../base/text";
-import { readTime } from "../../base/time";
-import { LateError } from "../../base/wait";
-import { type BranchSettings, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import { messageOf, recordOf, textOf } from "../../base/text";
+import { askConfirm } from "../../ui/overlays/dialog";
+import {
+  type BranchSettings,
+  changeBranchSettings,
+  followBranchSettings,
+  readBranchSettings,
+} from "../cloud/branch-settings";
+import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { updateDevice } from "../devices/registry";
-import { loadProfiles, saveProfiles } from "./profiles";
-import {
-  getRouteCopyCount,
-  loadCustomRoutes,
-  loadDeviceRouteOverrides,
-  loadRouteCopies,
-  loadRouteLanguageModes,
-  loadRoutes,
-  saveCustomRoutes,
-  saveDeviceRouteOverrides,
-  saveRouteCopies,
-  saveRouteLanguageModes,
-  saveRoutes,
-} from "./routes";
-import type { PrinterProfile } from "./rules/printer-config";
-import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
-import { loadAddress, saveAddress } from "./settings-store";
+import { loadSetting, storeSetting } from "./settings-store";
+import { buildBranchSettingsFirestorePayload, contentOf, takeOver } from "./shared-settings";
 
 /**
- * The devices of a branch share their printer settings: each writes its own to the branch's settings document, and
- * takes over what the others write there.
+ * The devices of a branch share their printers: each takes over what the others save. A save goes out only on the
+ * settings that it was made from. When another device was faster, the person decides.
  */
 
-interface SharedSetting {
-  field: string;
-  /** As the document holds it. */
-  collect(): unknown;
-  /** Whether the value is one that a device may take over. */
-  fits(value: unknown): boolean;
-  /** Stores it on this device; false when the device refused it. */
-  apply(value: unknown): boolean;
-}
-
-const perRoute = (read: (context: (typeof BUILT_IN_ROUTE_CONTEXTS)[number]) => unknown) =>
-  Object.fromEntries(BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, read(context)]));
-const isThere = (value: unknown) => value !== undefined;
-
-const SHARED: SharedSetting[] = [
-  {
-    field: "psPrinterProfilesV1",
-    collect: loadProfiles,
-    fits: (value) => Array.isArray(value) && value.length > 0,
-    apply: (value) => saveProfiles(value as PrinterProfile[]),
-  },
-  {
-    field: "psPrinterRoutesV1",
-    collect: loadRoutes,
-    fits: isRecord,
-    apply: (value) => saveRoutes(value as object),
-  },
-  {
-    field: "psPrinterRouteLanguageModesV1",
-    collect() {
-      const modes = loadRouteLanguageModes();
-      return perRoute((context) => modes[context] ?? "default");
-    },
-    fits: isRecord,
-    apply: saveRouteLanguageModes,
-  },
-  {
-    field: "psPrinterRouteCopiesV1",
-    collect: () => perRoute(getRouteCopyCount),
-    fits: isRecord,
-    // the restaurant's own routes are not in it: their counts stay
-    apply: (value) => saveRouteCopies({ ...loadRouteCopies(), ...(value as object) }),
-  },
-  {
-    field: "psPrinterCustomRoutesV1",
-    collect: loadCustomRoutes,
-    fits: Array.isArray,
-    apply: saveCustomRoutes,
-  },
-  {
-    field: "psPrinterDeviceRouteOverridesV1",
-    collect: loadDeviceRouteOverrides,
-    fits: isRecord,
-    apply: saveDeviceRouteOverrides,
-  },
-  {
-    field: "psPrinterProxyUrl",
-    collect: () => loadAddress("printerProxyUrl"),
-    fits: isThere,
-    apply: (value) => saveAddress("printerProxyUrl", textOf(value)),
-  },
-  {
-    field: "psPrinterWsUrl",
-    collect: () => loadAddress("printerWsUrl"),
-    fits: isThere,
-    apply: (value) => saveAddress("printerWsUrl", textOf(value)),
-  },
-];
 const WRITTEN_AT = "psPrinterSharedUpdatedAt";
+const SHARING = "zel:printer:sharing:v1";
 
-/** What was applied last, by its time, and what this device wrote last, by its content. */
-let applied: number | undefined;
-let written: string | undefined;
-
-/** The settings of this device as the cloud keeps them. */
-export function buildBranchSettingsFirestorePayload(): BranchSettings {
-  const settings = Object.fromEntries(SHARED.map(({ field, collect }) => [field, collect()]));
-  // the database refuses fields without a value; their JSON form has none
-  return JSON.parse(JSON.stringify(settings));
+/** Kept through reloads, since a save can wait for the connection for days. */
+interface Sharing {
+  /** The content that the branch had when this device last heard of it, then what this device has sent since. */
+  known: string[];
+  /** The branches that a save has not reached yet. */
+  waiting: string[];
 }
+
+function loadSharing(): Sharing {
+  const { known, waiting } = recordOf(loadSetting(SHARING));
+  const texts = (list: unknown) => (Array.isArray(list) ? list.map(textOf) : []);
+  return { known: texts(known), waiting: texts(waiting) };
+}
+
+function changeSharing(change: Partial<Sharing>): void {
+  storeSetting(SHARING, { ...loadSharing(), ...change }, "what the branch knows of the printers");
+}
+
+function stopWaiting(branches: string[]): void {
+  changeSharing({ waiting: loadSharing().waiting.filter((code) => !branches.includes(code)) });
+}
+
+/** Whether this screen knows what the branch has. The first news after a start is taken over in any case. */
+let isInStep = false;
 
 /** Takes over what the branch's document holds. Gives the number of settings that changed hands. */
 export function applyBranchSettingsFromCloud(document: BranchSettings): number {
-  const time = readTime(document[WRITTEN_AT]);
-  if (time !== undefined && time === applied) return 0;
-  // this device's own save comes back: by now somebody may have changed something here
-  if (contentOf(document) === written) return 0;
-  const found = SHARED.filter(({ field, fits }) => fits(document[field]));
-  if (found.length === 0) return 0;
-  const stored = found.filter(({ field, apply }) => apply(document[field]));
+  const content = contentOf(document);
+  const { known } = loadSharing();
+  if (isInStep && known.includes(content)) {
+    // this device's own save comes back: by now somebody may have changed something here
+    changeSharing({ known: known.slice(known.indexOf(content)) });
+    return 0;
+  }
+  const { count, isWhole } = takeOver(document);
   // what the device could not store is tried again with the next news
-  if (stored.length === found.length) applied = time;
-  written = undefined;
-  return stored.length;
+  isInStep = isWhole;
+  if (isWhole) changeSharing({ known: [content] });
+  return count;
 }
 
-function contentOf(document: BranchSettings): string {
-  const sorted = (_: string, value: unknown) =>
-    isRecord(value) ? Object.fromEntries(Object.entries(value).sort()) : value;
-  return JSON.stringify(
-    SHARED.map(({ field }) => document[field]),
-    sorted,
-  );
-}
-
+let latest: BranchSettings = {};
 let stopFollowing = () => {};
+let tellChange: (document: BranchSettings, applied: number) => void = () => {};
 
 /** Keeps this device's printers as the branch has them. A new call ends the one before. */
-export function subscribeBranchSettingsFromCloud(
-  branch: string,
-  onChange: (document: BranchSettings, applied: number) => void = () => {},
-): () => void {
+export function subscribeBranchSettingsFromCloud(branch: string, onChange = tellChange): () => void {
   stopFollowing();
-  stopFollowing = followBranchSettings(branch, (document) => {
-    const count = applyBranchSettingsFromCloud(document);
-    if (count > 0) onChange(document, count);
+  tellChange = onChange;
+  stopFollowing = followBranchSettings(branch, async (document) => {
+    latest = document;
+    // the news says that there is a connection again
+    if (loadSharing().waiting.length > 0) await inTurn(() => sendWaiting(branch));
+    hear(latest);
   });
   return stopFollowing;
+}
+
+function hear(document: BranchSettings): void {
+  const count = applyBranchSettingsFromCloud(document);
+  if (count > 0) tellChange(document, count);
+}
+
+interface Outcome {
+  ok: boolean;
+  message: string;
 }
 
 /** Shares this device's printers with the given branches of the restaurant. */
@@ -155,44 +96,109 @@ export async function writeBranchSettingsToCloud({
 }: {
   branch: string;
   branches?: string[];
-}): Promise<{ ok: boolean; message: string }> {
+}): Promise<Outcome> {
   const active = branch.trim();
   if (active === "") return { ok: false, message: "Missing branch" };
-  const codes = branches.map((code) => code.trim()).filter((code) => code !== "");
-  const targets = codes.includes(active) ? codes : [active, ...codes];
+  const targets = [...new Set([active, ...branches.map((code) => code.trim())])].filter(Boolean);
+  // also what has waited so far: it holds the same printers
+  changeSharing({ waiting: [...new Set([...loadSharing().waiting, ...targets])] });
+  // the other branches get these printers whatever they had
+  return inTurn(() => send(active, targets, (code) => code !== active));
+}
+
+async function sendWaiting(branch: string): Promise<void> {
+  const { waiting } = loadSharing();
+  if (waiting.length > 0) await send(branch, waiting, () => false);
+}
+
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const turn = lastTurn.then(work);
+  lastTurn = turn.catch(() => {});
+  return turn;
+}
+
+/** `mayReplace` names the branches whose settings may go, whoever has made them. */
+async function send(
+  active: string,
+  targets: string[],
+  mayReplace: (code: string) => boolean,
+): Promise<Outcome> {
   const settings = buildBranchSettingsFirestorePayload();
-  written = contentOf(settings);
-  // the kit sends them one after the other; without a connection it keeps them, and no write ever ends
-  const writes = targets.map((code) =>
-    saveBranchSettings(code, { ...settings, [WRITTEN_AT]: serverTimestamp() }),
+  const content = contentOf(settings);
+  // before it is sent, as the answer can get lost
+  const known = [...new Set([...loadSharing().known, content])];
+  changeSharing({ known });
+  const changed = new Set<string>();
+  let before = "";
+  const results = await Promise.allSettled(
+    targets.map((code) =>
+      changeBranchSettings(code, (stored) => {
+        const there = contentOf(stored);
+        const isFree = mayReplace(code) || there === "" || known.includes(there);
+        if (code === active) before = there;
+        if (isFree) changed.delete(code);
+        else changed.add(code);
+        return isFree ? { ...settings, [WRITTEN_AT]: serverTimestamp() } : undefined;
+      }),
+    ),
   );
+  const failures = results.flatMap((result, index) =>
+    result.status === "rejected" ? [{ branch: targets[index]!, reason: result.reason }] : [],
+  );
+  const unanswered = failures.filter(({ reason }) => isLikelyTransientNetworkError(reason));
+  const open = [...changed, ...unanswered.map(({ branch }) => branch)];
+  const settled = targets.filter((code) => !open.includes(code));
+  stopWaiting(settled);
+  if (settled.includes(active)) {
+    isInStep = true;
+    // news of what was there before can still come
+    changeSharing({ known: [before, content] });
+  }
+  if (changed.size > 0) return decide(active, [...changed]);
+
   const deviceId = getStoredDeviceId();
   if (deviceId !== "") {
     // a copy for those who look there; nothing depends on it
     const copy = { ...settings, branchCode: active, psPrinterUpdatedAt: serverTimestamp() };
     updateDevice(deviceId, copy).catch(() => {});
   }
-  return outcomeOf(targets, await Promise.allSettled(writes));
-}
-
-function outcomeOf(
-  branches: string[],
-  results: PromiseSettledResult<void>[],
-): { ok: boolean; message: string } {
-  const failures = results.flatMap((result, index) =>
-    result.status === "rejected" ? [{ branch: branches[index], reason: result.reason }] : [],
-  );
-  if (failures.some(({ reason }) => reason instanceof LateError)) {
+  // a full device could not keep it for later
+  if (unanswered.some(({ branch }) => loadSharing().waiting.includes(branch))) {
     return {
       ok: true,
       message: "Saved on this device. The others get the printer settings once the connection is back.",
     };
   }
+  return outcomeOf(targets.length, failures);
+}
+
+async function decide(active: string, changed: string[]): Promise<Outcome> {
+  const isOurs = await askConfirm({
+    title: "Two devices have changed the printers",
+    message: `Another device has changed the printers of ${changed.join(", ")} since this one last heard of them. Whose settings are right?`,
+    confirmLabel: "This device's",
+    cancelLabel: "The other device's",
+    ignoreEscape: true,
+  });
+  if (isOurs) return send(active, changed, () => true);
+  stopWaiting(changed);
+  if (changed.includes(active)) {
+    isInStep = false;
+    await readBranchSettings(active).then(hear, () => {
+      // the next news brings them
+    });
+  }
+  return { ok: false, message: "The printer settings of the other device hold." };
+}
+
+function outcomeOf(tried: number, failures: { branch: string; reason: unknown }[]): Outcome {
   const errors = failures
     .slice(0, 2)
     .map(({ branch, reason }) => `${branch}: ${messageOf(reason)}`)
     .join(" | ");
-  const count = results.length - failures.length;
+  const count = tried - failures.length;
   if (count === 0) return { ok: false, message: `Failed shared printer save: ${errors}` };
   const saved = `Saved shared printer settings (${count} ${count === 1 && errors === "" ? "branch" : "branches"})`;
   return { ok: true, message: errors === "" ? saved : `${saved}. Some failed: ${errors}` };

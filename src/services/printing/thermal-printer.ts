@@ -1,6 +1,5 @@
 import {
   applyBranchSettingsFromCloud,
-  buildBranchSettingsFirestorePayload,
   subscribeBranchSettingsFromCloud,
   writeBranchSettingsToCloud,
 } from "./branch-settings";
@@ -19,6 +18,7 @@ import * as routes from "./routes";
 import { ESC_POS, toEscPos } from "./rules/paper/escpos";
 import { layOut } from "./rules/receipt/build";
 import { isSelfDeliveryRouteId } from "./rules/routes";
+import { buildBranchSettingsFirestorePayload } from "./shared-settings";
 import { drawerDiagnostic, testConnection, testConnectionByContext } from "./test-prints";
 
 /** Everything that prints, by the names that technicians and the kitchen app's pages use. Screens import instead. */

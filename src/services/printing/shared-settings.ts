@@ -1,0 +1,110 @@
+import { isRecord, textOf } from "../../base/text";
+import type { BranchSettings } from "../cloud/branch-settings";
+import { stableSig } from "../menu/rules/signature";
+import { loadProfiles, saveProfiles } from "./profiles";
+import {
+  getRouteCopyCount,
+  loadCustomRoutes,
+  loadDeviceRouteOverrides,
+  loadRouteCopies,
+  loadRouteLanguageModes,
+  loadRoutes,
+  saveCustomRoutes,
+  saveDeviceRouteOverrides,
+  saveRouteCopies,
+  saveRouteLanguageModes,
+  saveRoutes,
+} from "./routes";
+import type { PrinterProfile } from "./rules/printer-config";
+import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
+import { loadAddress, saveAddress } from "./settings-store";
+
+/** The printer settings that the devices of a branch share, as each has them and as the branch's document holds them. */
+
+interface SharedSetting {
+  field: string;
+  /** As the document holds it. */
+  collect(): unknown;
+  /** Whether the value is one that a device may take over. */
+  fits(value: unknown): boolean;
+  /** Stores it on this device; false when the device refused it. */
+  apply(value: unknown): boolean;
+}
+
+const perRoute = (read: (context: (typeof BUILT_IN_ROUTE_CONTEXTS)[number]) => unknown) =>
+  Object.fromEntries(BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, read(context)]));
+const isThere = (value: unknown) => value !== undefined;
+
+const SHARED: SharedSetting[] = [
+  {
+    field: "psPrinterProfilesV1",
+    collect: loadProfiles,
+    fits: (value) => Array.isArray(value) && value.length > 0,
+    apply: (value) => saveProfiles(value as PrinterProfile[]),
+  },
+  {
+    field: "psPrinterRoutesV1",
+    collect: loadRoutes,
+    fits: isRecord,
+    apply: (value) => saveRoutes(value as object),
+  },
+  {
+    field: "psPrinterRouteLanguageModesV1",
+    collect() {
+      const modes = loadRouteLanguageModes();
+      return perRoute((context) => modes[context] ?? "default");
+    },
+    fits: isRecord,
+    apply: saveRouteLanguageModes,
+  },
+  {
+    field: "psPrinterRouteCopiesV1",
+    collect: () => perRoute(getRouteCopyCount),
+    fits: isRecord,
+    // the restaurant's own routes are not in it: their counts stay
+    apply: (value) => saveRouteCopies({ ...loadRouteCopies(), ...(value as object) }),
+  },
+  {
+    field: "psPrinterCustomRoutesV1",
+    collect: loadCustomRoutes,
+    fits: Array.isArray,
+    apply: saveCustomRoutes,
+  },
+  {
+    field: "psPrinterDeviceRouteOverridesV1",
+    collect: loadDeviceRouteOverrides,
+    fits: isRecord,
+    apply: saveDeviceRouteOverrides,
+  },
+  {
+    field: "psPrinterProxyUrl",
+    collect: () => loadAddress("printerProxyUrl"),
+    fits: isThere,
+    apply: (value) => saveAddress("printerProxyUrl", textOf(value)),
+  },
+  {
+    field: "psPrinterWsUrl",
+    collect: () => loadAddress("printerWsUrl"),
+    fits: isThere,
+    apply: (value) => saveAddress("printerWsUrl", textOf(value)),
+  },
+];
+/** The settings of this device as the cloud keeps them. */
+export function buildBranchSettingsFirestorePayload(): BranchSettings {
+  const settings = Object.fromEntries(SHARED.map(({ field, collect }) => [field, collect()]));
+  // the database refuses fields without a value; their JSON form has none
+  return JSON.parse(JSON.stringify(settings));
+}
+
+/** Equal for equal printer settings, whatever else the document holds. Empty when it holds none. */
+export function contentOf(document: BranchSettings): string {
+  const values = SHARED.map(({ field }) => document[field]);
+  return values.every((value) => value === undefined) ? "" : stableSig(values);
+}
+
+/** Stores on this device what the document holds: how many settings, and whether the device had room for all. */
+export function takeOver(document: BranchSettings): { count: number; isWhole: boolean } {
+  const found = SHARED.filter(({ field, fits }) => fits(document[field]));
+  const stored = found.filter(({ field, apply }) => apply(document[field]));
+  return { count: stored.length, isWhole: stored.length === found.length };
+}
