@@ -18,6 +18,7 @@ import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 import { orderOfTask } from "./rules/today/queued-work";
+import { withSoundLists } from "./rules/today/sound-lists";
 import {
   type ChangeKind,
   isFromPlatform,
@@ -228,7 +229,7 @@ export class TodayOrdersStore {
     // the cloud's copy will name the order by it
     const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
     const draft = source === "local_draft" && { __isLocalDraft: true, __localDraftId: id };
-    const row = { ...plainCopy(given), id, clientOrderId, ...draft };
+    const row = { ...soundCopy(given), id, clientOrderId, ...draft };
     noteOrderRemoved(id, false);
     this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row, source));
     this.changed(source);
@@ -241,7 +242,7 @@ export class TodayOrdersStore {
     if (!order) return false;
     // after all that is shown of the order, wherever the clock stands
     const at = Math.max(now, ...Object.values(order.changes).map((earlier) => earlier.at + 1));
-    const change = { patch: plainCopy(patch), at, sentAt: now };
+    const change = { patch: soundCopy(patch), at, sentAt: now };
     this.book.change(order, (current) => withChange(current, kind, change));
     this.noteUnsentWork();
     this.changed(kind);
@@ -327,6 +328,9 @@ export class TodayOrdersStore {
     announce("ps:v2:today-store", { restaurantUid, branchCode, dayKey, ...news });
   }
 }
+
+/** What a screen has told, as it can be kept and gone through. */
+const soundCopy = <Told extends object>(told: Told) => withSoundLists(plainCopy(told));
 
 const drop =
   (key: string): Change =>

@@ -15,7 +15,13 @@ import "./panel.css";
 export function startPanel(places: { panel: HTMLElement; footer: HTMLElement }): void {
   const draw = () => {
     const order = getSelectedOrder();
-    render(panel(order, draw), places.panel);
+    try {
+      render(panel(order, draw), places.panel);
+    } catch (error) {
+      // the order that was shown before must not stand there for this one
+      console.error("[PANEL]", error);
+      render(html`<p class="panel-empty">This order cannot be shown here.</p>`, places.panel);
+    }
     render(footer(order, draw), places.footer);
   };
   const scale = () => places.panel.style.setProperty("--scale", String(readDetailsScale()));
