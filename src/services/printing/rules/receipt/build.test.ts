@@ -255,6 +255,17 @@ No cutlery
 --------------------------------
 1  Cola                   $-2.25`,
   ],
+  [
+    "two soups that the kitchen need not make any more",
+    {
+      type: "cancel_after_kitchen",
+      items: [{ name: "Special soup", menuItemId: "soup", qty: 2, lineTotal: -9 }],
+    },
+    profile("kitchen", { content: { ...noHeader, showPaymentMethod: false, showTotals: false } }),
+    `
+------------------------------------------------
+-2 Special soup                           $-9.00`,
+  ],
 ])("%s", (_, order, config, expected) => {
   const paper = readPaper(toBytes(toEscPos(layOut(order, config))), config.paperWidth);
   const text = paper.map((line) => (line.kind === "text" ? line.text : line.kind)).join("\n");

@@ -67,6 +67,7 @@ function itemRules({ config }: Sheet, order: PrintedOrder): { rules: ItemRules; 
     rules: {
       columns,
       lane: columns || kitchenTicket,
+      takesBack: order.type === "cancel_after_kitchen",
       forKitchen,
       languages: forKitchen ? mode : "default",
       pricesShow:

@@ -10,6 +10,8 @@ export interface ItemRules extends LabelRules {
   /** Quantities stand in a lane of their own, and everything else is indented by it. */
   lane: boolean;
   pricesShow: boolean;
+  /** The ticket takes its dishes back: nobody must cook them. */
+  takesBack: boolean;
   /** The kitchen's own texts lead, and what is meant for the customer only stays off the ticket. */
   forKitchen: boolean;
   languages: RouteLanguageMode;

@@ -90,7 +90,8 @@ function writeItem(block: ItemBlock, printed: PrintedLine): void {
 function laneOf({ line, place }: PrintedLine, rules: ItemRules): string {
   const { quantity } = line;
   const hidden = marksOf(line).hideQty === true || (!rules.columns && line.isNote && quantity <= 1);
-  const text = hidden ? "" : `${place === "below" ? blanks(String(quantity).length) : quantity} `;
+  const count = `${rules.takesBack ? "-" : ""}${quantity}`;
+  const text = hidden ? "" : `${place === "below" ? blanks(count.length) : count} `;
   return rules.lane ? column(text, KITCHEN_LANE.length) : text;
 }
 
