@@ -10,7 +10,7 @@ import { isThisMachine, networkAddresses } from "./http";
 import { startPrintService } from "./print-service/service";
 import { pagesService } from "./server/pages";
 import { startServer } from "./server/server";
-import { startLocal } from "./server/start";
+import { makePin, startLocal } from "./server/start";
 import { readSettingsFile, type SettingsFile } from "./settings/file";
 
 /** The program behind `npm start`. It runs in the project folder, after the pages were built. */
@@ -73,11 +73,13 @@ async function startCloud(port: number, settings: SettingsFile) {
     await seedDemo({ database, now: Date.now() });
   };
   const services = [demoPictures];
-  const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services });
+  const ownerPin = process.argv.includes("--owner-pin") ? makePin() : undefined;
+  const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services, ownerPin });
   const notes = [
     `  sign in:          ${OWNER.email}, password ${PASSWORD}, PIN ${EMPLOYEES[0]?.pin}`,
     "                    (more accounts and PINs: local/demo/README.md)",
     `  new branch's PIN: ${local.settings.bootstrapPin}`,
+    ...(ownerPin ? [`  owner's PIN:      ${ownerPin}, until the next start`] : []),
     `  data:             ${dataDir}`,
     ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),
   ];

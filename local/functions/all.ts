@@ -2,7 +2,7 @@ import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
 import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
-import { upsertEmployee, verifyEmployeePin } from "./staff";
+import { logPinApproval, upsertEmployee, verifyEmployeePin } from "./staff";
 import type { CallableFunctions } from "./types";
 
 /** Every function that screens can call, by its name. */
@@ -11,6 +11,7 @@ export const callableFunctions: CallableFunctions = {
   // the older name
   createDeviceSecret: generateDeviceSecret,
   generateDeviceSecret,
+  logPinApproval,
   setManagerSessionScope,
   syncOrderOps,
   upsertEmployee,

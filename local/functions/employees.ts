@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { randomText } from "../../src/base/ids";
 import { isRecord, textOf } from "../../src/base/text";
 import { normalisePin } from "../../src/services/permissions/rules/pin";
@@ -33,7 +34,29 @@ export async function findByPin(
   if (normalisePin(pin) === "" || pin.length > LONGEST_SECRET || salt === "") return undefined;
   const hash = await hashSecret(normalisePin(pin), salt);
   const id = Object.keys(hashes).find((owner) => hashes[owner] === hash);
-  return id === undefined ? undefined : employeesOf(database, branch).find((employee) => employee.id === id);
+  return id === undefined ? undefined : findEmployee(database, branch, id);
+}
+
+export function findEmployee(database: Reader, branch: string, id: string): Employee | undefined {
+  return employeesOf(database, branch).find((employee) => employee.id === id);
+}
+
+/**
+ * By its mark a device can ask later whether a PIN still counts, without keeping the PIN. Whoever reads the mark
+ * cannot try PINs on it: it also takes the branch's salt, which never leaves this machine.
+ */
+export async function markOfPin(database: Database, branch: string, pin: string): Promise<string> {
+  return markOf(await hashSecret(normalisePin(pin), await saltOf(database, branch)));
+}
+
+/** Of the PIN that the employee has now; empty without one. */
+export function currentMark(database: Reader, branch: string, employeeId: string): string {
+  const hash = textOf(pinsOf(database, branch).hashes[employeeId]);
+  return hash && markOf(hash);
+}
+
+function markOf(pinHash: string): string {
+  return createHash("sha256").update(pinHash).digest("base64url").slice(0, 16);
 }
 
 /** Whether somebody in the branch can open every gate. Until then the deployment's bootstrap PIN does. */

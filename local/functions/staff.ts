@@ -1,11 +1,23 @@
 import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
+import { DAY } from "../../src/base/time";
 import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
-import { type Fields, SERVER_TIME } from "../database/types";
+import { type Fields, SERVER_TIME, Timestamp } from "../database/types";
 import { branchOf } from "./caller";
-import { type Employee, findByPin, hasOwner, isRole, mayDo, saveEmployee } from "./employees";
+import {
+  currentMark,
+  type Employee,
+  findByPin,
+  findEmployee,
+  hasOwner,
+  isRole,
+  markOfPin,
+  mayDo,
+  saveEmployee,
+} from "./employees";
+import { readId } from "./orders/store";
 import { countGuess } from "./pin-guesses";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
@@ -37,26 +49,78 @@ async function checkPin(
   branch: string,
   pin: string,
   permission: string,
-  { database, settings }: FunctionContext,
+  context: FunctionContext,
 ): Promise<VerifyEmployeePinResponse> {
-  const employee = await findByPin(database, branch, pin);
-  if (employee?.isActive) {
-    const hasPermission = permission === "" || mayDo(database, branch, employee.roleId, permission);
-    return {
-      valid: true,
-      hasPermission,
-      ...who(employee),
-      ...(hasPermission ? {} : { error: "Not allowed." }),
-    };
-  }
-  if (pin !== "" && pin === settings.bootstrapPin && !hasOwner(database, branch)) {
-    return { valid: true, hasPermission: true, ...who({ id: "bootstrap", name: "Owner", roleId: "boss" }) };
-  }
-  return { valid: false, hasPermission: false, error: "Invalid PIN." };
+  const { database } = context;
+  const found = await findByPin(database, branch, pin);
+  const employee = ownersPins(branch, context).includes(pin) ? OWNER : found;
+  if (!employee?.isActive) return { valid: false, hasPermission: false, error: "Invalid PIN." };
+  const hasPermission = permission === "" || mayDo(database, branch, employee.roleId, permission);
+  const { id: employeeId, name: employeeName, roleId } = employee;
+  return {
+    valid: true,
+    hasPermission,
+    employeeId,
+    employeeName,
+    roleId,
+    pinMark: await markOfPin(database, branch, pin),
+    ...(hasPermission ? {} : { error: "Not allowed." }),
+  };
 }
 
-function who({ id, name, roleId }: Omit<Employee, "isActive">) {
-  return { employeeId: id, employeeName: name, roleId };
+/** Whoever has a PIN of the deployment. */
+const OWNER: Employee = { id: "bootstrap", name: "Owner", roleId: "boss", isActive: true };
+
+function ownersPins(branch: string, { database, settings }: FunctionContext): string[] {
+  const { ownerPin = "", bootstrapPin } = settings;
+  return [ownerPin, hasOwner(database, branch) ? "" : bootstrapPin].filter((pin) => pin !== "");
+}
+
+/**
+ * A till opens its drawer at once by a PIN that it knows, and reports that afterwards: here it goes into the log, and
+ * the till hears whether the PIN still counts.
+ */
+export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, context) => {
+  const branch = branchOf(data, context);
+  const approvalId = readId(data.approvalId);
+  if (approvalId === "") throw new Refusal("invalid-argument", "The approval has no id.");
+  const [employeeId, permission, reason] = [data.employeeId, data.requiredPermissionKey, data.reason].map(
+    textOf,
+  ) as [string, string, string];
+  const employee = employeeId === OWNER.id ? OWNER : findEmployee(context.database, branch, employeeId);
+  const isValid =
+    employee?.isActive === true &&
+    mayDo(context.database, branch, employee.roleId, permission) &&
+    (await isCurrentPin(branch, employeeId, textOf(data.pinMark), context));
+  const agoMs = typeof data.agoMs === "number" ? Math.min(365 * DAY, Math.max(0, data.agoMs)) : 0;
+  const path = `branches/${branch}/securityLogs/${approvalId}`;
+  await context.database.transaction((transaction) => {
+    // the till reports again when it has heard no answer
+    if (transaction.get(path)) return;
+    transaction.set(path, {
+      type: "pin_check",
+      createdAt: Timestamp.fromMillis(context.now() - agoMs),
+      approved: true,
+      action: textOf(data.action),
+      requestedPermissionKey: permission,
+      reason: isValid ? reason : `${reason} (the till did not know that this PIN no longer counts)`,
+      employeeId,
+      employeeName: employee?.name ?? employeeId,
+    });
+  });
+  return { isValid };
+};
+
+async function isCurrentPin(
+  branch: string,
+  employeeId: string,
+  pinMark: string,
+  context: FunctionContext,
+): Promise<boolean> {
+  const { database } = context;
+  if (employeeId !== OWNER.id) return pinMark === "" || pinMark === currentMark(database, branch, employeeId);
+  const marks = await Promise.all(ownersPins(branch, context).map((pin) => markOfPin(database, branch, pin)));
+  return marks.includes(pinMark);
 }
 
 async function logCheck(

@@ -21,6 +21,8 @@ export interface FunctionContext {
 export interface CloudSettings {
   /** Opens every gate of a branch that has no active employee with the role boss or admin yet. */
   bootstrapPin: string;
+  /** Opens every gate of every branch until the next start, for an owner who has forgotten the only PIN. */
+  ownerPin?: string | undefined;
 }
 
 /** The fields that a function is told. Whoever calls can have put anything into them. */

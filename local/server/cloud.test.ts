@@ -15,9 +15,11 @@ import { connectFunctionsEmulator, getFunctions, httpsCallable } from "firebase/
 import { connectStorageEmulator, getDownloadURL, getStorage, ref, uploadBytes } from "firebase/storage";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
+import type { Timestamp } from "../database/types";
 import type { RunningLocal } from "./start";
 
 const BOOTSTRAP_PIN = "902135";
+const OWNER_PIN = "739120";
 const ROOT = "projects/corvanta-local/databases/(default)/documents";
 
 let cloud: RunningLocal;
@@ -25,7 +27,11 @@ let now = Date.now();
 const apps: FirebaseApp[] = [];
 
 beforeAll(async () => {
-  cloud = await startTestCloud({ now: () => now, settings: { bootstrapPin: BOOTSTRAP_PIN } });
+  cloud = await startTestCloud({
+    now: () => now,
+    settings: { bootstrapPin: BOOTSTRAP_PIN },
+    ownerPin: OWNER_PIN,
+  });
 });
 
 afterAll(async () => {
@@ -180,6 +186,7 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   expect(rights).toEqual([true, false, false]);
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
+  expect(await ask(OWNER_PIN)).toMatchObject({ valid: true, roleId: "boss" });
 
   for (const [employee, reason] of [
     [{ pin: bossPin }, "taken"],
@@ -207,6 +214,48 @@ test("PINs open what their roles allow, and there is always somebody who can ope
     ["void", true],
   ]);
   expect(JSON.stringify(log)).not.toContain("ab1234");
+});
+
+test("what a till opened by itself is logged once, and it hears when the PIN no longer counts", async () => {
+  const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
+  const { call, signIn } = device();
+  await signIn(email, password);
+  const save = (employee: object) =>
+    call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "boss", ...employee });
+  const { employeeId: id } = await save({ pin: "5555" });
+  const report = async (approvalId: string, pin: string, more: object = {}) => {
+    const { employeeId, pinMark } = await call("verifyEmployeePin", { pin });
+    return async () => {
+      const approval = {
+        employeeId,
+        pinMark,
+        requiredPermissionKey: "cashDrawer",
+        reason: "Drawer",
+        ...more,
+      };
+      return (await call("logPinApproval", { branchCode: branch, approvalId, ...approval })).isValid;
+    };
+  };
+  const first = await report("first", "5555", { agoMs: 3_600_000 });
+  expect([await first(), await first()]).toEqual([true, true]);
+  const [changed, owner] = [await report("changed", "5555"), await report("owner", OWNER_PIN)];
+  await save({ id, pin: "6666" });
+  expect([await changed(), await owner()]).toEqual([false, true]);
+  const dismissed = await report("dismissed", "6666");
+  await save({ id, isActive: false });
+  expect(await dismissed()).toBe(false);
+  expect(await (await report("boss", bossPin, { requiredPermissionKey: "manageMenu" }))()).toBe(true);
+
+  const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
+  expect(log.map(({ path }) => path.split("/").at(-1)).sort()).toEqual([
+    "boss",
+    "changed",
+    "dismissed",
+    "first",
+    "owner",
+  ]);
+  const at = log.find(({ path }) => path.endsWith("first"))?.fields.createdAt as Timestamp;
+  expect(now - at.toMillis()).toBeGreaterThan(3_500_000);
 });
 
 test("a PIN is not found by trying, not even by somebody who has one", async () => {

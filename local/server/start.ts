@@ -30,6 +30,8 @@ export interface LocalOptions {
   /** 0, as without it, takes any free one. */
   port?: number;
   settings?: SettingsFile;
+  /** Counts as the owner's until the next start. */
+  ownerPin?: string | undefined;
   now?: () => number;
   /** Serves the page of the switches, by which anybody who reaches it can make the cloud fail. */
   switches?: boolean;
@@ -62,7 +64,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     claim.close();
   };
   const { bootstrapPin = await ownPin(database), ...forPages } = options.settings ?? {};
-  const settings = { bootstrapPin };
+  const settings = { bootstrapPin, ownerPin: options.ownerPin };
   const tokens = await openTokens(database, PROJECT, now);
   const switches = createSwitches();
   const pageSettings = {
@@ -122,12 +124,16 @@ async function openFilled(folder: string, fill: LocalOptions["fill"]): Promise<D
   return openDatabase(folder);
 }
 
+export function makePin(): string {
+  return String(randomInt(100_000, 1_000_000));
+}
+
 /** The PIN of a branch without a boss: made up once for a data folder, so that none is built in. */
 async function ownPin(database: Database): Promise<string> {
   const path = `${KEYS}/bootstrapPin`;
   const stored = textOf(database.get(path)?.fields.pin);
   if (stored !== "") return stored;
-  const pin = String(randomInt(100_000, 1_000_000));
+  const pin = makePin();
   await database.transaction((transaction) => transaction.set(path, { pin }));
   return pin;
 }

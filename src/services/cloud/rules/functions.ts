@@ -16,7 +16,11 @@ import type {
   UpdatePaymentRequest,
   UpdatePaymentResponse,
 } from "../../orders/rules/order-document";
-import type { VerifyEmployeePinRequest, VerifyEmployeePinResponse } from "../../permissions/rules/pin";
+import type {
+  PinApprovalReport,
+  VerifyEmployeePinRequest,
+  VerifyEmployeePinResponse,
+} from "../../permissions/rules/pin";
 
 /**
  * What the cloud's functions take and answer, for the screens and for the cloud. None is told the account: it is that
@@ -100,6 +104,8 @@ export interface CloudFunctions {
 
   // For people and devices.
   verifyEmployeePin(request: VerifyEmployeePinRequest & { branchCode?: string }): VerifyEmployeePinResponse;
+  /** Answers whether the PIN still opens what it opened. */
+  logPinApproval(request: PinApprovalReport & { branchCode: string }): { isValid: boolean };
   upsertEmployee(request: {
     /** Empty for a new employee without an id of its own. */
     id?: string;

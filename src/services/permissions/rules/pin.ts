@@ -17,8 +17,24 @@ export interface VerifyEmployeePinResponse {
   employeeId?: string;
   employeeName?: string;
   roleId?: string;
+  /** Stands for the PIN when the device reports later that it was used again. It changes with the PIN. */
+  pinMark?: string;
   /** Why not, for the person at the screen. */
   error?: string;
+}
+
+/** A PIN that the device knew, and by which it let an action go on. */
+export interface PinApprovalReport {
+  /** Made once, so that a report that comes twice counts once. */
+  approvalId: string;
+  employeeId: string;
+  /** Empty when the cloud gave none. */
+  pinMark: string;
+  requiredPermissionKey: PermissionKey;
+  reason: string;
+  action: string;
+  /** How long ago it was: the device's clock may be wrong, but it runs. */
+  agoMs: number;
 }
 
 /** One PIN, however it is grouped: "12-34" and "12 34" are 1234. Letters count. */
