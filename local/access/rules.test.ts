@@ -2,12 +2,13 @@ import { expect, test } from "vitest";
 import { mayRead, mayWrite } from "./rules";
 
 const till = { uid: "u", email: "u@example.com", claims: {}, branches: ["A"] };
+const boss = { ...till, staffApprovers: { A: { employeeId: "b", employeeName: "Boss" } } };
 const kiosk = { ...till, claims: { kiosk: true } };
 
 test.each<[path: string, read: boolean, write: boolean, kioskWrites: boolean]>([
   ["branches/A/orders/o", true, true, true],
   ["branches/A/views/main/menu/menustate", true, true, false],
-  ["branches/A/roles/cashier", true, true, false],
+  ["branches/A/roles/cashier", true, false, false],
   ["branches/A/employees/e", true, false, false],
   ["branches/A/securityLogs/l", true, false, false],
   ["branches/B/orders/o", false, false, false],
@@ -21,6 +22,7 @@ test.each<[path: string, read: boolean, write: boolean, kioskWrites: boolean]>([
   const may = [mayRead(till, path), mayWrite(till, path, {}), mayWrite(kiosk, path, {})];
   expect(may).toEqual([read, write, kioskWrites]);
   expect(mayRead(undefined, path)).toBe(false);
+  expect(mayWrite(boss, path, {})).toBe(write || path.includes("/roles/"));
 });
 
 test("a device's older copy belongs to the branch that it names", () => {

@@ -37,9 +37,10 @@ export function mayRead(caller: Caller | undefined, path: string, stored?: Field
 /** `next` is the document as the write would leave it, nothing when the write deletes it. */
 export function mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean {
   if (!caller || !mayRead(caller, path, stored)) return false;
-  const [top, , collection = ""] = path.split("/");
+  const [top, branch = "", collection = ""] = path.split("/");
   if (top === "devices") return !next || isOwnDevice(caller, next);
   if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
+  if (collection === "roles" && !caller.staffApprovers?.[branch]) return false;
   // an order goes only by the function that asks for a PIN
   if (collection === "orders" && !next) return false;
   return !(CLOSED_TO_KIOSKS.has(collection) && isKiosk(caller));

@@ -1,5 +1,6 @@
 import { createHmac, randomBytes } from "node:crypto";
 import { textOf } from "../../src/base/text";
+import { staffApprovers } from "../access/staff-changes";
 import type { Database } from "../database/types";
 import type { Caller } from "../functions/types";
 import { type Account, branchesOf, findAccount } from "./accounts";
@@ -92,7 +93,13 @@ export async function openTokens(database: Database, project: string, now: () =>
       const account = payload && findAccount(database, payload.sub);
       if (!account) return undefined;
       const { uid, email } = account;
-      return { uid, email, claims: payload, branches: branchesOf(database, account, payload.session) };
+      return {
+        uid,
+        email,
+        claims: payload,
+        branches: branchesOf(database, account, payload.session),
+        staffApprovers: staffApprovers(payload.session, now()),
+      };
     },
   };
 }

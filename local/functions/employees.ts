@@ -4,7 +4,7 @@ import { isRecord, textOf } from "../../src/base/text";
 import { normalisePin } from "../../src/services/permissions/rules/pin";
 import { isOwnerRole, roleAllows } from "../../src/services/permissions/rules/rights";
 import { hashSecret, LONGEST_SECRET, makeSalt, PINS } from "../auth/secrets";
-import type { Database, Fields, Reader } from "../database/types";
+import type { Database, Fields, Reader, Transaction } from "../database/types";
 import { Refusal } from "./types";
 
 export interface Employee {
@@ -72,6 +72,7 @@ export async function saveEmployee(
   database: Database,
   branch: string,
   employee: Omit<Employee, "id"> & { id?: string; pin?: string },
+  log?: (transaction: Transaction) => void,
 ): Promise<string> {
   const { name, roleId, isActive, pin = "" } = employee;
   const id = employee.id ?? `emp_${randomText(12)}`;
@@ -86,6 +87,7 @@ export async function saveEmployee(
     }
     const hadOwner = hasOwner(transaction, branch);
     transaction.merge(`branches/${branch}/employees/${id}`, { name, roleId, isActive });
+    log?.(transaction);
     if (hash) transaction.merge(`${PINS}/${branch}`, { hashes: { [id]: hash } });
     if (hadOwner && !hasOwner(transaction, branch)) {
       throw new Refusal(

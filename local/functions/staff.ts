@@ -1,10 +1,11 @@
-import { randomText } from "../../src/base/ids";
 import { textOf } from "../../src/base/text";
 import { DAY } from "../../src/base/time";
 import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
-import { type Fields, SERVER_TIME, Timestamp } from "../database/types";
+import { addLogEntry, type LogEntry } from "../access/security-log";
+import { allowStaffChanges, logStaffChange } from "../access/staff-changes";
+import { type Fields, Timestamp } from "../database/types";
 import { branchOf } from "./caller";
 import {
   currentMark,
@@ -42,6 +43,9 @@ export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (d
     throw new Refusal("permission-denied", "This account has no branch. Choose the restaurant again.");
   if (best.answer.valid) takeBack();
   if (permission !== "") await logCheck(best.branch, best.answer, data, context);
+  if (permission === "manageEmployees" && best.answer.hasPermission) {
+    allowStaffChanges(context.caller, best.branch, best.answer, context.now());
+  }
   return best.answer;
 };
 
@@ -97,7 +101,7 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
   await context.database.transaction((transaction) => {
     // the till reports again when it has heard no answer
     if (transaction.get(path)) return;
-    transaction.set(path, {
+    const entry: LogEntry = {
       type: "pin_check",
       createdAt: Timestamp.fromMillis(context.now() - agoMs),
       approved: true,
@@ -106,7 +110,8 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
       reason: isValid ? reason : `${reason} (the till did not know that this PIN no longer counts)`,
       employeeId,
       employeeName: employee?.name ?? employeeId,
-    });
+    };
+    addLogEntry(transaction, branch, entry, approvalId);
   });
   return { isValid };
 };
@@ -129,18 +134,17 @@ async function logCheck(
   data: Fields,
   { database }: FunctionContext,
 ): Promise<void> {
-  await database.transaction((transaction) => {
-    transaction.set(`branches/${branch}/securityLogs/${randomText(20)}`, {
+  await database.transaction((transaction) =>
+    addLogEntry(transaction, branch, {
       type: "pin_check",
-      createdAt: SERVER_TIME,
       approved: valid && hasPermission,
       action: textOf(data.action),
       requestedPermissionKey: textOf(data.requiredPermissionKey),
       reason: textOf(data.reason),
       employeeId,
       employeeName,
-    });
-  });
+    }),
+  );
 }
 
 export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, context) => {
@@ -154,6 +158,12 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
   if (isKiosk(context.caller)) {
     throw new Refusal("permission-denied", "Employees are managed at another device, not at a kiosk.");
   }
+  if (!context.caller.staffApprovers?.[branch]) {
+    throw new Refusal(
+      "permission-denied",
+      "This needs the PIN of somebody who manages employees. Reload the page, then enter it.",
+    );
+  }
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
   if (roleId === "" || roleId.includes("/") || !isRole(context.database, branch, roleId)) {
     throw new Refusal("invalid-argument", "Please choose a role of the branch.");
@@ -165,7 +175,12 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
   // that a PIN is taken also tells a guess
   if (pin !== "" && !countGuess(context)) throw new Refusal("failed-precondition", TOO_MANY_GUESSES);
   const employee = { name, roleId, pin, isActive: data.isActive !== false };
-  return {
-    employeeId: await saveEmployee(context.database, branch, id === "" ? employee : { id, ...employee }),
-  };
+  const reason = `${name}: ${roleId}${employee.isActive ? "" : ", off"}${pin === "" ? "" : ", new PIN"}`;
+  const employeeId = await saveEmployee(
+    context.database,
+    branch,
+    id === "" ? employee : { id, ...employee },
+    (transaction) => logStaffChange(transaction, context.caller, branch, { action: "employee_save", reason }),
+  );
+  return { employeeId };
 };

@@ -1,4 +1,5 @@
 import type { AnswerOf, FunctionName, RequestOf } from "../../src/services/cloud/rules/functions";
+import type { Approver } from "../access/staff-changes";
 import type { Database, Value } from "../database/types";
 
 /** Who calls: the account of the verified sign-in, with the claims that its token carries. */
@@ -8,6 +9,8 @@ export interface Caller {
   claims: Record<string, unknown>;
   /** The branches that the account may use now, its main one first. A manager's are those of the session. */
   branches: string[];
+  /** By branch: whose PIN has lately allowed this sign-in to change employees and roles. */
+  staffApprovers?: Record<string, Approver>;
 }
 
 export interface FunctionContext {

@@ -49,12 +49,23 @@ function device() {
   const [functions, storage] = [getFunctions(app), getStorage(app)];
   connectFunctionsEmulator(functions, "localhost", cloud.port);
   connectStorageEmulator(storage, "localhost", cloud.port);
+  const call = async (name: string, data: object = {}) =>
+    (await httpsCallable(functions, name)(data)).data as Record<string, unknown>;
   return {
     auth,
     storage,
     signIn: (email: string, password: string) => signInWithEmailAndPassword(auth, email, password),
-    call: async (name: string, data: object = {}) =>
-      (await httpsCallable(functions, name)(data)).data as Record<string, unknown>,
+    call,
+    /** What the security screen asks for before it changes employees and roles. */
+    manageStaff: (pin: string) =>
+      call("verifyEmployeePin", { pin, requiredPermissionKey: "manageEmployees" }),
+    /** Writes without the client kit, which would refuse much of it itself. */
+    async commit(path: string, fields: object, updateMask?: { fieldPaths: string[] }) {
+      const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
+      const write = { update: { name: `${ROOT}/${path}`, fields }, updateMask };
+      const body = JSON.stringify({ writes: [write] });
+      return (await fetch(`${cloud.address}/v1/${ROOT}:commit`, { method: "POST", headers, body })).status;
+    },
     /** As the access rules see it after a forced refresh. */
     async claims() {
       return (await auth.currentUser!.getIdTokenResult(true)).claims;
@@ -103,8 +114,9 @@ test("a token ends after an hour, is renewed, and cannot be forged", async () =>
 
 test("an account works in its own branches only", async () => {
   const [own, other] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
-  const { call, signIn } = device();
+  const { call, manageStaff, signIn } = device();
   await signIn(own.email, own.password);
+  await manageStaff(own.bossPin);
   const upsert = (branchCode: string) => call("upsertEmployee", { branchCode, name: "Eve", roleId: "boss" });
   await expect(upsert(other.branch)).rejects.toMatchObject({ code: "functions/permission-denied" });
   await expect(call("noSuchThing")).rejects.toThrow("There is no cloud function noSuchThing.");
@@ -113,15 +125,10 @@ test("an account works in its own branches only", async () => {
 
 test("a value that would break the client kit of every screen is not stored; many at once are, and soon", async () => {
   const { email, password, branch } = await addRestaurant(cloud.database);
-  const { auth, signIn } = device();
+  const { commit, signIn } = device();
   await signIn(email, password);
-  const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
-  const store = async (odd: object, ...fieldPaths: string[]) => {
-    const update = { name: `${ROOT}/branches/${branch}/orders/odd`, fields: { odd } };
-    const updateMask = fieldPaths.length > 0 ? { fieldPaths } : undefined;
-    const body = JSON.stringify({ writes: [{ update, updateMask }] });
-    return (await fetch(`${cloud.address}/v1/${ROOT}:commit`, { method: "POST", headers, body })).status;
-  };
+  const store = (odd: object, updateMask?: { fieldPaths: string[] }) =>
+    commit(`branches/${branch}/orders/odd`, { odd }, updateMask);
   expect(await store({ timestampValue: "2026-12-23T10:00:00Z" })).toBe(200);
   expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
   expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
@@ -130,8 +137,8 @@ test("a value that would break the client kit of every screen is not stored; man
   for (let level = 0; level < 100; level++) nested = { mapValue: { fields: { nested } } };
   expect(await store(nested)).toBe(400);
   const many = Array.from({ length: 16_000 }, (_, index) => [`f${index}`, { nullValue: null }]);
-  const names = many.map(([name]) => `odd.${name}`);
-  expect(await store({ mapValue: { fields: Object.fromEntries(many) } }, ...names)).toBe(200);
+  const fieldPaths = many.map(([name]) => `odd.${name}`);
+  expect(await store({ mapValue: { fields: Object.fromEntries(many) } }, { fieldPaths })).toBe(200);
 });
 
 test("a manager's sign-in is tied to one restaurant, another device's is not", async () => {
@@ -160,8 +167,9 @@ test("a manager's sign-in is tied to one restaurant, another device's is not", a
 
 test("PINs open what their roles allow, and there is always somebody who can open everything", async () => {
   const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
-  const { call, signIn } = device();
+  const { call, manageStaff, signIn } = device();
   await signIn(email, password);
+  await manageStaff(bossPin);
   await cloud.database.transaction((transaction) => {
     transaction.set(`branches/${branch}/roles/cashier`, {
       name: "Cashier",
@@ -206,6 +214,10 @@ test("PINs open what their roles allow, and there is always somebody who can ope
 
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
   expect(log.map(({ fields }) => [fields.requestedPermissionKey, fields.approved]).sort()).toEqual([
+    ["manageEmployees", true],
+    // two changes
+    ["manageEmployees", true],
+    ["manageEmployees", true],
     ["manageMenu", false],
     ["manageMenu", true],
     ["manageMenu", true],
@@ -218,8 +230,9 @@ test("PINs open what their roles allow, and there is always somebody who can ope
 
 test("what a till opened by itself is logged once, and it hears when the PIN no longer counts", async () => {
   const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
-  const { call, signIn } = device();
+  const { call, manageStaff, signIn } = device();
   await signIn(email, password);
+  await manageStaff(bossPin);
   const save = (employee: object) =>
     call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "boss", ...employee });
   const { employeeId: id } = await save({ pin: "5555" });
@@ -247,7 +260,8 @@ test("what a till opened by itself is logged once, and it hears when the PIN no 
   expect(await (await report("boss", bossPin, { requiredPermissionKey: "manageMenu" }))()).toBe(true);
 
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
-  expect(log.map(({ path }) => path.split("/").at(-1)).sort()).toEqual([
+  const reported = log.filter(({ fields }) => fields.requestedPermissionKey !== "manageEmployees");
+  expect(reported.map(({ path }) => path.split("/").at(-1)).sort()).toEqual([
     "boss",
     "changed",
     "dismissed",
@@ -258,10 +272,42 @@ test("what a till opened by itself is logged once, and it hears when the PIN no 
   expect(now - at.toMillis()).toBeGreaterThan(3_500_000);
 });
 
+test("nobody becomes boss without a boss's PIN, and the log names whose it was", async () => {
+  const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
+  const [till, other] = [device(), device()];
+  for (const { signIn } of [till, other]) await signIn(email, password);
+  const promote = async ({ call, commit }: typeof till) => {
+    const employee = { branchCode: branch, name: "Eve", roleId: "boss", pin: "5678" };
+    const saved = await call("upsertEmployee", employee).then(
+      () => "saved",
+      ({ code }) => code,
+    );
+    const rights = { permissions: { mapValue: { fields: { refund: { booleanValue: true } } } } };
+    return [saved, await commit(`branches/${branch}/roles/cashier`, rights)];
+  };
+  const refused = ["functions/permission-denied", 403];
+  expect(await promote(till)).toEqual(refused);
+  await till.call("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "void" });
+  expect(await promote(till)).toEqual(refused);
+  await till.manageStaff(bossPin);
+  expect(await promote(other)).toEqual(refused);
+  expect(await promote(till)).toEqual(["saved", 200]);
+  now += 15 * 60_000;
+  expect(await promote(till)).toEqual(refused);
+
+  const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
+  const changes = log.filter(({ fields }) => fields.type === "staff_change");
+  expect(changes.map(({ fields }) => [fields.employeeName, fields.reason]).sort()).toEqual([
+    ["Boss", "Eve: boss, new PIN"],
+    ["Boss", "Role cashier saved"],
+  ]);
+});
+
 test("a PIN is not found by trying, not even by somebody who has one", async () => {
   const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
-  const [{ call, signIn }, other] = [device(), device()];
+  const [{ call, manageStaff, signIn }, other] = [device(), device()];
   await signIn(email, password);
+  await manageStaff(bossPin);
   await other.signIn(email, password);
   const ask = async (pin: string) => (await call("verifyEmployeePin", { pin })).valid;
   await call("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "boss", pin: "ab1234" });
@@ -277,10 +323,10 @@ test("a PIN is not found by trying, not even by somebody who has one", async () 
 
 test("a new branch has a PIN until it has a boss who can use one", async () => {
   const { email, password } = await addRestaurant(cloud.database, { branchCode: "NEW", branchCodes: [] });
-  const { call, signIn } = device();
+  const { call, manageStaff, signIn } = device();
   await signIn(email, password);
-  const ask = () =>
-    call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, requiredPermissionKey: "manageEmployees" });
+  const ask = () => manageStaff(BOOTSTRAP_PIN);
+  await ask();
   await call("upsertEmployee", { name: "Without a PIN", roleId: "boss" });
   expect(await ask()).toMatchObject({ hasPermission: true, employeeId: "bootstrap", roleId: "boss" });
   await call("upsertEmployee", { name: "Boss", roleId: " Boss ", pin: "1234" });

@@ -4,6 +4,7 @@ import { rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { textOf } from "../../src/base/text";
 import { mayRead, mayWrite } from "../access/rules";
+import { logRoleChange } from "../access/staff-changes";
 import { KEYS } from "../auth/secrets";
 import { authService } from "../auth/service";
 import { openTokens } from "../auth/tokens";
@@ -84,6 +85,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       database,
       readToken: tokens.readToken,
       ...switches.wrapAccess({ mayRead, mayWrite }),
+      noteWrite: logRoleChange,
     }),
     functionsService(callableFunctions, { database: withOrderOps(database, now), settings, now }, tokens),
     storageService(join(dataDir, "pictures"), tokens),

@@ -22,6 +22,8 @@ export interface Access {
   mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean;
   /** `next` is the document as the write would leave it, nothing when the write deletes it. */
   mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean;
+  /** Hears of each write within its transaction, to log it there. */
+  noteWrite?(caller: Caller, transaction: Transaction, path: string, next?: Fields): void;
 }
 
 export interface WriteAnswer {
@@ -68,6 +70,7 @@ export async function commitWrites(
       checkCondition(`${root}/${path}`, recordAt(write, "currentDocument"), stored);
       if (fields) transaction.set(path, fields);
       else if (deleted) transaction.delete(path);
+      if (!verify) access.noteWrite?.(caller, transaction, path, fields);
       return results.map((value) => typedValue(root, value));
     }
   });

@@ -1,4 +1,7 @@
+import { MINUTE } from "../../base/time";
+import type { PinApproval } from "../../services/permissions/pin-check";
 import { askEmployeePin } from "../../services/permissions/prompts";
+import { STAFF_CHANGES_MS } from "../../services/permissions/rules/pin";
 import { isOwnerRole } from "../../services/permissions/rules/rights";
 
 /** Each area of the screen asks for its own right before it shows anything, once while the screen is open. */
@@ -16,9 +19,24 @@ export function isOpen(area: Area): boolean {
   return open.has(area);
 }
 
+/** Until when the cloud takes changes to employees and roles without another PIN. */
+let staffOpenUntil = 0;
+
+/** Asked before each change to employees or roles. */
+export async function mayChangeStaff(): Promise<boolean> {
+  return Date.now() < staffOpenUntil || (await askPin("manageEmployees")) !== undefined;
+}
+
+async function askPin(area: Area): Promise<PinApproval | undefined> {
+  const approval = await askEmployeePin(area, AREAS[area]);
+  // a change has a minute for its way
+  if (approval && area === "manageEmployees") staffOpenUntil = Date.now() + STAFF_CHANGES_MS - MINUTE;
+  return approval;
+}
+
 export async function enter(area: Area): Promise<boolean> {
   if (open.has(area)) return true;
-  const approval = await askEmployeePin(area, AREAS[area]);
+  const approval = await askPin(area);
   if (!approval) return false;
   open.add(area);
   // whoever may do everything is not asked again

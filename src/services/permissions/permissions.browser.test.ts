@@ -29,6 +29,7 @@ beforeAll(async () => {
   bossPin = restaurant.bossPin;
   localStorage.setItem("restaurantUid", uid);
   localStorage.setItem("restaurantBranch", branch);
+  await callFunction("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "manageEmployees" });
   const permissions = { void: true, payOut: "yes" };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
   await callFunction("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1234" });

@@ -13,6 +13,7 @@ import { checkBox } from "../../../ui/controls/choices";
 import { form, passwordField, selectField, textField } from "../../../ui/controls/field";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
+import { mayChangeStaff } from "../access";
 import { answered, readAll } from "../cloud";
 import { loadRoles, type Role, type RoleName } from "./roles";
 
@@ -81,6 +82,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     if (isSaving) return;
     const refusal = refusalOf(fields, edited, employees);
     if (refusal) return showMessage(refusal);
+    if (!(await mayChangeStaff())) return;
     const id = fields.id.trim() || newId;
     isSaving = true;
     message = "";

@@ -7,6 +7,7 @@ import { type Rows, rowsNote } from "../../../ui/content/rows";
 import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
 import { askConfirm, askText, showMessage } from "../../../ui/overlays/dialog";
+import { mayChangeStaff } from "../access";
 import { written } from "../cloud";
 import {
   createRole,
@@ -83,6 +84,7 @@ function allow(edited: Editor, key: string, isAllowed: boolean): void {
 }
 
 async function save(edited: Editor): Promise<void> {
+  if (!(await mayChangeStaff())) return;
   const write = savePermissions(edited.id, edited.permissions!);
   // from now on only what is ticked anew is unsaved, until the cloud refuses
   Object.assign(edited, { isSaving: true, isDirty: false });
@@ -99,6 +101,7 @@ async function save(edited: Editor): Promise<void> {
 }
 
 async function addRole(): Promise<void> {
+  if (!(await mayChangeStaff())) return;
   let id = "";
   const name = await askText({
     title: "Role name:",
@@ -115,6 +118,7 @@ async function addRole(): Promise<void> {
 }
 
 async function removeRole(id: string): Promise<void> {
+  if (!(await mayChangeStaff())) return;
   let waiting: string | undefined;
   const removed = () => {
     if (editor?.id === id) editor = undefined;

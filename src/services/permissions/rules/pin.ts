@@ -1,4 +1,8 @@
+import { MINUTE } from "../../../base/time";
 import type { PermissionKey } from "./rights";
+
+/** So long after a PIN for `manageEmployees` the cloud takes changes to employees and roles from that sign-in. */
+export const STAFF_CHANGES_MS = 15 * MINUTE;
 
 /** What the cloud is asked about a PIN. A wrong one is answered like any other. */
 export interface VerifyEmployeePinRequest {

@@ -1,0 +1,25 @@
+import { randomText } from "../../src/base/ids";
+import { SERVER_TIME, type Timestamp, type Transaction } from "../database/types";
+
+/** What the security screen lists under "Logs". */
+export interface LogEntry {
+  type: "pin_check" | "staff_change";
+  approved: boolean;
+  action: string;
+  requestedPermissionKey: string;
+  reason: string;
+  /** Whose PIN it was. */
+  employeeId: string;
+  employeeName: string;
+  /** Now, without it. */
+  createdAt?: Timestamp;
+}
+
+export function addLogEntry(
+  transaction: Transaction,
+  branch: string,
+  entry: LogEntry,
+  id = randomText(20),
+): void {
+  transaction.set(`branches/${branch}/securityLogs/${id}`, { createdAt: SERVER_TIME, ...entry });
+}
