@@ -2,6 +2,7 @@ import { messageOf } from "../../base/text";
 import { askSecret } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
 import { isShell } from "../platform/place";
+import { findFirstPinHelp } from "./first-pin";
 import { type Approval, approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
 import { can } from "./roles";
 import type { VerifyEmployeePinRequest } from "./rules/pin";
@@ -42,6 +43,7 @@ export async function openPermPinModal<Result>(
     ...texts,
     placeholder: "PIN",
     emptyText: "Enter PIN.",
+    help: findFirstPinHelp(),
     keypad: true,
     ignoreEscape: true,
     async work(pin) {

@@ -17,6 +17,7 @@ import {
 } from "../identity/context";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
+import { findFirstPinHelp } from "../permissions/first-pin";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
 import { TOO_MANY_GUESSES } from "../permissions/rules/guesses";
 import { forgetEmployeeSessions } from "../permissions/session";
@@ -95,6 +96,7 @@ export async function requireAdminPinForLogout(): Promise<boolean> {
     title: "Logout",
     message: "Enter admin PIN to logout:",
     emptyText: "Enter PIN.",
+    help: findFirstPinHelp(),
     keypad: true,
     work: checkPin,
   });

@@ -36,6 +36,8 @@ interface Entry {
   emptyText?: string;
   /** Shown from the start, for a prompt that follows a wrong entry. */
   errorText?: string;
+  /** Help that may come late. It stands where an error would, as long as there is none. */
+  help?: Promise<string | undefined>;
 }
 
 /** Tells something that must be read before work goes on; everything else is a toast. */
@@ -78,6 +80,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
   return new Promise((resolve) => {
     let entry = question.value ?? "";
     let error = question.errorText ?? "";
+    let help = "";
     let busy = false;
     let letters = false;
 
@@ -142,7 +145,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
         form(
           confirm,
           html`${shape.entry ? html`<div class="ui-entry-row">${field()}${shape.keypad ? keySwitch() : nothing}</div>` : nothing}
-        ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error}</p>` : nothing}
+        ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error || html`<span class="ui-entry-help">${help}</span>`}</p>` : nothing}
         ${shape.keypad && !letters ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
         <div class="ui-modal-actions">
           ${shape.cancel === false ? nothing : button({ label: question.cancelLabel || "Cancel", onTap: cancel })}
@@ -154,6 +157,10 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
           })}
         </div>`,
         ),
+    });
+    question.help?.then((text = "") => {
+      help = text;
+      modal.redraw();
     });
   });
 }
