@@ -62,6 +62,11 @@ async function select(customerName: string): Promise<void> {
   await expect.poll(tap, { interval: 600 }).toContain(customerName);
 }
 
+async function reload(): Promise<void> {
+  await page.reload();
+  await card("#").first().waitFor();
+}
+
 async function voidWith(pin: string, refusal = ""): Promise<void> {
   // a hurried second tap asks no second question
   await page.getByRole("button", { name: "Void", exact: true }).dblclick();
@@ -89,19 +94,18 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "It is being cooked.", lateMs: 2_000 }] });
   await voidWith("1111");
   await card("Ann").waitFor({ state: "detached", timeout: 1_500 });
-  await toast("Failed to void order: Cloud setNoShow failed: It is being cooked.").waitFor();
+  await toast(`Order #${ann.displayNumber} was not voided: It is being cooked.`).waitFor();
   cloud.switches.set({ connection: "closed" });
   await select("Ann");
   await voidWith("1111");
-  await toast("The cloud does not answer.").waitFor();
-  await select("Ann");
+  await panel().getByText("Select an order to view items").waitFor();
+  // the page forgets nothing that the cloud still has to do
+  await reload();
+  expect(await card("Ann").count()).toBe(0);
   expect(isVoided(ann)).toBe(false);
 
   cloud.switches.set({});
-  await voidWith("1111");
-  await card("Ann").waitFor({ state: "detached" });
-  await panel().getByText("Select an order to view items").waitFor();
-  await expect.poll(() => isVoided(ann)).toBe(true);
+  await expect.poll(() => isVoided(ann), { timeout: 30_000 }).toBe(true);
   await page.getByRole("button", { name: "Voided" }).click();
   await card("Ann").waitFor();
 });
@@ -111,8 +115,7 @@ test("an order that has not left the device goes for good; one that may have is 
   await select("Uma");
   await voidWith("1111");
   await toast("Order removed.").waitFor();
-  await page.reload();
-  await card("#").first().waitFor();
+  await reload();
   expect(await card("Uma").count()).toBe(0);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("Uma");
 

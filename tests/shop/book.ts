@@ -9,8 +9,10 @@ export interface BookedOrder {
   /** Since when its lines are so. */
   changed: Deed;
   payments: BookedPayment[];
-  /** Somebody wanted it voided. Whether the cloud agreed, it says itself. */
+  /** Somebody wanted it voided. The cloud refuses that when money was taken, and says itself whether it did. */
   isVoidAsked?: boolean;
+  /** Since when a till shows it so. */
+  voided?: Deed;
   isGone?: boolean;
 }
 

@@ -7,7 +7,10 @@ const here = (file: string) => resolve(import.meta.dirname, file);
 /** Where the real code ends. */
 const STAND_INS = [
   { find: /^firebase\/.*/, replacement: here("cloud/kit.ts") },
-  { find: /^.*\/(permissions\/shell-gate|overlays\/toast)$/, replacement: here("screens/people.ts") },
+  {
+    find: /^.*\/(permissions\/shell-gate|overlays\/toast|warning-banner)$/,
+    replacement: here("screens/people.ts"),
+  },
 ];
 
 /** A program to be run any number of times, each time anew and with globals of its own. */

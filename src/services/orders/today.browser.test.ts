@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY, MINUTE, SECOND } from "../../base/time";
-import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
+import { enqueue, patchTask, QUEUES, removeTask, writeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { OrderRow } from "./rules/order-row";
 import { forgetTodayOrders, TodayOrdersStore } from "./today";
@@ -223,13 +223,10 @@ test("a void that the cloud refuses leaves no trace", async () => {
   const store = await open();
   cloud(copy(1))(store);
   const before = store.listForRender();
-  store.applyLocalVoid({
-    orderId: "K1",
-    patch: { noshow: true, orderStatus: "cancelled", cancelledAt: now },
-  });
+  const task = enqueue(QUEUES.voids, { type: "setNoShow", payload: { orderId: "K1" } });
   cloud(copy(2))(store);
   expect(store.listForRender()).toMatchObject([{ noshow: true }]);
-  store.takeBack("void", { orderId: "K1" });
+  writeTask(QUEUES.voids, { ...task, deadAt: task.createdAt });
   expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 2 }]);
 });
 

@@ -150,10 +150,6 @@ export class TodayOrdersStore {
     return this.applyChange("payment", reference, paymentPatch);
   }
 
-  applyLocalVoid({ patch, ...reference }: OrderReference & { patch: Partial<OrderRow> }): boolean {
-    return this.applyChange("void", reference, patch);
-  }
-
   /** Takes back what the cloud has refused: the order is again as it was, without a trace of the change. */
   takeBack(kind: ChangeKind, reference: OrderReference): void {
     const order = this.book.find(reference, this.now());

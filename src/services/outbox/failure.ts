@@ -7,11 +7,20 @@ export class NotYetError extends Error {
   override name = "NotYetError";
 }
 
+/** Thrown by a handler when the cloud has decided against the task, and would again. */
+export class RefusedError extends Error {
+  override name = "RefusedError";
+}
+
 /** What the cloud kit reports when no function has decided: no network, a crash, a sign-in that is not ready. */
 const UNDECIDED = /(^|\/)(unavailable|deadline-exceeded|internal|cancelled|aborted|unauthenticated)$/;
 
 export function failureOf(error: unknown): Failure {
-  return { message: messageOf(error) || "Unknown error", unanswered: isUnanswered(error) };
+  return {
+    message: messageOf(error) || "Unknown error",
+    unanswered: isUnanswered(error),
+    isFinal: error instanceof RefusedError,
+  };
 }
 
 function isUnanswered(error: unknown): boolean {

@@ -26,6 +26,7 @@ export const QUEUES = {
   menuEditorCheckout: "zel:outbox:new_panel:checkout:v1",
   payments: "zel:outbox:panel:payments:v1",
   orderEdits: "zel:outbox:panel:orderEdits:v1",
+  voids: "zel:outbox:panel:voids:v1",
 } as const;
 
 export type Queue = (typeof QUEUES)[keyof typeof QUEUES];

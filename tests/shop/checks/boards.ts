@@ -21,6 +21,7 @@ export function checkBoards({ shop, book }: Run): void {
       const shown = board.filter(({ clientOrderId }) => clientOrderId === order.id);
       const doc = inCloud.find(({ clientOrderId }) => clientOrderId === order.id);
       if (!order.isVoidAsked) checkOrder(shop, till, { order, shown, doc, unsent });
+      else checkVoid(shop, till, { order, shown, doc, unsent });
     }
   }
 }
@@ -59,6 +60,13 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
     till.device.name,
     `shows ${texts} for ${order.id} of ${moneyText(total)}, ${moneyText(paid)} paid`,
   );
+}
+
+function checkVoid(shop: Shop, till: Till, { order, shown, unsent }: Seen): void {
+  const { id, voided, payments } = order;
+  const isVoided = voided && payments.length === 0 && isKnown(shop, till, voided, unsent.includes(id));
+  const others = isVoided ? shown.filter(({ noshow }) => !noshow) : [];
+  if (others.length > 0) shop.fault(till.device.name, `forgets that ${others.map(docInShort)} was voided`);
 }
 
 /** Whether the till has it from its own device. What was neither stored nor told, it finds in the queues when it opens. */

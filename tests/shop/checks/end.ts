@@ -13,6 +13,9 @@ export function checkEnd({ shop, book }: Run): void {
   const isVoid = ({ id, isVoidAsked }: BookedOrder) =>
     isVoidAsked && inCloud.some((doc) => doc.clientOrderId === id && doc.noshow === true);
   const orders = book.filter(({ isGone }) => !isGone);
+  for (const order of orders.filter(({ voided, payments }) => voided && payments.length === 0)) {
+    if (!isVoid(order)) shop.fault("the cloud", `has not voided ${order.id}`);
+  }
   const texts = orders.map((order) => bookedInFull(order, isVoid(order)));
   compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
 

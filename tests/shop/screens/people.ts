@@ -7,3 +7,5 @@ declare const tellStaff: (message: string) => void;
 export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234" });
 
 export const showToast = (message: string) => tellStaff(message);
+
+export const showPanelWarningBanner = (message: string) => tellStaff(message);

@@ -59,8 +59,10 @@ export function voidOrder(run: Run, device: Device): void {
   order.isVoidAsked = true;
   attempt(run, till, `voids ${order.id}`, async () => {
     await till.shell.voidOrder(row);
+    const shown = till.shell.findOrders()?.find({ clientOrderId: order.id });
     // one that has never left the device is taken back without a trace
-    if (!till.shell.findOrders()?.find({ clientOrderId: order.id })) order.isGone = true;
+    if (!shown) order.isGone = true;
+    else if (shown.noshow) order.voided ??= { at: run.shop.clock.now(), till };
   });
 }
 
@@ -98,11 +100,13 @@ function pickOrder({ random, book }: Run, till: Till | undefined) {
 
 /** What fails with a message has not happened, and staff know it. */
 function attempt({ shop }: Run, { device }: Till, what: string, work: () => unknown): void {
+  const fail = (error: unknown) => shop.tell(device.name, `${what}: NOT DONE, ${messageOf(error)}`);
   try {
-    work();
+    const ending = work();
     shop.tell(device.name, what);
+    if (ending instanceof Promise) ending.catch(fail);
   } catch (error) {
-    shop.tell(device.name, `${what}: NOT DONE, ${messageOf(error)}`);
+    fail(error);
   }
 }
 

@@ -5,6 +5,8 @@ import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/dis
 import { retireDrafts } from "../../../services/orders/draft-retirement";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { getVoidOutbox } from "../../../services/orders/voids";
+import { tellOfRefusedVoids } from "../notices/refused-voids";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
 import { followDays } from "./days";
 import { keepSelection } from "./first-selection";
@@ -22,6 +24,8 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
     return undefined;
   });
   hearScreens(store, ledger);
+  getVoidOutbox();
+  tellOfRefusedVoids();
   const sync = new TodayOrdersSync(store);
   followCloudState(store);
   loadOrdersAgain.fill(() => sync.follow());

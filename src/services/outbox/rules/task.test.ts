@@ -62,4 +62,6 @@ test("only what was refused 200 times is given up; a day without Internet gives 
   const dead = fail(offline, 200, false);
   expect(dead).toMatchObject({ deadAt: "2026-01-18T12:00:00.000Z", deadReason: "Order is closed" });
   expect(revived(dead, NOW)).toMatchObject({ attempts: 1_440, refusals: 0 });
+  const decided = { message: "It is paid", unanswered: false, isFinal: true };
+  expect(afterFailure(task, decided, NOW, 0).deadReason).toBe("It is paid");
 });

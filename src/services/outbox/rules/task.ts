@@ -30,6 +30,8 @@ export interface Failure {
   message: string;
   /** Nothing was turned down: the cloud did not answer, or something else has to come first. */
   unanswered: boolean;
+  /** Another try would change nothing. */
+  isFinal?: boolean;
 }
 
 const BASE_DELAY = 2 * SECOND;
@@ -73,7 +75,8 @@ export function afterFailure(task: OutboxTask, failure: Failure, now: number, ch
   const at = new Date(now).toISOString();
   const refusals = task.refusals + (failure.unanswered ? 0 : 1);
   const failed = { ...task, refusals, lastError: failure.message, updatedAt: at };
-  if (refusals >= MAX_REFUSALS) return { ...failed, deadAt: at, deadReason: failure.message };
+  if (failure.isFinal || refusals >= MAX_REFUSALS)
+    return { ...failed, deadAt: at, deadReason: failure.message };
   return { ...failed, nextAttemptAt: now + retryDelay(task.attempts, chance) };
 }
 

@@ -34,6 +34,12 @@ export function withoutRecorded(payments: readonly QueuedPayment[], order: Order
   return payments.filter(({ id }) => !isRecorded(order, { paymentId: id }));
 }
 
+/** Whether the order is to be voided, since when, and whether the cloud has said no. */
+export function queuedVoidOf(tasks: readonly OutboxTask[]): { at: number; isRefused: boolean } | undefined {
+  const task = tasks.find(({ type }) => type === "setNoShow");
+  return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.deadAt !== undefined };
+}
+
 /** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without totals. */
 export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number): OrderRow | undefined {
   const items = payload.cartItems;

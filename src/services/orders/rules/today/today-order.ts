@@ -4,6 +4,7 @@ import { MINUTE, readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
 import { paidFigures } from "../../../payments/rules/payment";
 import { haveSameContent, plainCopy } from "../copies";
+import { noShowFields } from "../no-show";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -14,7 +15,7 @@ import {
   totalCentsOf,
 } from "../order-row";
 import { isRefundTicket } from "../state";
-import { type QueuedPayment, queuedPaymentsOf, withoutRecorded } from "./queued-work";
+import { type QueuedPayment, queuedPaymentsOf, queuedVoidOf, withoutRecorded } from "./queued-work";
 
 /**
  * An order of today as this device keeps it: the cloud's newest copy, or the order as it was taken here, and
@@ -136,15 +137,25 @@ export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
  */
 export function withUnsentWork(order: TodayOrder, tasks: readonly OutboxTask[], now: number): TodayOrder {
   const isUnsent = tasks.length > 0;
-  const changes = Object.entries(order.changes).map(([kind, { sentAt = now, ...change }]) => [
-    kind,
-    isUnsent ? change : { ...change, sentAt },
-  ]);
+  const changes = Object.entries(withQueuedVoid(order.changes, tasks)).map(
+    ([kind, { sentAt = now, ...change }]) => [kind, isUnsent ? change : { ...change, sentAt }],
+  );
   const queued = withoutRecorded(queuedPaymentsOf(tasks), order.doc);
   const sent = (order.payments ?? []).filter(({ id }) => !queued.some((payment) => payment.id === id));
   const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
   const next = { ...order, changes: Object.fromEntries(changes), payments };
   return haveSameContent({ payments: [], ...order }, next) ? order : next;
+}
+
+/** A void is on the board for as long as it waits, and goes when the cloud refuses it. */
+function withQueuedVoid(changes: TodayOrder["changes"], tasks: readonly OutboxTask[]): TodayOrder["changes"] {
+  const queued = queuedVoidOf(tasks);
+  if (!queued) return changes;
+  const { void: known, ...others } = changes;
+  if (queued.isRefused) return others;
+  // after all that is shown of the order, wherever the clock stands
+  const at = Math.max(queued.at, ...Object.values(others).map((earlier) => earlier.at + 1));
+  return { ...others, void: known ?? { patch: noShowFields(queued.at), at } };
 }
 
 /** The device has learned which cloud order it is, and perhaps the number it is called by now; the copy follows. */

@@ -1,11 +1,11 @@
 import { doc, getDocFromServer, getDocsFromServer, limit, query, where } from "firebase/firestore";
-import { textOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
-import { delay, withLimit } from "../../../base/wait";
-import { branchCollection } from "../../../services/cloud/branch";
-import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "../../../services/orders/resolves";
-import type { CloudOrderId } from "../../../services/orders/rules/order-document";
-import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { delay, withLimit } from "../../base/wait";
+import { branchCollection } from "../cloud/branch";
+import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "./resolves";
+import type { CloudOrderId } from "./rules/order-document";
+import { isLikelyLocalRow, type OrderRow, orderIdOf } from "./rules/order-row";
 
 /**
  * The order's id in the cloud. While the cloud still creates an order of this device, it waits; nothing when there

@@ -1,0 +1,52 @@
+import { messageOf, recordOf, textOf } from "../../base/text";
+import { callFunction, getCloud } from "../cloud/client";
+import { getRestaurantContext } from "../identity/context";
+import { NotYetError, RefusedError } from "../outbox/failure";
+import { LocalOutbox } from "../outbox/outbox";
+import { enqueue, type OutboxTask, QUEUES } from "../outbox/tasks";
+import { resolveCloudOrderId } from "./cloud-order-id";
+import { getDisplayNumber } from "./rules/numbers";
+import { type OrderRow, orderIdOf } from "./rules/order-row";
+
+/**
+ * Cancels an order for which no money was taken. It shows as voided from now on, through reloads too, and the cloud
+ * follows as soon as it has the order and can be reached. Fails when the device could not store it.
+ */
+export function queueVoid(order: OrderRow, employeeName: string): void {
+  const orderId = orderIdOf(order);
+  const employeeId = textOf(getCloud().auth.currentUser?.email) || getRestaurantContext().uid;
+  const said = { orderNumber: getDisplayNumber(order), employeeId, employeeName };
+  // one void for an order, however often it was tapped
+  enqueue(QUEUES.voids, {
+    id: orderId,
+    type: "setNoShow",
+    payload: { orderId, clientOrderId: order.clientOrderId, ...said },
+  });
+}
+
+let outbox: LocalOutbox | undefined;
+
+/** Sends the voids that wait, from its first call on. */
+export function getVoidOutbox(): LocalOutbox {
+  if (!outbox) {
+    outbox = new LocalOutbox({ storageKey: QUEUES.voids, handler: sendVoid });
+    outbox.start();
+  }
+  return outbox;
+}
+
+async function sendVoid({ payload }: OutboxTask): Promise<unknown> {
+  const { employeeId, employeeName, ...order } = payload;
+  const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
+  if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
+  const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName) };
+  try {
+    return await callFunction("setNoShow", { orderId, noshow: true, reason: "no-show", ...by });
+  } catch (error) {
+    const { code } = recordOf(error);
+    // it stands as it is, and will: money was taken, or it was split
+    throw DECISIONS.includes(textOf(code)) ? new RefusedError(messageOf(error)) : error;
+  }
+}
+
+const DECISIONS = ["failed-precondition", "not-found", "invalid-argument"].map((code) => `functions/${code}`);
