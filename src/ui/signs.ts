@@ -26,6 +26,7 @@ const DRAWINGS = {
   info: svg`<circle cx="12" cy="12" r="9" /><path d="M12 11v5.5 M12 7.6v.1" />`,
   lock: svg`<path d="M5 10.5h14v10H5Z M8 10.5V7.5a4 4 0 0 1 8 0v3 M12 14.5v2" />`,
   minus: svg`<path d="M5 12h14" />`,
+  note: svg`<path d="M5 3.5h14v11.5l-5.5 5.5H5Z M13.5 20.5V15H19 M8.5 8h7 M8.5 11.5h4" />`,
   offline: svg`<path d="M3 3l18 18 M8.7 15.3a4.7 4.7 0 0 1 6.6 0 M5.3 11.7a9.6 9.6 0 0 1 4-2.4 M14.5 9.2a9.6 9.6 0 0 1 4.2 2.5 M12 19v.1 M2 8.3a14.3 14.3 0 0 1 4-2.7 M11 4.6a14.3 14.3 0 0 1 11 3.7" />`,
   pencil: svg`<path d="m4 20 1-4.6L16.2 4.2a1.9 1.9 0 0 1 2.7 0l.9.9a1.9 1.9 0 0 1 0 2.7L8.6 19Z M14 6.5l3.5 3.5" />`,
   person: svg`<circle cx="12" cy="8" r="4" /><path d="M4.5 20.5c.6-4.2 3.5-6 7.5-6s6.9 1.8 7.5 6" />`,

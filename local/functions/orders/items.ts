@@ -1,5 +1,5 @@
 import { isRecord } from "../../../src/base/text";
-import { newLineId, type OrderLine, readLine } from "../../../src/services/orders/rules/items/line";
+import { newLineId, type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 
 export interface RequestedLine extends OrderLine {
   /** Whether it says what the guest was told. Older screens leave the prices to the menu, and name no lines. */
@@ -8,9 +8,11 @@ export interface RequestedLine extends OrderLine {
 
 /** The lines of a request, whatever was sent. Its `price` is that of the dish alone. */
 export function readItems(sent: unknown): RequestedLine[] {
-  return (Array.isArray(sent) ? sent : []).filter(isRecord).map(({ price, ...item }) => {
-    const { stored, ...line } = readLine({ basePrice: price, ...item });
-    const isPriced = item.pathPrices !== undefined;
-    return { ...line, isPriced, ...(!item.lineId && { lineId: newLineId() }) };
-  });
+  const items = (Array.isArray(sent) ? sent : []).filter(isRecord);
+  return readLines(items.map(({ price, ...item }) => ({ basePrice: price, ...item }))).map(
+    ({ stored, ...line }) => {
+      const lineId = stored?.lineId ? line.lineId : newLineId();
+      return { ...line, lineId, isPriced: stored?.pathPrices !== undefined };
+    },
+  );
 }

@@ -63,8 +63,20 @@ export function linesOf(order: OrderDoc | undefined): OrderLine[] {
   return readLines(collectItemsFromTicket(order));
 }
 
+/** Each with an id of its own, also where another program has doubled one. */
 export function readLines(items: unknown): OrderLine[] {
-  return Array.isArray(items) ? items.filter(isRecord).map(readLine) : [];
+  const ids = new Set<string>();
+  return (Array.isArray(items) ? items.filter(isRecord) : []).map((item, place) => {
+    const line = readLine(item, place);
+    if (ids.has(line.lineId)) line.lineId = placeId(place, line.itemId);
+    ids.add(line.lineId);
+    return line;
+  });
+}
+
+/** How every device names the lines of orders that name none. */
+function placeId(place: number, itemId: string): string {
+  return `line_${place}_${itemId || "item"}`;
 }
 
 type Stored = { readonly [field: string]: unknown };
@@ -94,7 +106,7 @@ export function readLine(item: object, place = 0): OrderLine {
   const notePrice = sumOf(noteEntries);
   const units = readUnits(stored);
   return {
-    lineId: textOf(stored.lineId) || `line_${place}_${itemId || "item"}`,
+    lineId: textOf(stored.lineId) || placeId(place, itemId),
     itemId,
     name,
     quantity: units.quantity,

@@ -8,13 +8,15 @@ import { getCartItemLineTotal, type OrderLine, readLines } from "../items/line";
 
 /** Those that count: the ledger has no voided line. */
 export function ledgerLinesOf(items: unknown): Omit<LineSnapshot, "meta">[] {
-  return [...linesById(items).values()].filter(({ voided }) => !voided).map(ledgerLineOf);
+  return readLines(items)
+    .filter(({ voided }) => !voided)
+    .map(ledgerLineOf);
 }
 
 /** What makes the known lines these items, one operation a difference. */
 export function opsOfEdit(known: readonly LineSnapshot[], items: unknown): NewOp[] {
-  const lines = linesById(items);
-  const changes = [...lines.values()].flatMap((line): NewOp[] => {
+  const lines = readLines(items);
+  const changes = lines.flatMap((line): NewOp[] => {
     const { lineId, name, voided } = line;
     const before = known.find((other) => other.lineId === lineId);
     if (!before) return voided ? [] : [{ type: "ADD_ITEM", payload: ledgerLineOf(line) }];
@@ -25,18 +27,12 @@ export function opsOfEdit(known: readonly LineSnapshot[], items: unknown): NewOp
     const different = Object.fromEntries(fields.map((field) => [field, now[field]]));
     return [{ type: "EDIT_ITEM", payload: { lineId, changes: different } }];
   });
-  const gone = known.filter(({ lineId }) => !lines.has(lineId));
+  const ids = new Set(lines.map(({ lineId }) => lineId));
+  const gone = known.filter(({ lineId }) => !ids.has(lineId));
   return [...changes, ...gone.map(({ lineId }): NewOp => ({ type: "REMOVE_ITEM", payload: { lineId } }))];
 }
 
 const FIELDS = ["name", "itemId", "quantity", "unitPriceCents", "totalPriceCents", "detail"] as const;
-
-/** The first of an id counts. */
-function linesById(items: unknown): Map<string, OrderLine> {
-  const lines = new Map<string, OrderLine>();
-  for (const line of readLines(items)) if (!lines.has(line.lineId)) lines.set(line.lineId, line);
-  return lines;
-}
 
 function ledgerLineOf(line: OrderLine): Omit<LineSnapshot, "meta"> {
   const { lineId, itemId, name, unitPrice, basePrice } = line;

@@ -1,0 +1,72 @@
+import { render } from "lit-html";
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import type { OrderItem } from "../orders/rules/order-document";
+import { Cart } from "./cart";
+import { addLine, openLines, orderItemsOf } from "./rules/lines";
+import { cartRows, type RowOptions } from "./views/rows";
+
+const dish = (at: number): OrderItem => ({
+  ...{ lineId: `line_${at}`, itemId: `dish_${at}`, name: `Dish ${at}`, quantity: 2, totalPrice: 9 },
+  path: [{ id: "a:b", label: "Bacon", price: 1, __src: "customization" }],
+  note: "hot",
+});
+
+function show(cart: Cart, options: RowOptions = {}) {
+  const draw = () => render(cartRows(cart, { hasCross: true, ...options }), document.body);
+  cart.changed.listen(draw);
+  draw();
+  return (name: string) => page.getByRole("listitem").filter({ hasText: name });
+}
+
+test("one changed line redraws one row of a hundred, and a reload brings all of them back", async () => {
+  const cart = new Cart("test:cart");
+  cart.set(
+    openLines(
+      Array.from({ length: 100 }, (_, at) => dish(at)),
+      "remove",
+    ),
+  );
+  const row = show(cart);
+  const touched = new Set<Element | null>();
+  const watch = new MutationObserver((changes) => {
+    for (const { target } of changes) touched.add((target.parentElement ?? document.body).closest("li"));
+  });
+  watch.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
+  await row("Dish 41").getByTitle("One more").click();
+  await expect.element(row("Dish 41")).toHaveTextContent("$13.50");
+  expect([...touched].map((item) => item?.querySelector(".first-line")?.textContent)).toEqual(["Dish 41"]);
+  watch.disconnect();
+
+  await row("Dish 7").first().getByTitle("Remove item").click();
+  await row("Dish 8").first().getByTitle("Remove note").click();
+  const again = new Cart("test:cart");
+  expect(again.lines).toHaveLength(99);
+  expect(orderItemsOf(again.lines)).toEqual(orderItemsOf(cart.lines));
+  again.set([]);
+  expect(Object.keys(localStorage).filter((key) => key.includes("line_"))).toEqual([]);
+});
+
+test("a paid order's own lines refuse every change, new ones take it", async () => {
+  const cart = new Cart("test:paid");
+  cart.set(openLines([dish(1)], "addOnly"), "addOnly");
+  const [tapped] = openLines([dish(2)], "remove");
+  cart.set(addLine(cart.lines, { ...tapped!, picks: ["dish_2"] }).lines);
+  const refused: string[] = [];
+  const row = show(cart, {
+    onLocked: ({ name }) => refused.push(name),
+    onTakeOff: () => refused.push("option"),
+  });
+  for (const title of ["One less", "One more", "Remove item", "Remove", "Remove note"]) {
+    await row("Dish 1").getByTitle(title, { exact: true }).click();
+  }
+  expect(refused).toEqual(Array(5).fill("Dish 1"));
+  await row("Dish 2").getByTitle("One less").click();
+  const { lines, mode } = new Cart("test:paid");
+  expect(mode).toBe("addOnly");
+  expect(lines).toMatchObject([
+    { quantity: 2, stored: dish(1) },
+    { quantity: 1, picks: ["dish_2"] },
+  ]);
+  cart.set([]);
+});

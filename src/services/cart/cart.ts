@@ -1,0 +1,79 @@
+import { createSignal } from "../../base/signal";
+import { readJson, remove, writeJson } from "../../base/store";
+import { asRecord, isRecord, textOf } from "../../base/text";
+import { branchKey } from "../identity/branch-key";
+import { readLine } from "../orders/rules/items/line";
+import { toOrderItem } from "../orders/rules/items/written-line";
+import type { OrderItem } from "../orders/rules/order-document";
+import type { CartLine, CartMode } from "./rules/lines";
+
+type Lines = readonly CartLine[];
+
+/**
+ * The cart of one screen. Lines never change themselves: whoever changes the cart gives it others. It is kept on the
+ * device, one entry a line, and is there again after a reload.
+ */
+export class Cart {
+  readonly changed = createSignal();
+  private key: string;
+  private content: { lines: Lines; mode: CartMode };
+
+  /** Screens that share a browser each have a name. */
+  constructor(private readonly name: string) {
+    this.key = branchKey(name);
+    this.content = readCart(this.key);
+  }
+
+  get lines(): Lines {
+    return this.content.lines;
+  }
+
+  get mode(): CartMode {
+    return this.content.mode;
+  }
+
+  set(lines: Lines, mode = this.mode): void {
+    const key = branchKey(this.name);
+    const before = key === this.key ? this.content : { lines: [], mode };
+    this.key = key;
+    this.content = { lines, mode };
+    storeCart(key, before.lines, this.content);
+    this.changed.emit();
+  }
+}
+
+interface StoredLine {
+  /** As orders keep it, so that a newer version of the screen can read it too. */
+  item: OrderItem;
+  stored?: OrderItem;
+  picks?: unknown;
+}
+
+const lineKey = (key: string, lineId: string) => `${key}:${lineId}`;
+
+/** A full device keeps less of it. The cart itself goes on, and its order says so if it cannot be stored either. */
+function storeCart(key: string, before: Lines, { lines, mode }: { lines: Lines; mode: CartMode }): void {
+  for (const line of lines) {
+    if (before.includes(line)) continue;
+    const { stored, picks } = line;
+    writeJson(lineKey(key, line.lineId), { item: toOrderItem(line), stored, picks } satisfies StoredLine);
+  }
+  const order = lines.map(({ lineId }) => lineId);
+  writeJson(key, { order, mode });
+  for (const { lineId } of before) if (!order.includes(lineId)) remove(lineKey(key, lineId));
+}
+
+function readCart(key: string): { lines: Lines; mode: CartMode } {
+  const { order, mode } = readJson(key, asRecord) ?? {};
+  const ids = Array.isArray(order) ? order.map(textOf) : [];
+  return {
+    lines: ids.flatMap((lineId) => readJson(lineKey(key, lineId), readStoredLine) ?? []),
+    mode: mode === "void" || mode === "addOnly" ? mode : "remove",
+  };
+}
+
+function readStoredLine(entry: unknown): CartLine | undefined {
+  if (!isRecord(entry) || !isRecord(entry.item)) return undefined;
+  const { item, stored, picks } = entry as unknown as StoredLine;
+  return { ...readLine(item), stored, picks };
+}

@@ -1,0 +1,119 @@
+import {
+  addUnits,
+  isSameDish,
+  newLineId,
+  type OrderLine,
+  readLine,
+  readLines,
+  takeUnits,
+  withPath,
+} from "../../orders/rules/items/line";
+import { noteItemId, noteLines } from "../../orders/rules/items/notes";
+import { toOrderItem } from "../../orders/rules/items/written-line";
+import type { OrderItem } from "../../orders/rules/order-document";
+
+/** A line while it is in a cart. */
+export interface CartLine extends OrderLine {
+  /** By which the screen opens its menu for this line again. Only that screen looks into them; no order has them. */
+  picks?: unknown;
+}
+
+/**
+ * What − and × do: they `remove` what only this device has, and `void` what the cloud has. To an order on which money
+ * was taken lines can be added, `addOnly`: its own are locked.
+ */
+export type CartMode = "remove" | "void" | "addOnly";
+
+type Lines = readonly CartLine[];
+
+/** The lines of an order or a draft that is opened again. */
+export function openLines(items: readonly OrderItem[], mode: CartMode): CartLine[] {
+  // what only this device has is as new as a line that is tapped now
+  return readLines(items).map(({ stored, ...line }) => (mode === "remove" ? line : { ...line, stored }));
+}
+
+export function isLocked(line: CartLine, mode: CartMode): boolean {
+  return mode === "addOnly" && line.stored !== undefined;
+}
+
+/** What a tap adds: equal dishes stand on one line, but never on one that the order has already. */
+export function addLine(lines: Lines, line: CartLine): { lines: CartLine[]; lineId: string } {
+  const same = lines.find((other) => !other.voided && !other.stored && isSameDish(other, line));
+  if (!same) return { lines: [...lines, line], lineId: line.lineId };
+  return { lines: replaceLine(lines, addUnits(same, line)), lineId: same.lineId };
+}
+
+/** The line under the same id, as it is now. */
+export function replaceLine(lines: Lines, line: CartLine): CartLine[] {
+  return lines.map((other) => (other.lineId === line.lineId ? line : other));
+}
+
+/** Gives units a line of their own, for what is chosen for them alone. */
+export function separateUnits(
+  lines: Lines,
+  lineId: string,
+  count: number,
+): { lines: CartLine[]; lineId: string } {
+  const line = lines.find((other) => other.lineId === lineId);
+  if (!line || count >= line.quantity) return { lines: [...lines], lineId };
+  const { taken, left } = takeUnits(line, count);
+  const own = { ...taken, lineId: newLineId() };
+  return { lines: lines.flatMap((other) => (other === line ? [left, own] : other)), lineId: own.lineId };
+}
+
+/** Takes units off a line, or all of them. Voided ones stay in the order and are listed by themselves. */
+export function takeAway(lines: Lines, lineId: string, count: number, mode: CartMode): CartLine[] {
+  const line = lines.find((other) => other.lineId === lineId);
+  if (!line || line.voided) return [...lines];
+  const { taken, left } = takeUnits(line, count);
+  if (mode !== "void" || line.isNote) {
+    return left.quantity > 0 ? replaceLine(lines, left) : lines.filter((other) => other !== line);
+  }
+  const before = lines.find(
+    (other) => isVoidedNow(other) && (isPartOf(other, line) || isSameDish(other, line)),
+  );
+  if (left.quantity > 0) {
+    const changed = replaceLine(lines, left);
+    if (before) return replaceLine(changed, addUnits(before, taken));
+    const { stored, ...part } = taken;
+    return [...changed, { ...part, lineId: newLineId(), voided: true, voidsLineId: lineId }];
+  }
+  const voided = { ...line, voided: true };
+  // a line that the order has keeps its place there, also beside an equal one
+  if (!before || before.stored) return replaceLine(lines, voided);
+  return replaceLine(lines, addUnits(voided, before)).filter((other) => other !== before);
+}
+
+function isVoidedNow({ voided, stored }: CartLine): boolean {
+  return voided && !(stored && readLine(stored).voided);
+}
+
+const isPartOf = (part: CartLine, line: CartLine) => part.voidsLineId === line.lineId;
+
+/** Another text and price for one unit; an empty text takes the note away, and a note by itself along. */
+export function setNote(lines: Lines, lineId: string, text: string, price: number): CartLine[] {
+  const note = noteLines(text).join("\n");
+  return lines.flatMap((line) => {
+    if (line.lineId !== lineId) return line;
+    if (line.isNote)
+      return note === "" ? [] : { ...line, name: note, note, basePrice: price, unitPrice: price };
+    return withPath(line, { note, notePrice: note === "" ? 0 : price });
+  });
+}
+
+/** A note that stands by itself. */
+export function noteLine(text: string, price: number): CartLine {
+  const lineId = newLineId();
+  const note = noteLines(text).join("\n");
+  return {
+    ...{ lineId, itemId: noteItemId(lineId), name: note, note, isNote: true, notePrice: 0 },
+    ...{ quantity: 1, unitPrice: price, basePrice: price, voided: false, path: [], refunds: [] },
+  };
+}
+
+/** The cart as an order takes it, with what the order's own note says beyond the notes among the lines. */
+export function orderItemsOf(lines: Lines, orderNote = ""): { items: OrderItem[]; notes: string } {
+  const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
+  const notes = noteLines(...among, orderNote).slice(among.length);
+  return { items: lines.map(toOrderItem), notes: notes.join("\n") };
+}

@@ -1,0 +1,137 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import { moneyText, toCents } from "../../../base/money";
+import { type SignName, sign } from "../../../ui/signs";
+import { getCartItemLineTotal, type PathEntry } from "../../orders/rules/items/line";
+import { type LineText, lineTexts } from "../../orders/rules/items/line-texts";
+import type { Cart } from "../cart";
+import { type CartLine, isLocked, replaceLine, setNote, takeAway } from "../rules/lines";
+import "./rows.css";
+
+/** What differs between the screens. A row keeps these functions until its line changes, so they read the state. */
+export interface RowOptions {
+  /** The id of the line that is being edited. */
+  selected?: string | undefined;
+  /** A tap on the row. */
+  onOpen?: (line: CartLine) => void;
+  /** After −, + or × has changed the line or taken it away. */
+  onChange?: (lineId: string) => void;
+  /** A tap that would change what a paid order has already. */
+  onLocked?: (line: CartLine) => void;
+  /** Puts × beside what was chosen: the menu may have words for its absence. */
+  onTakeOff?: (line: CartLine, entry: PathEntry) => void;
+  /** Puts × at the end of each row. */
+  hasCross?: boolean;
+  /** "2 x $4.50 = $9.00" */
+  hasUnitPrices?: boolean;
+  /** What else there is to say: why a line was voided, that it is locked. */
+  remark?: (line: CartLine) => string;
+}
+
+/** The lines of a cart as a list. One changed line redraws one row. */
+export function cartRows(cart: Cart, options: RowOptions): TemplateResult {
+  const { lines, mode } = cart;
+  if (lines.length === 0) return html`<p class="cart-none">Cart is empty</p>`;
+  const idOf = ({ lineId }: CartLine) => lineId;
+  return html`<ul class="cart-rows">
+    ${repeat(lines, idOf, (line) => {
+      const isSelected = line.lineId === options.selected;
+      return guard([line, isSelected, mode], () => row(cart, line, options, isSelected));
+    })}
+  </ul>`;
+}
+
+function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolean): TemplateResult {
+  const { lineId, quantity, voided, isNote } = line;
+  const locked = isLocked(line, cart.mode);
+  /** The tap of a button, which the row must not hear too. */
+  const tap = (work: () => void) => (event: Event) => {
+    event.stopPropagation();
+    if (locked) options.onLocked?.(line);
+    else if (!voided) work();
+  };
+  const change = (linesAfter: () => CartLine[]) =>
+    tap(() => {
+      cart.set(linesAfter());
+      options.onChange?.(lineId);
+    });
+  const take = (count: number) => change(() => takeAway(cart.lines, lineId, count, cart.mode));
+  const more = change(() => replaceLine(cart.lines, { ...line, quantity: quantity + 1 }));
+  const dropNote = change(() => setNote(cart.lines, lineId, "", 0));
+
+  const texts = lineTexts(line);
+  const notes = texts.filter(({ kind }) => isNote || kind === "note");
+  const [name, ...chosen] = texts.filter((text) => !notes.includes(text));
+  const { onOpen, onTakeOff, remark } = options;
+  const states = [isSelected && "cart-selected", voided && "cart-voided", locked && "cart-locked"];
+  return html`<li
+    class=${["cart-item", ...states].filter(Boolean).join(" ")}
+    aria-disabled=${voided ? "true" : nothing}
+    @click=${() => !voided && onOpen?.(line)}
+  >
+    ${
+      name &&
+      html`<div class="cart-item-top">
+        <span class="cart-item-qty">
+          ${button("cart-qty-btn", "minus", "One less", take(1))}
+          <span class="qty-text ui-number">${quantity}</span>
+          ${button("cart-qty-btn", "plus", "One more", more)}
+        </span>
+        <span class="cart-item-price ui-number">${priceOf(line, options)}</span>
+        ${options.hasCross ? button("cart-remove-btn", "cross", "Remove item", take(quantity)) : nothing}
+      </div>`
+    }
+    <div class="cart-item-info">
+      ${name && html`<p class="cart-item-details first-line">${name.text}</p>`}
+      ${chosen.map(({ text, entry }) =>
+        onTakeOff && entry?.__src
+          ? removable(
+              text,
+              button(
+                "cart-remove-btn",
+                "cross",
+                "Remove",
+                tap(() => onTakeOff(line, entry)),
+              ),
+            )
+          : html`<p class="cart-item-details sub-line">${text}</p>`,
+      )}
+      ${
+        notes.length > 0
+          ? removable(
+              notes.map(noteText).join("\n"),
+              button("cart-remove-btn", "cross", "Remove note", dropNote),
+              true,
+            )
+          : nothing
+      }
+      ${remark?.(line) ? html`<p class="cart-item-remark">${remark(line)}</p>` : nothing}
+    </div>
+  </li>`;
+}
+
+type OnTap = (event: Event) => void;
+
+function button(look: string, drawing: SignName, title: string, onTap: OnTap) {
+  return html`<button type="button" class=${look} title=${title} aria-label=${title} @click=${onTap}>
+    ${sign(drawing)}
+  </button>`;
+}
+
+function removable(text: string, cross: TemplateResult, isNote = false) {
+  return html`<p class="cart-item-details sub-line removable ${isNote ? "noted" : ""}">
+    ${isNote ? sign("note") : nothing}<span>${text}</span>${cross}
+  </p>`;
+}
+
+function priceOf(line: CartLine, { hasUnitPrices }: RowOptions) {
+  const total = moneyText(getCartItemLineTotal(line));
+  if (!hasUnitPrices || line.voided || line.quantity === 1) return total;
+  return html`<small>${line.quantity} x ${moneyText(toCents(line.unitPrice))} = </small>${total}`;
+}
+
+/** A note that costs something ends in its price, without cents where there are none. */
+function noteText({ text, price }: LineText): string {
+  return price > 0 ? `${text} ${moneyText(toCents(price)).replace(/\.00$/, "")}` : text;
+}
