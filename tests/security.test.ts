@@ -95,6 +95,15 @@ test("a PIN opens what its role allows, and nothing else", async () => {
   await boss.getByLabel("PIN (set/replace)").fill("a1234");
   await tap(boss, "Save Employee");
   await boss.getByText(/^Saved: emp_/).waitFor();
+  // what was typed is thrown away neither by a stray key nor by a reload
+  await boss.getByLabel("Name").fill("Bob");
+  await boss.keyboard.press("Escape");
+  await boss.getByText("You have unsaved changes. Discard them?").waitFor();
+  await tap(boss, "Cancel");
+  const question = boss.waitForEvent("dialog");
+  boss.reload().catch(() => undefined);
+  await (await question).dismiss();
+  expect(await boss.getByLabel("Name").inputValue()).toBe("Bob");
 
   const ann = await openScreen("a1234", "?customers=1");
   const row = ann.getByRole("row", { name: "Amira" });

@@ -10,7 +10,7 @@ import { readAskedDialogs } from "./address";
 import { openCustomers } from "./customers/customers";
 import { openLogs } from "./logs";
 import { openEmployees } from "./staff/employees";
-import { knownRoles, rolePanels, startRoles } from "./staff/role-panels";
+import { knownRoles, mayDiscard, rolePanels, startRoles } from "./staff/role-panels";
 import "./main.css";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -21,7 +21,9 @@ startSignIn({
   login: { title: "Security", subtitle: "Owner Login", footer: "Roles & Permissions are branch-scoped" },
   device: "none",
   async onSignedIn(_, askAndLogOut) {
-    logOut = askAndLogOut;
+    logOut = async () => {
+      if (await mayDiscard()) await askAndLogOut();
+    };
     draw();
     const asked = readAskedDialogs(location.search);
     if (asked.employees) await showEmployees();

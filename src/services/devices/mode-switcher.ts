@@ -2,9 +2,11 @@ import { html, nothing } from "lit-html";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { openModal } from "../../ui/overlays/modal";
+import { showToast } from "../../ui/overlays/toast";
 import { sign } from "../../ui/signs";
 import { getDisplayMode, setDisplayMode } from "../platform/device-mode";
 import { getStoredDeviceId } from "./binding";
+import { findMissingPages, NOT_INSTALLED } from "./pages";
 import { updateDevice } from "./registry";
 import type { DeviceType } from "./rules/device-types";
 import "./mode-switcher.css";
@@ -32,8 +34,10 @@ export function openModeSwitcher(): void {
   const file = location.pathname.split("/").at(-1)?.toLowerCase();
   const mode = getDisplayMode();
   let opening: ScreenModeOption | undefined;
+  let missing: ReadonlySet<string> = new Set();
   const open = (option: ScreenModeOption) => {
-    if (opening) return;
+    if (missing.has(option.href)) showToast(NOT_INSTALLED);
+    if (opening || missing.has(option.href)) return;
     opening = option;
     modal.redraw();
     switchTo(option);
@@ -46,11 +50,22 @@ export function openModeSwitcher(): void {
       ${MODES.map((option) => {
         const isCurrent = option.id === mode || option.href === file;
         const mark = isCurrent ? sign("check") : nothing;
-        return html`<button type="button" aria-current=${isCurrent} @click=${() => open(option)}>
+        const isMissing = missing.has(option.href);
+        return html`<button
+          type="button"
+          aria-current=${isCurrent}
+          aria-disabled=${isMissing ? "true" : nothing}
+          title=${isMissing ? NOT_INSTALLED : nothing}
+          @click=${() => open(option)}
+        >
           <span>${option.label}</span>${option === opening ? html`<span class="ui-spinner"></span>` : mark}
         </button>`;
       })}
     </div>`,
+  });
+  findMissingPages(MODES.map(({ href }) => href)).then((found) => {
+    missing = found;
+    modal.redraw();
   });
 }
 

@@ -1,6 +1,6 @@
 import { randomText } from "../../base/ids";
 import { type Decode, keysWith, readJson, remove, updateJson } from "../../base/store";
-import { isRecord } from "../../base/text";
+import { isRecord, recordOf, textOf } from "../../base/text";
 import { HOUR } from "../../base/time";
 import { getStoredDeviceId } from "../devices/binding";
 import { findRestaurantContext } from "../identity/context";
@@ -15,10 +15,16 @@ import type { Employee } from "./session";
  * Only salted hashes are kept. All of it goes with the sign-out.
  */
 
-interface KeptPin {
+/** Whose PIN it is, and by what the cloud tells whether it still is. */
+export interface KnownPin {
+  employee: Employee;
+  /** Empty when the cloud gave none. */
+  pinMark: string;
+}
+
+interface KeptPin extends KnownPin {
   pinSalt: string;
   pinHash: string;
-  employee: Employee;
 }
 
 interface DevicePinBinding extends KeptPin {
@@ -58,12 +64,12 @@ export async function takeGuessBack(): Promise<void> {
 }
 
 /** Whose PIN it is, when the device itself knows that it opens this right. */
-export async function findOnDevice(entry: string, key: PermissionKey): Promise<Employee | undefined> {
+export async function findOnDevice(entry: string, key: PermissionKey): Promise<KnownPin | undefined> {
   const { bindingKey, grantsKey } = storeKeys();
   const grant = readJson(grantsKey, readGrants)?.[key];
-  if (grant && Date.now() <= grant.expiresAt && (await isSamePin(entry, grant))) return grant.employee;
+  if (grant && Date.now() <= grant.expiresAt && (await isSamePin(entry, grant))) return grant;
   const binding = readJson(bindingKey, readBinding);
-  if (binding?.verifiedKeys.includes(key) && (await isSamePin(entry, binding))) return binding.employee;
+  if (binding?.verifiedKeys.includes(key) && (await isSamePin(entry, binding))) return binding;
   return undefined;
 }
 
@@ -72,7 +78,7 @@ export function isDeviceBound(): boolean {
 }
 
 /** Remembers a PIN that the cloud has accepted for this right. Says whether the device could store it. */
-export async function keepOnDevice(entry: string, key: PermissionKey, employee: Employee): Promise<boolean> {
+export async function keepOnDevice(entry: string, key: PermissionKey, known: KnownPin): Promise<boolean> {
   if (!canKeepPins) return false;
   const { bindingKey, grantsKey } = storeKeys();
   const bound = readJson(bindingKey, readBinding);
@@ -81,14 +87,24 @@ export async function keepOnDevice(entry: string, key: PermissionKey, employee: 
   const expiresAt = Date.now() + PIN_GRANT_TTL_MS;
   const stored = await updateJson(grantsKey, readGrants, (grants) => ({
     ...grants,
-    [key]: { ...forGrant, employee, expiresAt },
+    [key]: { ...forGrant, ...known, expiresAt },
   }));
   await updateJson(bindingKey, readBinding, (binding) => {
-    if (!binding) return isBindable(entry) ? { ...forBinding, employee, verifiedKeys: [key] } : undefined;
+    if (!binding) return isBindable(entry) ? { ...forBinding, ...known, verifiedKeys: [key] } : undefined;
     if (!isBoundPin || binding.verifiedKeys.includes(key)) return binding;
     return { ...binding, verifiedKeys: [...binding.verifiedKeys, key] };
   });
   return stored === "stored";
+}
+
+/** The cloud no longer accepts it, so it has to be asked about the next one. */
+export async function forgetPin({ employee, pinMark }: KnownPin): Promise<void> {
+  const { bindingKey, grantsKey } = storeKeys();
+  const isIt = (kept: KeptPin) => kept.employee.id === employee.id && kept.pinMark === pinMark;
+  await updateJson(bindingKey, readBinding, (binding) => (binding && !isIt(binding) ? binding : undefined));
+  await updateJson(grantsKey, readGrants, (grants = {}) =>
+    Object.fromEntries(Object.entries(grants).filter(([, grant]) => !isIt(grant))),
+  );
 }
 
 /** Part of the sign-out. */
@@ -103,10 +119,33 @@ function storeKeys(): { bindingKey: string; grantsKey: string } {
   return { bindingKey, grantsKey: `${bindingKey}:permCache` };
 }
 
-const readBinding: Decode<DevicePinBinding> = (value) =>
-  isRecord(value) && value.pinHash ? (value as unknown as DevicePinBinding) : undefined;
+/** Records of other versions of the system may lack a field. */
+function readKept(value: unknown): KeptPin | undefined {
+  const { pinSalt, pinHash, pinMark, employee } = recordOf(value);
+  if (textOf(pinSalt) === "" || textOf(pinHash) === "") return undefined;
+  const { id, name, roleId } = recordOf(employee);
+  return {
+    pinSalt: textOf(pinSalt),
+    pinHash: textOf(pinHash),
+    pinMark: textOf(pinMark),
+    employee: { id: textOf(id), name: textOf(name), roleId: textOf(roleId) },
+  };
+}
 
-const readGrants: Decode<PinGrants> = (value) => (isRecord(value) ? (value as PinGrants) : undefined);
+const readBinding: Decode<DevicePinBinding> = (value) => {
+  const kept = readKept(value);
+  const { verifiedKeys } = recordOf(value);
+  return kept && { ...kept, verifiedKeys: Array.isArray(verifiedKeys) ? verifiedKeys.map(textOf) : [] };
+};
+
+const readGrants: Decode<PinGrants> = (value) =>
+  Object.fromEntries(
+    Object.entries(recordOf(value)).flatMap(([key, grant]) => {
+      const kept = readKept(grant);
+      const { expiresAt } = recordOf(grant);
+      return kept ? [[key, { ...kept, expiresAt: typeof expiresAt === "number" ? expiresAt : 0 }]] : [];
+    }),
+  );
 
 const readGuesses: Decode<Guesses> = (value) =>
   isRecord(value) && Number.isFinite(value.count) && Number.isFinite(value.since)

@@ -33,7 +33,7 @@ async function check(
   const known = await findOnDevice(pin, key);
   if (known) {
     await takeGuessBack();
-    return { result: { employee: known, pin } };
+    return { result: { employee: known.employee, pin } };
   }
 
   const isFirst = !isDeviceBound();
@@ -43,7 +43,8 @@ async function check(
     if (answer.valid) await takeGuessBack();
     const approval = approvalOf(answer, request);
     if (!approval) return { refused: refusalText(answer.error || INVALID, isFirst) };
-    const isKept = await keepOnDevice(pin, key, approval.employee);
+    const { employee } = approval;
+    const isKept = await keepOnDevice(pin, key, { employee, pinMark: answer.pinMark ?? "" });
     if (!canKeepPins) sayOnlineOnly();
     else if (isFirst && isKept) showToast("Local PIN synced for this device.", "success", { ttlMs: 2_200 });
     return { result: approval };

@@ -6,6 +6,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { askSecret, showMessage } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
+import { startPageAnew } from "../../ui/overlays/unsaved";
 import { getCloud } from "../cloud/client";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
@@ -52,7 +53,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
     await Promise.allSettled([forgetTodayOrders(), isSaved && forgetDatabaseCopy()]);
-    location.reload();
+    startPageAnew();
   } catch (error) {
     isLeaving = false;
     clearTimeout(slow);

@@ -2,6 +2,7 @@ import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { showMessage } from "../../ui/overlays/dialog";
+import { startPageAnew } from "../../ui/overlays/unsaved";
 import { callFunction, getCloud, NO_ANSWER } from "../cloud/client";
 import {
   branchCodesOf,
@@ -44,7 +45,7 @@ const NEXT_RESTAURANT = "nextRestaurant";
  */
 export function setDeviceUpFor(restaurantUid: string): void {
   sessionStorage.setItem(NEXT_RESTAURANT, restaurantUid);
-  location.reload();
+  startPageAnew();
 }
 
 /** The restaurant that this page was started for; empty for one that just goes on with its work. */

@@ -11,6 +11,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { pageState } from "../../ui/content/page-state";
 import { showMessage } from "../../ui/overlays/dialog";
+import { startPageAnew } from "../../ui/overlays/unsaved";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
@@ -104,7 +105,7 @@ export function startSignIn(screen: SignInScreen): void {
     const { uid, branch } = account;
     const deviceId = need === "registered" ? getStoredDeviceId() : "";
     const isSame = here?.uid === uid && here.branch === branch && here.deviceId === deviceId;
-    if (isStarted && !isSame) location.reload();
+    if (isStarted && !isSame) startPageAnew();
     here = { uid, branch, deviceId };
     return !isStarted || isSame;
   }
@@ -177,7 +178,7 @@ export function startSignIn(screen: SignInScreen): void {
     showWaiting();
     // else the board's first questions to the cloud would be refused
     await withLimit(openRestaurant(getChosenRestaurant()), 3 * SECOND).catch(() => undefined);
-    location.reload();
+    startPageAnew();
   }
 
   async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
@@ -262,7 +263,7 @@ export function startSignIn(screen: SignInScreen): void {
     }
     if (user) forgetFormerAccount(user.uid);
     // what the screen has read of the account goes with the page
-    if (here && (user || noteSignedOut())) location.reload();
+    if (here && (user || noteSignedOut())) startPageAnew();
     else showLogin();
   }
 

@@ -91,6 +91,11 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     const cancel = () => {
       if (!busy) answer(undefined);
     };
+    /** By a stray Escape or a tap beside the card, too. */
+    const dismiss = async () => {
+      const isTyped = shape.entry === "text" && entry.trim() !== (question.value ?? "").trim();
+      if (!isTyped || (await show(DISCARD, {})) !== undefined) cancel();
+    };
     const set = (value: string) => {
       entry = value;
       error = "";
@@ -140,7 +145,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
 
     const modal = openModal({
       ...question,
-      onDismiss: cancel,
+      onDismiss: dismiss,
       content: () =>
         form(
           confirm,
@@ -164,6 +169,9 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     });
   });
 }
+
+/** Before typed text is thrown away. */
+export const DISCARD = { title: "Confirm", message: "You have unsaved changes. Discard them?" };
 
 /** Work that itself asks something must not wait for the dialog that waits for the work. */
 async function finish(work: NonNullable<Question["work"]>, entry: string): Promise<string> {

@@ -13,6 +13,7 @@ import { checkBox } from "../../../ui/controls/choices";
 import { form, passwordField, selectField, textField } from "../../../ui/controls/field";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
+import { guardEntry } from "../../../ui/overlays/unsaved";
 import { mayChangeStaff } from "../access";
 import { answered, readAll } from "../cloud";
 import { loadRoles, type Role, type RoleName } from "./roles";
@@ -37,6 +38,8 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   let edited = "";
   let message = "";
   let isSaving = false;
+  let isTyped = false;
+  const entry = guardEntry(() => isTyped);
   /** Of the employee that is being added: made here, so that saving again after a lost answer adds nobody twice. */
   let newId = makeId();
 
@@ -54,8 +57,15 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     modal.redraw();
   }
 
-  function set(change: Partial<typeof fields>): void {
-    fields = { ...fields, ...change };
+  function fill(next: typeof fields): void {
+    fields = next;
+    isTyped = false;
+    modal.redraw();
+  }
+
+  function type(typed: Partial<typeof fields>): void {
+    fields = { ...fields, ...typed };
+    isTyped = true;
     modal.redraw();
   }
 
@@ -63,13 +73,14 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     edited = "";
     message = "";
     newId = makeId();
-    set(emptyForm());
+    fill(emptyForm());
   }
 
-  function edit(employee: EmployeeRecord): void {
+  async function edit(employee: EmployeeRecord): Promise<void> {
+    if (!(await entry.mayDiscard())) return;
     edited = employee.id;
     message = `Editing employee: ${employee.id}`;
-    set({ ...employee, roleId: choiceOf(employee.roleId), pin: "" });
+    fill({ ...employee, roleId: choiceOf(employee.roleId), pin: "" });
   }
 
   function finish(id: string): void {
@@ -98,11 +109,11 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   }
 
   const employeeForm = () => html`<h3>Add / Edit Employee</h3>
-    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => set({ id }) })}
-    ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => set({ name }) })}
-    ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), onInput: (roleId) => set({ roleId }) })}
-    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", hint: "At least four digits", autocomplete: "new-password", value: fields.pin, onInput: (pin) => set({ pin }) })}
-    ${checkBox({ label: "Active", checked: fields.isActive, onChange: (isActive) => set({ isActive }) })}
+    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => type({ id }) })}
+    ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => type({ name }) })}
+    ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), onInput: (roleId) => type({ roleId }) })}
+    ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", hint: "At least four digits", autocomplete: "new-password", value: fields.pin, onInput: (pin) => type({ pin }) })}
+    ${checkBox({ label: "Active", checked: fields.isActive, onChange: (isActive) => type({ isActive }) })}
     <p class="security-status" role="status">${message}</p>
     <div class="employees-actions">
       ${button({ label: "Clear", onTap: clear })}
@@ -112,7 +123,11 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   const modal = openModal({
     title: "Employees",
     size: "large",
-    onDismiss: () => modal.close(),
+    async onDismiss() {
+      if (!(await entry.mayDiscard())) return;
+      entry.end();
+      modal.close();
+    },
     content: () => html`<div class="employees">
       <div class="security-rows">
         ${list({

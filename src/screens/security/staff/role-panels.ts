@@ -7,6 +7,7 @@ import { type Rows, rowsNote } from "../../../ui/content/rows";
 import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
 import { askConfirm, askText, showMessage } from "../../../ui/overlays/dialog";
+import { guardEntry } from "../../../ui/overlays/unsaved";
 import { mayChangeStaff } from "../access";
 import { written } from "../cloud";
 import {
@@ -62,9 +63,11 @@ function reloadVisibly(): void {
   reload();
 }
 
+/** Before something leads away from the role that is being changed. */
+export const { mayDiscard } = guardEntry(() => editor?.isDirty === true);
+
 async function select({ id, name }: RoleName): Promise<void> {
-  const question = "You have unsaved changes. Discard them?";
-  if (editor?.isDirty && !(await askConfirm({ title: "Confirm", message: question }))) return;
+  if (!(await mayDiscard())) return;
   const opened: Editor = { id, name };
   editor = opened;
   redraw();

@@ -1,11 +1,14 @@
 import { html, nothing } from "lit-html";
 import { messageOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
+import { badge } from "../../../ui/content/badge";
 import { list } from "../../../ui/content/list";
 import { gate } from "../../../ui/content/page";
 import type { Rows } from "../../../ui/content/rows";
 import { button } from "../../../ui/controls/button";
 import { form, selectField, textField } from "../../../ui/controls/field";
+import { showToast } from "../../../ui/overlays/toast";
+import { findMissingPages, NOT_INSTALLED } from "../../devices/pages";
 import type { DeviceRecord } from "../../devices/registry";
 import {
   deviceTypeInList,
@@ -49,6 +52,7 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
     printProfileId: "panel",
   };
   let devices: Rows<DeviceRecord> = { state: "loading" };
+  let missing: ReadonlySet<string | undefined> = new Set();
   let choosing: DeviceRecord | undefined;
   let creating = false;
   let isLate = false;
@@ -58,7 +62,10 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
     devices = { state: "loading" };
     redraw();
     try {
-      devices = { state: "loaded", rows: await listDevicesForSetup() };
+      const rows = await listDevicesForSetup();
+      const pages = rows.flatMap(({ type }) => pageOfOtherDevice(type) ?? []);
+      missing = await findMissingPages(pages);
+      devices = { state: "loaded", rows };
     } catch (failure) {
       console.error("[AUTH] Error loading devices:", failure);
       devices = { state: "failed", message: "Error loading devices.", retry: load };
@@ -66,8 +73,11 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
     redraw();
   };
 
+  const isMissing = ({ type }: DeviceRecord) => missing.has(pageOfOtherDevice(type));
+
   const choose = async (device: DeviceRecord) => {
-    if (choosing) return;
+    if (isMissing(device)) showToast(NOT_INSTALLED);
+    if (choosing || isMissing(device)) return;
     choosing = device;
     error = "";
     redraw();
@@ -120,7 +130,8 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
       row: (device) => {
         const name = textOf(device.name) || (isAdminNamedDeviceType(device.type) ? "admin" : "");
         const detail = `${deviceTypeInList(device.type)} • ${device.branchCode}`;
-        const end = device === choosing ? "Loading..." : "";
+        const end =
+          device === choosing ? "Loading..." : isMissing(device) ? badge("off", "Not installed here") : "";
         return name === "" ? { title: detail, end } : { title: name, detail, end };
       },
       onTap: choose,

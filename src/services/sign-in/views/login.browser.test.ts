@@ -24,7 +24,7 @@ test("a password goes where it belongs when something else takes the focus, and 
   await userEvent.keyboard("ett{Backspace}");
   expect([email.value, password.value]).toEqual(["", "secret"]);
 
-  await userEvent.click(email);
+  await userEvent.click(page.getByText("Email"));
   await userEvent.keyboard(" me@example.com ");
   await userEvent.click(password);
   await userEvent.keyboard("{Enter}");

@@ -50,11 +50,14 @@ export function guardPassword(form: HTMLFormElement): () => void {
   form.addEventListener("submit", letGo, { signal });
   for (const button of form.querySelectorAll("button")) button.addEventListener("focus", letGo, { signal });
   const onPointer = ({ target }: Event) => {
-    if (target === email) movedAt = Date.now();
+    const isLabel = target instanceof Element && target.closest("label")?.control === email;
+    if (target === email || isLabel) movedAt = Date.now();
   };
   const giveBack = () => requestAnimationFrame(() => isHeld() && isAstray() && password.focus());
   email.addEventListener("focus", () => isHeld() && giveBack(), { signal });
   document.addEventListener("pointerdown", onPointer, { capture: true, signal });
+  // a label gives the focus on only when the finger has left it
+  document.addEventListener("click", onPointer, { capture: true, signal });
   document.addEventListener("keydown", redirect, { capture: true, signal });
   return () => ending.abort();
 }

@@ -1,0 +1,31 @@
+import { askConfirm, DISCARD } from "./dialog";
+
+/** What has been entered and not saved, by those that know. */
+const entries = new Set<() => boolean>();
+
+if (typeof addEventListener === "function") {
+  addEventListener("beforeunload", (event) => {
+    if ([...entries].some((isUnsaved) => isUnsaved())) event.preventDefault();
+  });
+}
+
+export interface GuardedEntry {
+  /** For a control that throws the entry away: answers true when nothing was entered, or when that is wanted. */
+  mayDiscard(): Promise<boolean>;
+  end(): void;
+}
+
+/** From now on the browser asks before it leaves the page, as long as this entry is unsaved. */
+export function guardEntry(isUnsaved: () => boolean): GuardedEntry {
+  entries.add(isUnsaved);
+  return {
+    mayDiscard: async () => !isUnsaved() || askConfirm(DISCARD),
+    end: () => entries.delete(isUnsaved),
+  };
+}
+
+/** When the page may not go on, as for another account. */
+export function startPageAnew(): void {
+  entries.clear();
+  location.reload();
+}
