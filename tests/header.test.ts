@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
-test("Refresh reads the menu anew, but takes none away that could not be read again", async () => {
+test("Refresh reads the menu anew, but takes none away that could not be read again, and no warning covers it", async () => {
   const cloud = await startTestCloud();
   const browser = await openBrowser();
   const page = await browser.newPage();
@@ -20,10 +20,12 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
     await page.getByText("No orders found.").waitFor();
     await page.evaluate(() => {
       localStorage["zel:menuBundle:v1:branches/OLD/newmenu/menustate"] = "{}";
+      localStorage["ps:warningBanner:v1"] = JSON.stringify({ msg: "A payment did not reach the cloud." });
     });
     cloud.switches.set({ connection: "silent" });
     expect(await refresh()).toBe("{}");
     cloud.switches.set({});
+    await page.getByText("A payment did not reach the cloud.").waitFor();
     expect(await refresh()).toBe(null);
   } finally {
     await browser.close();
