@@ -143,7 +143,8 @@ function present<Name extends string, Value>(name: Name, value: Value | "" | fal
 
 function readEntry(stored: unknown): PathEntry {
   if (!isRecord(stored)) return { id: "", label: textOf(stored), price: 0, count: 1 };
-  const { title, name, quantity, ...entry } = stored;
+  const { title, name, quantity, ...others } = stored;
+  const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, ...entry } = others;
   const id = textOf(entry.id);
   const label = firstText(entry.label, title, name);
   // only an option that can be had several times says so in its label: "Nuggets (x6)" is a name
@@ -156,6 +157,7 @@ function readEntry(stored: unknown): PathEntry {
     label: label !== "" && withoutCount(label, count) === label && count > 1 ? `${label} (x${count})` : label,
     price: isTakenOff ? 0 : priceOfEntry(entry),
     count,
+    ...readKitchenTexts(stored),
   };
 }
 
