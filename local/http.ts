@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { isIP } from "node:net";
 import { networkInterfaces } from "node:os";
 
 /** One request to the local cloud. `url` is absolute, `body` is read on demand. */
@@ -28,6 +29,25 @@ export function isThisMachine(origin: string): boolean {
   const { hostname } = new URL(origin);
   if (/^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(hostname)) return true;
   return networkAddresses().includes(hostname);
+}
+
+/**
+ * Whether the page at this origin is one of the system's own: served by this machine at its port, or under a name that
+ * the settings give. Other programs of this machine serve pages, too.
+ */
+export function isOwnPage(origin: string, port: number, names: string[] = []): boolean {
+  if (!URL.canParse(origin)) return false;
+  const url = new URL(origin);
+  const isOwnPort = Number(url.port || 80) === port && url.protocol === "http:";
+  return (isOwnPort && isThisMachine(origin)) || names.includes(url.hostname);
+}
+
+/**
+ * Whether the name belongs to the local network. Any other can be made to lead here by whoever owns it, and the browser
+ * would then take the system's answers for those of that site.
+ */
+export function isNameOfNetwork(hostname: string): boolean {
+  return isIP(hostname.replace(/^\[|\]$/g, "")) !== 0 || /^[^.]+$|\.(localhost|local)$/.test(hostname);
 }
 
 /** Where other devices of the same network reach this machine. */

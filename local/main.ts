@@ -6,7 +6,7 @@ import { PASSWORD } from "./demo/accounts";
 import { demoPictures } from "./demo/pictures/service";
 import { EMPLOYEES, OWNER } from "./demo/restaurant";
 import { seedDemo } from "./demo/seed";
-import { isThisMachine, networkAddresses } from "./http";
+import { isOwnPage, networkAddresses } from "./http";
 import { startPrintService } from "./print-service/service";
 import { pagesService } from "./server/pages";
 import { startServer } from "./server/server";
@@ -31,8 +31,7 @@ async function start(): Promise<void> {
   const file = readSettingsFile(resolve("settings.json"));
   const system = file.firebase ? await startPages(port, file) : await startCloud(port, file);
   const printing = await startPrintService({
-    isOwnOrigin: (origin) =>
-      isThisMachine(origin) || (file.hostedHosts ?? []).includes(new URL(origin).hostname),
+    isOwnOrigin: (origin) => isOwnPage(origin, system.port, file.hostedHosts),
   });
   const lines = [
     "",
@@ -55,7 +54,11 @@ async function start(): Promise<void> {
 
 /** With a real project only the pages come from here. */
 async function startPages(port: number, { bootstrapPin: _, ...settings }: SettingsFile) {
-  const server = await startServer(port, [pagesService(pagesDir, () => ({ hostedHosts: [], ...settings }))]);
+  const server = await startServer(
+    port,
+    [pagesService(pagesDir, () => ({ hostedHosts: [], ...settings }))],
+    settings.hostedHosts,
+  );
   return { ...server, notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
 }
 

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, get, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { isOwnPage } from "../http";
 import { type PrintService, startPrintService } from "./service";
 
 const OWN = "http://order.localhost:8080";
@@ -9,7 +10,7 @@ let service: PrintService;
 let address: string;
 
 beforeEach(async () => {
-  service = await startPrintService({ isOwnOrigin: (origin) => origin === OWN, ports: [0] });
+  service = await startPrintService({ isOwnOrigin: (origin) => isOwnPage(origin, 8080), ports: [0] });
   address = `http://127.0.0.1:${service.ports[0]}`;
 });
 afterEach(() => service.close());
@@ -25,7 +26,9 @@ const hello = { ipAddress: "192.168.1.50", port: 9100, data: [72, 105, 10] };
 test("a page of the system prints, any other is refused and prints nothing", async () => {
   const asked = await fetch(`${address}/print`, { method: "OPTIONS", headers: { origin: OWN } });
   expect(asked.headers.get("access-control-allow-origin")).toBe(OWN);
-  expect((await post("/print/panel", hello, "https://elsewhere.test")).status).toBe(403);
+  for (const origin of ["https://elsewhere.test", "http://localhost:3000", "http://localhost", "null"]) {
+    expect([origin, (await post("/print/panel", hello, origin)).status]).toEqual([origin, 403]);
+  }
   expect(await (await post("/print/panel", hello)).json()).toEqual({ success: true });
   const jobs = await (await fetch(`${address}/jobs`)).json();
   expect(jobs).toMatchObject([{ printer: "Kitchen", request: hello, paper: [{ text: "Hi" }] }]);

@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { get as httpGet, type IncomingMessage } from "node:http";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -13,7 +14,8 @@ import {
 } from "firebase/auth";
 import { connectFunctionsEmulator, getFunctions, httpsCallable } from "firebase/functions";
 import { connectStorageEmulator, getDownloadURL, getStorage, ref, uploadBytes } from "firebase/storage";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { delay } from "../../src/base/wait";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
 import type { Timestamp } from "../database/types";
 import type { RunningLocal } from "./start";
@@ -29,7 +31,7 @@ const apps: FirebaseApp[] = [];
 beforeAll(async () => {
   cloud = await startTestCloud({
     now: () => now,
-    settings: { bootstrapPin: BOOTSTRAP_PIN },
+    settings: { bootstrapPin: BOOTSTRAP_PIN, hostedHosts: ["pos.example.com"] },
     ownerPin: OWNER_PIN,
   });
 });
@@ -394,7 +396,22 @@ test("pages carry their settings, and nothing outside their folder is served", a
   for (const path of ["/../local/main.js", "/..%2flocal%2fmain.js", "/assets/%00", "/%"]) {
     expect([path, (await get(path)).status]).toEqual([path, 404]);
   }
-  expect((await get("/payment.html", { origin: "http://example.com" })).status).toBe(403);
+  const { status, headers } = await get("/payment?order=1");
+  expect([status, headers.location]).toEqual([302, "payment.html?order=1"]);
+  for (const [asked, expected, path = "/payment.html"] of [
+    [{ origin: "http://example.com" }, 403],
+    [{ origin: "http://example.com" }, 403, "//example.com/payment.html"],
+    // a site whose name its owner has made to lead here
+    [{ host: "example.com" }, 403],
+    [{ host: "example.com:80", origin: "http://example.com" }, 403],
+    [{ host: "pos.example.com", origin: "https://pos.example.com" }, 200],
+    [{ host: "192.168.1.5:8080" }, 200],
+    [{ host: "[::1]:8080" }, 200],
+    [{ host: "till-pc.local", origin: "http://till-pc.local" }, 200],
+    [{ host: "till-pc" }, 200],
+  ] as const) {
+    expect([asked, (await get(path, asked)).status]).toEqual([asked, expected]);
+  }
 });
 
 test("what a stranger sends is not read, or costs little", async () => {
@@ -417,6 +434,18 @@ test("what a stranger sends is not read, or costs little", async () => {
   for (const [path, body, answer] of cases) {
     expect(await (await fetch(cloud.address + path, { method: "POST", body })).text()).toContain(answer);
   }
+});
+
+test("a browser that closes in the middle of a request is no failure of the cloud", async () => {
+  const error = vi.spyOn(console, "error");
+  const socket = connect(cloud.port);
+  const path = "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword";
+  socket.write(`POST ${path} HTTP/1.1\r\nhost: localhost\r\ncontent-length: 1000\r\n\r\n{"email"`);
+  await delay(100);
+  socket.destroy();
+  await delay(100);
+  expect(error).not.toHaveBeenCalled();
+  error.mockRestore();
 });
 
 test("a second program gets neither the port nor the data", async () => {

@@ -46,6 +46,11 @@ export function pagesService(folder: string, settings: () => object): Service {
     const file = fileOf(root, url.pathname);
     const content = file && (await readFile(file).catch(() => undefined));
     if (!content) {
+      // a screen tells by the end of its address which one it is
+      if (file && existsSync(`${file}.html`)) {
+        response.writeHead(302, { location: `${url.pathname.split("/").at(-1)}.html${url.search}` }).end();
+        return;
+      }
       response.writeHead(404, { "content-type": "text/html; charset=utf-8" });
       response.end(NOT_FOUND);
       return;

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { messageOf } from "../../src/base/text";
-import { type Call, isThisMachine, type Service, sendJson } from "../http";
+import { type Call, isNameOfNetwork, isThisMachine, type Service, sendJson } from "../http";
 
 export interface RunningServer {
   /** "http://localhost:8080" */
@@ -15,11 +15,18 @@ export interface RunningServer {
 /** The largest request is a picture of 10 MB, or a batch of writes of about that size. */
 const MAX_BODY_BYTES = 16 * 1024 * 1024;
 
-/** Serves the services, the first that takes a request answers it. Fails with the code EADDRINUSE on a taken port. */
-export async function startServer(port: number, services: Service[]): Promise<RunningServer> {
+/**
+ * Serves the services, the first that takes a request answers it. `names` are those of the Internet under which it is
+ * reached. Fails with the code EADDRINUSE on a taken port.
+ */
+export async function startServer(
+  port: number,
+  services: Service[],
+  names: string[] = [],
+): Promise<RunningServer> {
   const servers: Server[] = [];
   const openPort = async (wanted: number) => {
-    const server = createServer((request, response) => answer(request, response, services));
+    const server = createServer((request, response) => answer(request, response, services, names));
     // shorter than the browser's own limit, and a write could go into a connection that is just being closed
     server.keepAliveTimeout = 90_000;
     await new Promise<void>((resolve, reject) => {
@@ -51,11 +58,20 @@ async function answer(
   request: IncomingMessage,
   response: ServerResponse,
   services: Service[],
+  names: string[],
 ): Promise<void> {
   const call = readCall(request, response);
   if (!call) return sendJson(response, 400, { error: "This address cannot be read." });
+  const { hostname } = call.url;
+  if (!isNameOfNetwork(hostname) && !names.includes(hostname)) {
+    response.writeHead(403, { "content-type": "text/plain; charset=utf-8" });
+    response.end(
+      `Corvanta does not answer as ${hostname}. Open it by the address that its start has printed, or add the name to "hostedHosts" in settings.json.`,
+    );
+    return;
+  }
   const { origin } = request.headers;
-  if (origin && !isOwnOrigin(origin, call.url)) {
+  if (origin && !isOwnOrigin(origin, hostname, names)) {
     return sendJson(response, 403, { error: `Requests from ${origin} are not accepted.` });
   }
   if (origin) allowOrigin(request, response, origin);
@@ -75,27 +91,36 @@ async function answer(
 }
 
 function readCall(request: IncomingMessage, response: ServerResponse): Call | undefined {
-  const base = `http://${request.headers.host}`;
-  if (!URL.canParse(request.url ?? "", base)) return undefined;
+  // joined as texts: "//name/…" taken as a link would name the host, which decides who is answered
+  const address = `http://${request.headers.host}${request.url}`;
+  if (!request.url?.startsWith("/") || !URL.canParse(address)) return undefined;
   const bytes = () => readBody(request);
   const text = async () => (await bytes()).toString("utf8");
-  return { request, response, url: new URL(request.url ?? "", base), text, bytes };
+  return { request, response, url: new URL(address), text, bytes };
 }
 
 async function readBody(request: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let length = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    length += chunk.length;
-    if (length > MAX_BODY_BYTES) throw new Error("The request is larger than 16 MB.");
-    chunks.push(chunk);
+  try {
+    for await (const chunk of request as AsyncIterable<Buffer>) {
+      length += chunk.length;
+      if (length > MAX_BODY_BYTES) throw new Error("The request is larger than 16 MB.");
+      chunks.push(chunk);
+    }
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ECONNRESET") throw error;
+    // the browser has closed in the middle: there is nothing to do for it, and nobody to tell
+    return new Promise(() => {});
   }
   return Buffer.concat(chunks);
 }
 
 /** Pages of other sites, open in the same browser, get no answer. */
-function isOwnOrigin(origin: string, url: URL): boolean {
-  return isThisMachine(origin) || (URL.canParse(origin) && new URL(origin).hostname === url.hostname);
+function isOwnOrigin(origin: string, hostname: string, names: string[]): boolean {
+  return (
+    isThisMachine(origin) || (URL.canParse(origin) && [hostname, ...names].includes(new URL(origin).hostname))
+  );
 }
 
 function allowOrigin(request: IncomingMessage, response: ServerResponse, origin: string): void {

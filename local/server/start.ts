@@ -90,12 +90,16 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     functionsService(callableFunctions, { database: withOrderOps(database, now), settings, now }, tokens),
     storageService(join(dataDir, "pictures"), tokens),
   ];
-  const server = await startServer(port, [
-    ...(options.services ?? []),
-    ...(options.switches ? [switches.service] : []),
-    ...cloud.map(switches.wrap),
-    pagesService(pagesDir, () => pageSettings),
-  ]).catch(async (error) => {
+  const server = await startServer(
+    port,
+    [
+      ...(options.services ?? []),
+      ...(options.switches ? [switches.service] : []),
+      ...cloud.map(switches.wrap),
+      pagesService(pagesDir, () => pageSettings),
+    ],
+    pageSettings.hostedHosts,
+  ).catch(async (error) => {
     await closeFolder();
     throw error;
   });
