@@ -153,6 +153,22 @@ test("a manager's two restaurants", async () => {
   await page.getByLabel("Enter admin PIN to logout:").waitFor();
 });
 
+test("a full device does not call that a missing connection", async () => {
+  const restaurant = await addRestaurant(cloud.database);
+  const page = await openShell();
+  await page.evaluate(() => {
+    for (let size = 4_000_000; size > 0; ) {
+      try {
+        localStorage.setItem(`zel:outbox:unsent:${localStorage.length}`, "x".repeat(size));
+      } catch {
+        size = Math.floor(size / 2);
+      }
+    }
+  });
+  await logIn(page, restaurant);
+  await page.getByText("This device's storage is full.").waitFor();
+});
+
 test("a logout leaves nothing but what must still reach the cloud", async () => {
   const restaurant = await addRestaurant(cloud.database);
   const page = await openShell();

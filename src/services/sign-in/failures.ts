@@ -19,6 +19,8 @@ export const RECONNECT: LoginFailure = {
   notice: "No internet connection. Connect to the internet to sign in.",
 };
 
+export const FULL: LoginFailure = { error: STORAGE_FULL };
+
 const WRONG_CREDENTIALS = { error: "Wrong email or password" };
 
 const FAILURES: Record<string, LoginFailure> = {
@@ -35,7 +37,7 @@ const FAILURES: Record<string, LoginFailure> = {
     error: "This account has no branch code configured. Please contact support.",
     notice: "The setup of this account is incomplete: its restaurant has no branch. Please contact support.",
   },
-  [STORAGE_FULL]: { error: STORAGE_FULL },
+  [STORAGE_FULL]: FULL,
 };
 
 /** In the order that counts: a lost connection first, whatever else the error says. */

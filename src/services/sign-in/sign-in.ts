@@ -35,9 +35,10 @@ import {
   type ManagerRestaurantEntry,
   type RestaurantRecord,
 } from "../identity/rules/restaurant-record";
+import { makeRoom } from "../outbox/headroom";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
-import { type LoginFailure, loginFailure, RECONNECT } from "./failures";
+import { FULL, type LoginFailure, loginFailure, RECONNECT } from "./failures";
 import { forgetFormerAccount, handleLogout, isLoggingOut, requireAdminPinForLogout } from "./logout";
 import {
   NOT_OPENED,
@@ -182,6 +183,8 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
+    // the kit hears nothing of the cloud on a full device, and would call that a missing connection
+    if (!makeRoom()) return FULL;
     try {
       await ready;
       const signingIn = signInWithEmailAndPassword(auth, credentials.email, credentials.password);
@@ -249,7 +252,7 @@ export function startSignIn(screen: SignInScreen): void {
     if (step.kind !== "failed") return undefined;
     const isOffline = isLikelyTransientNetworkError(step.error);
     if (isOffline) askAgainLater();
-    const failure = isOffline ? RECONNECT : loginFailure(step.error);
+    const failure = !makeRoom() ? FULL : isOffline ? RECONNECT : loginFailure(step.error);
     showLogin(failure);
     return failure;
   }
