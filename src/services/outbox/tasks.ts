@@ -27,6 +27,7 @@ export const QUEUES = {
   payments: "zel:outbox:panel:payments:v1",
   orderEdits: "zel:outbox:panel:orderEdits:v1",
   voids: "zel:outbox:panel:voids:v1",
+  approvals: "zel:outbox:panel:pinApprovals:v1",
 } as const;
 
 export type Queue = (typeof QUEUES)[keyof typeof QUEUES];

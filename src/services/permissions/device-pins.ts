@@ -98,9 +98,9 @@ export async function keepOnDevice(entry: string, key: PermissionKey, known: Kno
 }
 
 /** The cloud no longer accepts it, so it has to be asked about the next one. */
-export async function forgetPin({ employee, pinMark }: KnownPin): Promise<void> {
+export async function forgetPin(employeeId: string, pinMark: string): Promise<void> {
   const { bindingKey, grantsKey } = storeKeys();
-  const isIt = (kept: KeptPin) => kept.employee.id === employee.id && kept.pinMark === pinMark;
+  const isIt = (kept: KeptPin) => kept.employee.id === employeeId && kept.pinMark === pinMark;
   await updateJson(bindingKey, readBinding, (binding) => (binding && !isIt(binding) ? binding : undefined));
   await updateJson(grantsKey, readGrants, (grants = {}) =>
     Object.fromEntries(Object.entries(grants).filter(([, grant]) => !isIt(grant))),

@@ -1,4 +1,4 @@
-import { doc, setDoc } from "firebase/firestore";
+import { doc, getDocsFromServer, setDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { HOUR, MINUTE } from "../../base/time";
@@ -11,6 +11,7 @@ const connect = window.fetch.bind(window);
 window.fetch = (...request) =>
   isOffline ? Promise.reject(new TypeError("Failed to fetch")) : connect(...request);
 
+const { branchCollection } = await import("../cloud/branch");
 const { callFunction } = await import("../cloud/client");
 const { signInForTest } = await import("../cloud/test-cloud");
 const { promptPinForPermission, requirePermission } = await import("./prompts");
@@ -23,6 +24,7 @@ const { currentEmployee, forgetEmployeeSessions, saveEmployeeSession } = await i
 
 const dialog = page.getByRole("dialog");
 let bossPin: string;
+let ann: { branchCode: string; id: string; name: string; roleId: string };
 
 beforeAll(async () => {
   const { branch, cloud, uid, ...restaurant } = await signInForTest();
@@ -32,7 +34,8 @@ beforeAll(async () => {
   await callFunction("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "manageEmployees" });
   const permissions = { void: true, payOut: "yes" };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
-  await callFunction("upsertEmployee", { branchCode: branch, name: "Ann", roleId: "cashier", pin: "ab1234" });
+  ann = { branchCode: branch, id: "ann", name: "Ann", roleId: "cashier" };
+  await callFunction("upsertEmployee", { ...ann, pin: "ab1234" });
 });
 
 beforeEach(() => {
@@ -106,6 +109,26 @@ test("ten wrong PINs close the device for a minute, for the right one too", asyn
   vi.setSystemTime(Date.now() + MINUTE);
   expect(await gate(bossPin)).toBe("Boss");
   vi.useRealTimers();
+});
+
+test("what the device opens by itself reaches the log, and a PIN that no longer counts opens once", async () => {
+  expect(await enter("ab1234", psRequirePin("void", { action: "first" }))).toBe("Ann");
+  isOffline = true;
+  expect(await enter("ab1234", psRequirePin("void", { action: "offline" }))).toBe("Ann");
+  isOffline = false;
+  await callFunction("upsertEmployee", { ...ann, isActive: false });
+  expect(await enter("ab1234", psRequirePin("void", { action: "dismissed" }))).toBe("Ann");
+  const log = async () => {
+    const { docs } = await getDocsFromServer(branchCollection("securityLogs"));
+    return docs.map((entry) => entry.get("action"));
+  };
+  await expect
+    .poll(log, { timeout: 20_000 })
+    .toEqual(expect.arrayContaining(["first", "offline", "dismissed"]));
+  await expect
+    .poll(() => enter("ab1234", psRequirePin("void")))
+    .toBe("Invalid PIN. PIN setup requires one successful online verification.");
+  await callFunction("upsertEmployee", { ...ann, isActive: true });
 });
 
 test("each of two prompts at once takes its own PIN, and the second employee is then at work", async () => {

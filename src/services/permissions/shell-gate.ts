@@ -1,5 +1,6 @@
 import { messageOf } from "../../base/text";
 import { showToast } from "../../ui/overlays/toast";
+import { reportApproval } from "./approval-reports";
 import {
   canKeepPins,
   countGuess,
@@ -33,6 +34,7 @@ async function check(
   const known = await findOnDevice(pin, key);
   if (known) {
     await takeGuessBack();
+    reportApproval(known, { requiredPermissionKey: key, reason, action });
     return { result: { employee: known.employee, pin } };
   }
 
