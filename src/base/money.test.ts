@@ -18,6 +18,19 @@ test("an absent amount is not 0", () => {
 });
 
 test("typed and stored amounts are read as meant", () => {
-  const texts = ["$5.99", "1,234.50", " 5.99 ", "-$4.25", "5-3", 7.5, "", "free", null, [3]];
-  expect(texts.map(parseMoney)).toEqual([5.99, 1234.5, 5.99, -4.25, 5, 7.5, ...Array(4).fill(undefined)]);
+  const texts = [
+    "$5.99",
+    "1,234.50",
+    " 5.99 ",
+    "-$4.25",
+    "5-3",
+    7.5,
+    "",
+    "free",
+    null,
+    [3],
+    "9,50",
+    "1.234,50",
+  ];
+  expect(texts.map(parseMoney)).toEqual([5.99, 1234.5, 5.99, -4.25, 5, 7.5, ...Array(6).fill(undefined)]);
 });

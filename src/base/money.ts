@@ -33,9 +33,14 @@ export function centsOf(amount: unknown): Cents {
   return readCents(amount) ?? 0;
 }
 
-/** An amount as people and older records write it ("$1,234.50"); nothing when there is none. */
+/**
+ * An amount as people and older records write it ("$1,234.50"); nothing when there is none. Where a comma stands that
+ * groups no thousands ("9,50"), it could be anything.
+ */
 export function parseMoney(value: unknown): number | undefined {
-  const number = typeof value === "string" ? Number.parseFloat(value.replace(/[^\d.-]/g, "")) : value;
+  const text = typeof value === "string" ? value.replace(/[^\d.,-]/g, "") : "";
+  if (text.includes(",") && !/^-?\d{1,3}(,\d{3})+(\.\d*)?$/.test(text)) return undefined;
+  const number = typeof value === "string" ? Number.parseFloat(text.replaceAll(",", "")) : value;
   return typeof number === "number" && Number.isFinite(number) ? number : undefined;
 }
 

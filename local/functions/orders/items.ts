@@ -1,18 +1,26 @@
-import { isRecord } from "../../../src/base/text";
+import { isRecord, recordOf } from "../../../src/base/text";
 import { newLineId, type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
+import { readAmount } from "./amounts";
 
 export interface RequestedLine extends OrderLine {
   /** Whether it says what the guest was told. Older screens leave the prices to the menu, and name no lines. */
   isPriced: boolean;
 }
 
+const PRICES = ["price", "basePrice", "pathPrices", "optionalPrices", "modifiersPrice", "totalPrice"];
+
 /** The lines of a request, whatever was sent. Its `price` is that of the dish alone. */
 export function readItems(sent: unknown): RequestedLine[] {
   const items = (Array.isArray(sent) ? sent : []).filter(isRecord);
+  for (const item of items) {
+    for (const price of PRICES) readAmount(item[price], "price");
+    for (const entry of [item.path].flat()) readAmount(recordOf(entry).price, "price");
+  }
   return readLines(items.map(({ price, ...item }) => ({ basePrice: price, ...item }))).map(
     ({ stored, ...line }) => {
       const lineId = stored?.lineId ? line.lineId : newLineId();
-      return { ...line, lineId, isPriced: stored?.pathPrices !== undefined };
+      const unitPrice = Math.max(0, line.unitPrice);
+      return { ...line, lineId, unitPrice, isPriced: stored?.pathPrices !== undefined };
     },
   );
 }

@@ -1,6 +1,10 @@
-import { parseMoney } from "../../../src/base/money";
 import type { MenuCard, MenuCategory, MenuState } from "../../../src/services/menu/rules/menu-types";
-import { type FindPrice, listCards, listPrices } from "../../../src/services/menu/rules/prices";
+import {
+  type FindPrice,
+  listCards,
+  listPrices,
+  readMenuPrice,
+} from "../../../src/services/menu/rules/prices";
 import { joinSubmenus } from "../../../src/services/menu/rules/submenus";
 import type { Reader } from "../../database/types";
 
@@ -10,7 +14,7 @@ export function openMenu(reader: Reader, branch: string, viewId: string): FindPr
   return (id) => {
     const quickItem = `${menuPath(branch, viewId)}/menustate/m2QuickItems/${id}`;
     const quick = id.includes("/") ? undefined : reader.get(quickItem);
-    if (quick) return parseMoney(quick.fields.price) ?? 0;
+    if (quick) return readMenuPrice(quick.fields.price);
     cards ??= listPrices(readCards(reader, branch, viewId));
     return cards.get(id);
   };

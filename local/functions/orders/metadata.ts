@@ -7,6 +7,7 @@ import type {
   OrderType,
   SentMode,
 } from "../../../src/services/orders/rules/order-document";
+import { readAmount } from "./amounts";
 import { readId } from "./store";
 
 const ORDER_TYPES: OrderType[] = ["walkin", "pickup", "delivery", "online", "kiosk"];
@@ -49,7 +50,7 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
 
 export function readDiscount(sent: unknown): OrderDiscount | undefined {
   if (!isRecord(sent) || (sent.type !== "percent" && sent.type !== "cash")) return undefined;
-  const value = parseMoney(sent.value) ?? 0;
+  const value = readAmount(sent.value, "discount") ?? 0;
   return value > 0 ? { type: sent.type, value } : undefined;
 }
 
@@ -57,6 +58,6 @@ export function readDiscount(sent: unknown): OrderDiscount | undefined {
 function readTotals(sent: unknown): OrderTotals | undefined {
   if (!isRecord(sent)) return undefined;
   const [subtotal, tax, total] = [sent.subtotal, sent.tax, sent.total].map(parseMoney);
-  if (subtotal === undefined || tax === undefined || total === undefined) return undefined;
+  if (subtotal === undefined || tax === undefined || total === undefined || total < 0) return undefined;
   return { subtotal, tax, total };
 }

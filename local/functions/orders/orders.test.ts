@@ -150,6 +150,25 @@ test("the menu prices what it has, the device's totals are kept and the differen
   expect(await call("calculateOrderTotal", request)).toMatchObject({ subtotal: 20, tax: 0, total: 20 });
 });
 
+test("no line costs less than nothing, and an amount that cannot be read is refused", async () => {
+  const voucher = { id: "__discount__", label: "Voucher", price: -8 };
+  const { total } = await place(9, "loc_9", {}, [
+    { ...soup, path: [voucher] },
+    { itemId: "tea", path: [] },
+  ]);
+  expect(total).toBe(2.2);
+  for (const item of [
+    { price: "9,50" },
+    { totalPrice: "cheap" },
+    { path: [{ id: "x", price: "1.234,50" }] },
+  ]) {
+    await expect(place(9, "loc_9b", {}, [{ ...soup, ...item }])).rejects.toThrow("cannot be read");
+  }
+  const cash = { paymentId: "cash_9", amountReceived: "2,20" };
+  const payment = { orderId: "loc_9", paymentType: "cash", paymentDetails: cash };
+  await expect(call("updateOrderPayment", payment)).rejects.toThrow("cannot be read");
+});
+
 test("a line keeps its id and, beside the device's totals, the prices that the guest was told", async () => {
   const burger = { lineId: "line_1", itemId: "burger", price: 8, basePrice: 8, pathPrices: 0.5 };
   const localTotals = { subtotal: 8.5, tax: 0.85, total: 9.35 };

@@ -1,4 +1,3 @@
-import { parseMoney } from "../../../src/base/money";
 import { readFlag, recordOf, textOf } from "../../../src/base/text";
 import type {
   OrderDoc,
@@ -9,6 +8,7 @@ import { isRecorded, paidFigures, payOrder } from "../../../src/services/payment
 import { DELETE_FIELD, SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
+import { readAmount } from "./amounts";
 import { findOrder, readBranchSettings, toChanges } from "./store";
 
 /** Records a payment on its order, once, and answers what is paid and due now. */
@@ -43,7 +43,7 @@ function readDetails(sent: unknown): PaymentDetails {
   const given = recordOf(sent);
   const text = (name: keyof PaymentDetails) => textOf(given[name]) || undefined;
   const amount = (name: keyof PaymentDetails) => {
-    const value = parseMoney(given[name]);
+    const value = readAmount(given[name], "amount");
     if (value !== undefined && value < 0)
       throw new Refusal("invalid-argument", "A payment cannot be below $0.00.");
     return value;

@@ -1,4 +1,5 @@
 import { parseMoney } from "../../../base/money";
+import { textOf } from "../../../base/text";
 import { type OrderLine, type PathEntry, priceOfParts } from "../../orders/rules/items/line";
 import type { MenuCard, MenuCategory, MenuState } from "./menu-types";
 
@@ -14,10 +15,18 @@ export function listCards(menu: MenuState): (MenuCard | MenuCategory)[] {
   return [...submenus.flatMap((submenu) => submenu.cards ?? []), ...cards, ...categories];
 }
 
+/** A dish without a price is free; one whose price cannot be read has none here, so that the line's own counts. */
+export function readMenuPrice(stored: unknown): number | undefined {
+  return parseMoney(stored) ?? (textOf(stored) === "" ? 0 : undefined);
+}
+
 /** The prices of cards and of their choices, by the ids that orders name them with. The first of an id counts. */
 export function listPrices(cards: (MenuCard | MenuCategory)[]): Map<string, number> {
   const prices = new Map<string, number>();
-  const add = (id: string, price: unknown) => prices.has(id) || prices.set(id, parseMoney(price) ?? 0);
+  const add = (id: string, stored: unknown) => {
+    const price = readMenuPrice(stored);
+    if (price !== undefined && !prices.has(id)) prices.set(id, price);
+  };
   for (const card of cards) {
     add(card.id, card.price);
     if (!("choiceKey" in card)) continue;
@@ -32,7 +41,7 @@ export function listPrices(cards: (MenuCard | MenuCategory)[]): Map<string, numb
  * The line at the menu's prices. Its own count for notes, for options and for what the menu no longer has.
  */
 export function priceLine(line: OrderLine, findPrice: FindPrice): OrderLine {
-  if (line.isNote) return { ...line, unitPrice: line.basePrice };
+  if (line.isNote) return { ...line, unitPrice: Math.max(0, line.basePrice) };
   const basePrice = findPrice(line.itemId) ?? line.basePrice;
   const path = line.path.map((entry) => ({ ...entry, price: priceOfEntry(entry, findPrice) }));
   const priced = { ...line, basePrice, path };
