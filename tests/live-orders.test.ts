@@ -1,5 +1,6 @@
 import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { Timestamp, type Transaction } from "../local/database/types";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
 import type { RunningLocal } from "../local/server/start";
@@ -18,13 +19,16 @@ declare const __psV2TodayOrdersStore: TodayOrdersStore;
 let cloud: RunningLocal;
 let browser: Browser;
 let restaurant: TestRestaurant;
+/** By how much the cloud's clock is ahead of this machine's. */
+let skipped = 0;
 
 beforeAll(async () => {
-  cloud = await startTestCloud();
+  cloud = await startTestCloud({ now: () => Date.now() + skipped });
   browser = await openBrowser();
 });
 beforeEach(async () => {
   cloud.switches.set({});
+  skipped = 0;
   restaurant = await addRestaurant(cloud.database);
 });
 afterAll(async () => {
@@ -68,6 +72,12 @@ async function reload(page: Page): Promise<void> {
   await page.reload();
 }
 
+function changeInCloud(orderId: string, change: (transaction: Transaction, path: string) => void) {
+  return cloud.database.transaction((transaction) =>
+    change(transaction, `branches/${restaurant.branch}/orders/${orderId}`),
+  );
+}
+
 const order = (page: Page, text: string) => page.getByRole("option").filter({ hasText: text });
 const ledgerOf = (page: Page, id: string) =>
   page.evaluate((orderId) => {
@@ -86,10 +96,50 @@ test("an order that was placed days ago is there on the day it is due", async ()
   const now = Date.now();
   await placeElsewhere("Ann", {}, { now: now - 3 * DAY, scheduledFor: now });
   await placeElsewhere("Ben", {}, { now: now - 3 * DAY, scheduledFor: now + 2 * DAY });
-  await order(till, "Ann").waitFor();
-  expect(await order(till, "").count()).toBe(1);
+  // websites and partners write the time in other forms
+  const forms = { scheduledFor: Timestamp.fromMillis(now), scheduledReadyAt: now };
+  for (const [field, time] of Object.entries(forms)) {
+    const { orderId } = await placeElsewhere(field, {}, { now: now - 3 * DAY });
+    await changeInCloud(orderId, (transaction, path) => transaction.update(path, { [field]: time }));
+  }
+  for (const name of ["Ann", ...Object.keys(forms)]) await order(till, name).waitFor();
+  expect(await order(till, "").count()).toBe(3);
   await till.getByRole("button", { name: "Scheduled" }).click();
   await order(till, "Ben").waitFor();
+});
+
+test("an order that is deleted in the cloud leaves the tills that had it, also those that were off", async () => {
+  const till = await openTill();
+  const [ann, ben] = [await placeElsewhere("Ann"), await placeElsewhere("Ben")];
+  await placeElsewhere("Cleo");
+  for (const name of ["Ann", "Ben", "Cleo"]) await order(till, name).waitFor();
+  await changeInCloud(ann.orderId, (transaction, path) => transaction.delete(path));
+  await order(till, "Ann").waitFor({ state: "detached" });
+  await till.evaluate(() => __psV2TodayOrdersStore.close());
+  await till.goto("about:blank");
+  await changeInCloud(ben.orderId, (transaction, path) => transaction.delete(path));
+  await till.goto(`${cloud.address}/zuriz-ivere.html`);
+  await order(till, "Cleo").waitFor();
+  await order(till, "Ben").waitFor({ state: "detached" });
+});
+
+test("a till whose clock is two days slow takes and shows today's orders, and says so", async () => {
+  const device = await browser.newContext();
+  await device.addInitScript((slowBy) => {
+    const now = Date.now;
+    Date.now = () => now() - slowBy;
+  }, 2 * DAY);
+  const till = await openTill(device);
+  await placeElsewhere("Ann");
+  await order(till, "Ann").waitFor();
+  await till.getByText("This device's clock is 2 days slow.").waitFor();
+  // somebody sets it right
+  await till.evaluate((slowBy) => {
+    const now = Date.now;
+    Date.now = () => now() + slowBy;
+  }, 2 * DAY);
+  await till.getByText("This device's clock").waitFor({ state: "detached" });
+  await order(till, "Ann").waitFor();
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
@@ -149,6 +199,7 @@ test("the day changes at midnight, and an order that is still unsent stays reach
   const unsent = { id: "loc_1", customerName: "Ben", items, total: 10.8, createdAtClient: Date.now() };
   await tellShell(till, "zuriz-ivere-v2:local-order-created", { order: unsent });
   await order(till, "Ben").waitFor();
+  skipped = 3_700_000;
   await till.evaluate(
     ({ uid, branch }) => {
       const task = { uid, branch, payload: { clientOrderId: "loc_1" }, createdAt: new Date().toISOString() };

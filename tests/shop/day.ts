@@ -1,5 +1,5 @@
 import { createRandom, type Random } from "../../local/demo/random";
-import { HOUR, MINUTE, SECOND } from "../../src/base/time";
+import { DAY, HOUR, MINUTE, SECOND } from "../../src/base/time";
 import type { BookedOrder } from "./book";
 import type { Device, Till } from "./browser/device";
 import { checkBoards } from "./checks/boards";
@@ -39,8 +39,10 @@ const STEPS: [weight: number, step: Step][] = [
 export async function playDay(seed: number): Promise<Story> {
   const random = createRandom(seed);
   const isLate = random.chance(0.3);
-  // at midnight devices whose clocks are wrong are not of one mind about which orders are today's
-  const clockErrors = [0, 0].map(() => (isLate ? 0 : random.whole(-3 * MINUTE, 3 * MINUTE)));
+  // at midnight devices whose clocks differ by seconds are not of one mind about which orders are today's
+  const clockErrors = [0, 0]
+    .map(() => (isLate ? 0 : random.pick([20 * SECOND, 3 * MINUTE, 9 * DAY])))
+    .map((most) => random.whole(-most, most));
   const run = await begin(random, {
     start: isLate ? MIDNIGHT - random.whole(1, 20) * MINUTE : NOON,
     clockErrors,

@@ -1,6 +1,5 @@
 import { randomText } from "../../../src/base/ids";
 import { firstText } from "../../../src/base/text";
-import { DAY } from "../../../src/base/time";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { dayKeyIn, psIsPanelDisplaySlotOrder } from "../../../src/services/orders/rules/numbers";
 import type {
@@ -9,6 +8,7 @@ import type {
   OrderDoc,
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
+import { begunAt } from "../../../src/services/orders/rules/order-row";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
 import { paidFigures } from "../../../src/services/payments/rules/payment";
 import { SERVER_TIME } from "../../database/types";
@@ -19,9 +19,6 @@ import { readItems } from "./items";
 import { readMetadata } from "./metadata";
 import { priceOrder } from "./pricing";
 import { idempotencyPath, orderPath, readBranchSettings, readId, toChanges } from "./store";
-
-/** An order that is said to be older than this comes from a device whose clock is wrong. */
-const LONGEST_WAIT = 7 * DAY;
 
 /**
  * Makes the order of a client order id, once: whoever sends the id again gets the first answer, also when that
@@ -105,10 +102,3 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     return answer;
   });
 };
-
-/** The order belongs to the day on which it was begun, also when it reached the cloud on the next. */
-function begunAt(createdAtClient: number | undefined, now: number): number {
-  const isCredible =
-    createdAtClient !== undefined && createdAtClient <= now && createdAtClient > now - LONGEST_WAIT;
-  return isCredible ? createdAtClient : now;
-}

@@ -24,13 +24,13 @@ let staffOpenUntil = 0;
 
 /** Asked before each change to employees or roles. */
 export async function mayChangeStaff(): Promise<boolean> {
-  return Date.now() < staffOpenUntil || (await askPin("manageEmployees")) !== undefined;
+  return performance.now() < staffOpenUntil || (await askPin("manageEmployees")) !== undefined;
 }
 
 async function askPin(area: Area): Promise<PinApproval | undefined> {
   const approval = await askEmployeePin(area, AREAS[area]);
   // a change has a minute for its way
-  if (approval && area === "manageEmployees") staffOpenUntil = Date.now() + STAFF_CHANGES_MS - MINUTE;
+  if (approval && area === "manageEmployees") staffOpenUntil = performance.now() + STAFF_CHANGES_MS - MINUTE;
   return approval;
 }
 

@@ -8,6 +8,7 @@ import { cleanDashboardAddress, followMobileLayout } from "./hosted-web";
 import { buildLayout } from "./layout";
 import { installPanelAlertToToast } from "./notices/alerts";
 import { initPanelWarningBanner } from "./notices/warning-banner";
+import { warnOfWrongClock } from "./notices/wrong-clock";
 import { startPanel } from "./panel/panel";
 import { signInToShell } from "./sign-in";
 import { runSteps } from "./start/steps";
@@ -25,6 +26,7 @@ signInToShell(root, (context, logOut) => {
     followPaymentSnapshots,
     () => startPanel({ panel, footer }),
     initPanelWarningBanner,
+    warnOfWrongClock,
     () => startBoot(context),
   ]);
 });

@@ -14,6 +14,7 @@ import {
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
 import { readSettings } from "../platform/settings";
+import { followCloudTime } from "./clock";
 import { databaseAddress, findLocalPictures, pageName } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
@@ -82,5 +83,6 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     connectFunctionsEmulator(made.functions, here.hostname, Number(here.port || 80));
     findLocalPictures();
   }
+  followCloudTime(made.auth);
   return made;
 }

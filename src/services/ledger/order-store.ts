@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { recordOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
@@ -144,7 +145,7 @@ export class OrderStore {
   }
 
   /** Forgets the orders on which nothing has happened today, unless the cloud lacks an operation of theirs. */
-  dropEarlierDays(now = Date.now()): Promise<void> {
+  dropEarlierDays(now = currentTime()): Promise<void> {
     const today = startOfDay(now);
     const isOver = ({ opId, emittedAt }: OrderOp) => emittedAt < today && !this.log.isPending(opId);
     return this.inTurn(() => {
@@ -184,7 +185,7 @@ export class OrderStore {
       deviceId,
       localSeq,
       // never older than what it follows on, whichever clock made that and wherever this one stands
-      emittedAt: Math.max(Date.now(), (order?.updatedAt ?? 0) + 1),
+      emittedAt: Math.max(currentTime(), (order?.updatedAt ?? 0) + 1),
     });
   }
 

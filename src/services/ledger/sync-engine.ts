@@ -1,4 +1,5 @@
 import { announce } from "../../base/announce";
+import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
 import { isPausing, MINUTE, SECOND } from "../../base/time";
 import { callFunction } from "../cloud/client";
@@ -100,7 +101,7 @@ export class EventOrderSyncEngine {
     this.maxBackoffMs = Math.max(this.flushIntervalMs, wholeAmount(options.maxBackoffMs || MINUTE));
     this.send = options.cloudSync ?? ((request) => sendFor(store.uid, callableName, request));
     this.shadowAcknowledges = options.shadowAcknowledgeWhenUnavailable === true;
-    this.now = options.now ?? Date.now;
+    this.now = options.now ?? currentTime;
     this.chance = options.chance ?? Math.random;
   }
 

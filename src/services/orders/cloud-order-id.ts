@@ -18,7 +18,7 @@ export async function resolveCloudOrderId(
   const id = orderIdOf(order);
   if (id !== "" && !isLikelyLocalRow(order)) return id as CloudOrderId;
   const names = [...new Set([textOf(order.clientOrderId), id])].filter((name) => name !== "");
-  const end = Date.now() + waitMs;
+  const end = performance.now() + waitMs;
   for (let round = 0; ; round++) {
     // the device mostly learns it by itself
     const known = names.map(readResolvedOrder).find(Boolean);
@@ -27,7 +27,7 @@ export async function resolveCloudOrderId(
       const found = await withLimit(askCloud(names), 3 * SECOND).catch(() => undefined);
       if (found) return found;
     }
-    if (Date.now() >= end) return undefined;
+    if (performance.now() >= end) return undefined;
     await delay(pollMs);
   }
 }

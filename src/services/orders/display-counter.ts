@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { readJson, type Stored, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
@@ -12,14 +13,14 @@ const COUNTER = "ps:localDisplayCounter:v1";
 const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1";
 
 /** The next number of the day for an order taken here. It counts as given, also when nobody uses it. */
-export function takeLocalDisplayNumber(now = Date.now()): string {
+export function takeLocalDisplayNumber(now = currentTime()): string {
   const counter = Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
   writeToday(COUNTER, { counter }, now);
   return String(counter);
 }
 
 /** Local numbers go on after the highest one among these orders. */
-export function updateLocalDisplayCounterFromCloud(orders: readonly OrderRow[], now = Date.now()): void {
+export function updateLocalDisplayCounterFromCloud(orders: readonly OrderRow[], now = currentTime()): void {
   const day = dayKey(now);
   const seq = orders.reduce((highest, order) => Math.max(highest, panelSequenceOf(order, day)), 0);
   if (seq === 0) return;

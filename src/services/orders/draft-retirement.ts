@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { centsOf, readCents } from "../../base/money";
 import { readJson, remove } from "../../base/store";
 import { isRecord } from "../../base/text";
@@ -27,7 +28,7 @@ const PAY_INTENTS = "zel:m2:paymentDraftPayIntent:v1:";
  * Takes away the drafts whose orders have come back from the cloud, or should have long ago. What was paid on one
  * is in the queue before it goes; on a full device both stay.
  */
-export function retireDrafts(store: TodayOrdersStore, now = Date.now()): void {
+export function retireDrafts(store: TodayOrdersStore, now = currentTime()): void {
   for (const draftId of listDraftIds()) {
     const created = readResolvedOrder(draftId);
     if (!created) continue;

@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { readNumber, toCents } from "../../base/money";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { asRecord, firstText, textOf } from "../../base/text";
@@ -42,7 +43,7 @@ export function readLocalDraftOrder(draftId: string): OrderRow | undefined {
     orderNumber: displayNumber,
     displayNumber,
     clientOrderId: (textOf(draft.clientOrderId) || id) as ClientOrderId,
-    createdAt: readTime(draft.createdAt) ?? Date.now(),
+    createdAt: readTime(draft.createdAt) ?? currentTime(),
     customerName: firstText(draft.customerName, draft.name),
     customerPhone: phone,
     customerPhoneNormalized: textOf(draft.customerPhoneNormalized) || normalizePhone(phone),

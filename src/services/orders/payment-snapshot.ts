@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { centsOf, fromCents } from "../../base/money";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
@@ -75,7 +76,7 @@ export function readPaymentSnapshot(order: OrderRow): LocalPaymentSnapshot | und
  */
 export function storePaymentSnapshot(
   order: OrderRow,
-  { tickets = [order], isOpening = false, now = Date.now() } = {},
+  { tickets = [order], isOpening = false, now = currentTime() } = {},
 ): string {
   const snapshot = snapshotOf(order, tickets);
   const key = paymentSnapshotKey(referenceOf(order));

@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import {
   keysWith,
   onStoreChange,
@@ -49,7 +50,7 @@ export interface CreatedOrder {
   orderDisplayNumber?: string | number;
 }
 
-export function writeResolvedOrder(reference: string, order: CreatedOrder, now = Date.now()): Stored {
+export function writeResolvedOrder(reference: string, order: CreatedOrder, now = currentTime()): Stored {
   return writeJson(ORDERS + reference.trim(), entryOf(order, now));
 }
 
@@ -57,7 +58,7 @@ export function writeResolvedOrder(reference: string, order: CreatedOrder, now =
 export function writeDraftResolve(
   draftId: string,
   outcome: CreatedOrder | { error: string },
-  now = Date.now(),
+  now = currentTime(),
 ) {
   const entry = "error" in outcome ? { ok: false, error: outcome.error, at: now } : entryOf(outcome, now);
   return writeJson(DRAFTS + draftId.trim(), entry);
@@ -73,7 +74,7 @@ export function removeDraftResolve(draftId: string): void {
 
 /** An order can be taken back before the cloud has it, and a draft can come again. */
 export function noteOrderRemoved(reference: string, isRemoved: boolean): void {
-  if (isRemoved) writeJson(REMOVED + reference, { at: Date.now() });
+  if (isRemoved) writeJson(REMOVED + reference, { at: currentTime() });
   else remove(REMOVED + reference);
 }
 

@@ -1,22 +1,26 @@
 import {
+  doc,
+  getDocFromServer,
   getDocsFromServer,
   limit,
   onSnapshot,
   orderBy,
   type Query,
   type QueryDocumentSnapshot,
+  type QuerySnapshot,
   query,
   Timestamp,
   where,
 } from "firebase/firestore";
 import { announce } from "../../base/announce";
+import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
-import { dayKey, endOfDay, MINUTE, SECOND, startOfDay } from "../../base/time";
+import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import { withSoundLists } from "./rules/today/sound-lists";
-import type { TodayOrdersStore } from "./today";
+import type { TodayOrdersStore, Versions } from "./today";
 
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
 export type TodaySyncEvent = { branchCode: string } & (
@@ -47,8 +51,13 @@ export class TodayOrdersSync {
   private endings: (() => void)[] = [];
   private reopenDelay = 2 * SECOND;
   private isCurrent = false;
-  private lastWideRead = 0;
+  private lastWideRead = Number.NEGATIVE_INFINITY;
   private taking: Promise<unknown> = Promise.resolve();
+  /**
+   * By its id, the time of each order's version that was there before the next live news. What a live query brings
+   * then is newer, also when its time says otherwise: not every writer's clock is right.
+   */
+  private versions: Versions = new Map();
 
   constructor(private readonly store: TodayOrdersStore) {}
 
@@ -89,13 +98,13 @@ export class TodayOrdersSync {
     const orders = branchCollection("orders", this.store.branchCode);
     const reads: [name: string, find: Query][] = [["primary", ordersOnBoard(this.store)]];
     const base = reason.split(":")[0]!.trim().toLowerCase();
-    if (MAY_READ_WIDELY.includes(base) && Date.now() >= this.lastWideRead + WIDE_READ_EVERY) {
+    if (MAY_READ_WIDELY.includes(base) && performance.now() >= this.lastWideRead + WIDE_READ_EVERY) {
       reads.push(["fallback_recent_branch", query(orders, orderBy("createdAt", "desc"), limit(600))]);
       reads.push(["fallback_loose_limit", query(orders, limit(800))]);
     }
     let failure: unknown;
     for (const [name, find] of reads) {
-      if (name !== "primary") this.lastWideRead = Date.now();
+      if (name !== "primary") this.lastWideRead = performance.now();
       try {
         const found = await getDocsFromServer(find);
         if ((await this.take(found.docs, `${reason}:${name}`)) > 0) return;
@@ -118,33 +127,44 @@ export class TodayOrdersSync {
     if (this.endings.length === 0) return;
     this.endLive?.();
     this.isCurrent = false;
-    const endScheduled = onSnapshot(
-      scheduledOrders(this.store.branchCode),
-      (result) => this.take(result.docs, "scheduled", result.metadata.fromCache),
-      // what stops this query stops the other one too, which opens both again
-      (error) => console.warn("[ORDERS] Scheduled orders cannot be followed:", error),
+    this.versions = this.store.listVersions();
+    const finds = [ordersOnBoard(this.store), ...scheduledOrders(this.store.branchCode)];
+    const results = new Map<Query, ReadonlySet<string>>();
+    const hear = (find: Query, result: QuerySnapshot, reason: string): Promise<number> => {
+      const { fromCache } = result.metadata;
+      const changed = result.docChanges().filter(({ type }) => type !== "removed");
+      const documents = changed.map(({ doc }) => doc);
+      const taken = this.take(documents, reason, fromCache ? "kept copies" : "live");
+      if (!fromCache) results.set(find, new Set(result.docs.map(({ id }) => id)));
+      if (!fromCache && results.size === finds.length)
+        taken.then(() => this.dropDeleted([...results.values()]));
+      return taken;
+    };
+    const [today, ...scheduled] = finds as [Query, ...Query[]];
+    const endings = scheduled.map((find) =>
+      onSnapshot(
+        find,
+        { includeMetadataChanges: true },
+        (result) => hear(find, result, "scheduled"),
+        // what stops this query stops the first one too, which opens all again
+        (error) => console.warn("[ORDERS] Scheduled orders cannot be followed:", error),
+      ),
     );
-    const endQuery = onSnapshot(
-      ordersOnBoard(this.store),
+    const end = onSnapshot(
+      today,
       { includeMetadataChanges: true },
       (result) => {
         this.reopenDelay = 2 * SECOND;
         const becameCurrent = !this.isCurrent && !result.metadata.fromCache;
         this.isCurrent = !result.metadata.fromCache;
-        // an order that is deleted in the cloud stays on the board for the rest of the day
-        const changed = result.docChanges().filter(({ type }) => type !== "removed");
-        const taken = this.take(
-          changed.map(({ doc }) => doc),
-          "snapshot",
-          result.metadata.fromCache,
-        );
+        const taken = hear(today, result, "snapshot");
         if (!becameCurrent) return;
         const { branchCode } = this.store;
         taken.then(() => announce("ps:v2:today-sync", { branchCode, event: "up_to_date" }));
         if (result.empty) this.refreshNow({ reason: "start" });
       },
       (error) => {
-        endScheduled();
+        for (const endOther of endings) endOther();
         this.isCurrent = false;
         const retryInMs = this.reopenDelay;
         this.reopenDelay = Math.min(MAX_REOPEN_DELAY, 2 * retryInMs);
@@ -159,9 +179,9 @@ export class TodayOrdersSync {
         });
       },
     );
+    endings.push(end);
     this.endLive = () => {
-      endQuery();
-      endScheduled();
+      for (const endOne of endings) endOne();
     };
   }
 
@@ -169,15 +189,23 @@ export class TodayOrdersSync {
    * Hands over the orders of today, those due from today on, and earlier ones that are still on the board; answers
    * how many. One result after the other, so that a long one never puts older copies over newer ones.
    */
-  private take(documents: QueryDocumentSnapshot[], reason: string, fromCache = false): Promise<number> {
+  private take(
+    documents: QueryDocumentSnapshot[],
+    reason: string,
+    origin: "read" | "live" | "kept copies" = "read",
+  ): Promise<number> {
     const taken = this.taking.then(async () => {
       let count = 0;
       for (let from = 0; from < documents.length; from += SLICE) {
         if (from > 0) await delay(0);
         const orders = this.ordersOfToday(documents.slice(from, from + SLICE));
-        this.store.upsertFromCloudList(orders, { fromCache });
+        const isLive = origin === "live";
+        const fromCache = origin === "kept copies";
+        this.store.upsertFromCloudList(orders, { fromCache, ...(isLive && { after: this.versions }) });
+        for (const { id, updatedAt } of isLive ? orders : []) this.versions.set(id!, readTime(updatedAt));
         count += orders.length;
       }
+      if (origin === "kept copies") this.versions = this.store.listVersions();
       const { branchCode } = this.store;
       if (count > 0) announce("ps:v2:today-sync", { branchCode, event: "cloud_applied", reason, count });
       return count;
@@ -186,10 +214,25 @@ export class TodayOrdersSync {
     return taken;
   }
 
+  /** An order that no live query has any more may be gone; whether it is, only the cloud's own word counts. */
+  private async dropDeleted(results: readonly ReadonlySet<string>[]): Promise<void> {
+    const missing = [...this.versions].filter(([id]) => !results.some((found) => found.has(id)));
+    for (const [id] of missing) this.versions.delete(id);
+    for (const [id, version] of missing) {
+      const order = doc(branchCollection("orders", this.store.branchCode), id);
+      try {
+        if (!(await getDocFromServer(order)).exists()) this.store.dropDeleted(id);
+      } catch {
+        // asked again with the next news
+        this.versions.set(id, version);
+      }
+    }
+  }
+
   private ordersOfToday(documents: QueryDocumentSnapshot[]): OrderRow[] {
     // yesterday's orders leave the board first, else they would come back as today's
     this.store.ensureCurrentDay();
-    const now = Date.now();
+    const now = currentTime();
     return documents
       .map((document) => withSoundLists<OrderRow>({ ...document.data(), id: document.id }))
       .filter(
@@ -206,12 +249,17 @@ function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
   return query(
     branchCollection("orders", branchCode),
     where("createdAt", ">=", Timestamp.fromMillis(begin)),
-    where("createdAt", "<=", Timestamp.fromMillis(endOfDay(Date.now()))),
+    where("createdAt", "<=", Timestamp.fromMillis(endOfDay(currentTime()))),
     orderBy("createdAt", "desc"),
   );
 }
 
-/** Due today or later, whenever they were placed. */
-function scheduledOrders(branch: string): Query {
-  return query(branchCollection("orders", branch), where("scheduledFor", ">=", startOfDay(Date.now())));
+/** Due today or later, whenever they were placed. The time stands under two names, as a number or as a timestamp. */
+function scheduledOrders(branch: string): Query[] {
+  const today = startOfDay(currentTime());
+  return ["scheduledFor", "scheduledReadyAt"].flatMap((field) =>
+    [today, Timestamp.fromMillis(today)].map((from) =>
+      query(branchCollection("orders", branch), where(field, ">=", from)),
+    ),
+  );
 }

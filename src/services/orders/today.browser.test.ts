@@ -46,6 +46,11 @@ const cloud =
   (...copies: OrderRow[]): Step =>
   (store) =>
     store.upsertFromCloudList(copies);
+/** As a live query brings the version that follows what is known. */
+const live =
+  (...copies: OrderRow[]): Step =>
+  (store) =>
+    store.upsertFromCloudList(copies, { after: store.listVersions() });
 const pay: Step = (store) => store.applyLocalPayment({ orderId: "loc_1", paymentPatch: paid });
 const edit =
   (total: number): Step =>
@@ -83,6 +88,11 @@ test.each<[string, Step[], string]>([
     "K1 10 pending",
   ],
   ["an older copy comes late", [take, cloud(copy(2, paid)), cloud(copy(1))], "K1 10 paid"],
+  [
+    "paid after somebody with a fast clock had written into it",
+    [live(copy(60 * MINUTE)), live(copy(2, paid))],
+    "K1 10 paid",
+  ],
   ["a payment that the cloud never took", [take, pay, wait(181 * SECOND), cloud(copy(1))], "K1 10 pending"],
   [
     "a payment in the queue since an hour",

@@ -1,4 +1,5 @@
 import { announce } from "../../base/announce";
+import { currentTime } from "../../base/clock";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
 import { DAY, dayKey, HOUR, readTime, startOfDay } from "../../base/time";
@@ -46,6 +47,8 @@ export type TodayStoreEvent = { restaurantUid: string; branchCode: string; dayKe
   | { event: "day_rollover"; fromDayKey: string; toDayKey: string }
 );
 
+export type Versions = Map<string, number | undefined>;
+
 declare global {
   interface WindowEventMap {
     "ps:v2:today-store": CustomEvent<TodayStoreEvent>;
@@ -71,7 +74,7 @@ export class TodayOrdersStore {
   }
 
   /** Reads what the device holds. With it, the board can be drawn before the cloud has answered. */
-  static async open({ uid, branch }: RestaurantContext, now = Date.now): Promise<TodayOrdersStore> {
+  static async open({ uid, branch }: RestaurantContext, now = currentTime): Promise<TodayOrdersStore> {
     const store = new TodayOrdersStore(uid, branch, now);
     const prefix = `${PREFIX}${uid.replace(/[^\w-]/g, "")}:${branch}:`;
     const records = await TodayRecords.open(prefix);
@@ -114,14 +117,19 @@ export class TodayOrdersStore {
 
   /**
    * Copies from the cloud, as a live query or a single read brings them. Those that the client kit had kept on the
-   * device do not know what was sent since: no change that they lack ends by them.
+   * device do not know what was sent since: no change that they lack ends by them. `after` has the versions that a
+   * live query has brought newer ones of.
    */
-  upsertFromCloudList(documents: readonly OrderRow[], { fromCache = false } = {}): void {
+  upsertFromCloudList(
+    documents: readonly OrderRow[],
+    { fromCache = false, after }: { fromCache?: boolean; after?: Versions } = {},
+  ): void {
     this.ensureCurrentDay();
     const now = fromCache ? undefined : this.now();
-    const changed = documents.filter((copy) =>
-      this.book.put(this.dayKey, copy, (order, key) => withCloudCopy(order, key, copy, now)),
-    );
+    const changed = documents.filter((copy) => {
+      const told = { now, after: after?.get(orderIdOf(copy)) };
+      return this.book.put(this.dayKey, copy, (order, key) => withCloudCopy(order, key, copy, told));
+    });
     if (changed.length === 0) return;
     // the device may know payments of an order that it did not have
     this.noteUnsentWork();
@@ -175,6 +183,21 @@ export class TodayOrdersStore {
     return true;
   }
 
+  /** The cloud has deleted the order. While something of it is still to be sent, it stays: that may be money. */
+  dropDeleted(orderId: string): void {
+    const order = this.book.records.named(orderId);
+    const unsent = unsentWorkByOrder();
+    if (!order || order.names.some((name) => unsent.has(name))) return;
+    this.book.records.change([order.key], drop(order.key));
+    this.changed("dropDeleted");
+  }
+
+  /** When each order's copy from the cloud was last changed there, by the order's id. */
+  listVersions(): Versions {
+    const copies = [...this.book.records.values()].filter(({ source }) => source === "cloud");
+    return new Map(copies.map(({ doc }) => [orderIdOf(doc), readTime(doc.updatedAt)]));
+  }
+
   /** Since when the cloud's orders concern the board: midnight, or the first one that came along from yesterday. */
   get begin(): number {
     const earlier = [...this.book.records.values()].filter(({ key }) => !key.startsWith(this.dayKey));
@@ -195,7 +218,7 @@ export class TodayOrdersStore {
       .filter(({ changes, payments = [] }) => Object.keys(changes).length + payments.length > 0)
       .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey))
       .filter((order) =>
-        this.book.change(order, (current) => withCloudCopy(current, current.key, current.doc, now)),
+        this.book.change(order, (current) => withCloudCopy(current, current.key, current.doc, { now })),
       );
     if (settled.length > 0) this.changed("settleChanges");
   }

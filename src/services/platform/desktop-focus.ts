@@ -11,10 +11,10 @@ const THROTTLE_MS = 700;
 /** A framed screen that is used asks the host, through its top window, to give the window its keys back. */
 export function askForFocus(): void {
   if (window.parent === window) return;
-  let last = 0;
+  let last = Number.NEGATIVE_INFINITY;
   const ask = (reason: string) => {
-    if (Date.now() - last < THROTTLE_MS) return;
-    last = Date.now();
+    if (performance.now() - last < THROTTLE_MS) return;
+    last = performance.now();
     sendMessage(window.parent, "desktop:focus-request", { reason });
   };
   addEventListener("focus", () => ask("iframe-focus"));

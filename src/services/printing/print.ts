@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { firstText, wordOf } from "../../base/text";
 import { findKitchenSort, knownCategories } from "./kitchen/sort-settings";
 import { getProfile, loadPrinterConfig } from "./profiles";
@@ -47,7 +48,7 @@ export async function printReceipt(
     ...(sorted && (await findKitchenSort(order, config))),
   };
   try {
-    const steps = layOut(marked, ticket, { maps: knownCategories() });
+    const steps = layOut(marked, ticket, { maps: knownCategories(), now: currentTime() });
     return sendPaper(steps, config, mayCutPaper(config));
   } catch (error) {
     console.error("[PRINTER] Failed to build receipt:", error);

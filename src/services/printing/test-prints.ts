@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { wordOf } from "../../base/text";
 import { shouldFallbackToKitchenDirectTcp } from "./print";
 import { getProfile, loadPrinterConfig } from "./profiles";
@@ -50,5 +51,5 @@ export async function drawerDiagnostic(config: PrinterConfig = loadPrinterConfig
 }
 
 function timeNow(): string {
-  return dateAndTime(Date.now()).join(" ");
+  return dateAndTime(currentTime()).join(" ");
 }

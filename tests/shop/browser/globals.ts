@@ -7,6 +7,7 @@ export function turnedGlobals(now: () => number, random: Random) {
       construct: (real, given) => Reflect.construct(real, given.length > 0 ? given : [now()]),
       get: (real, name) => (name === "now" ? now : Reflect.get(real, name)),
     }),
+    performance: { now },
     Math: Object.create(Math, { random: { value: random.next } }) as Math,
     crypto: {
       getRandomValues(bytes: Uint8Array) {

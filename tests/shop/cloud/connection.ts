@@ -7,6 +7,8 @@ import type { ShopCloud } from "./cloud";
 
 /** What the client kit on a screen asks of the device's way to the cloud. */
 export interface Connection {
+  /** By the cloud's clock. */
+  time(): number;
   call(name: string, request: string): Promise<CallOutcome>;
   /** From the cloud itself; nothing when it cannot be reached. */
   read(find: KitQuery): Promise<Found[] | undefined>;
@@ -81,6 +83,7 @@ export class Line {
 
   for(later: Later): Connection {
     return {
+      time: this.clock.now,
       call: (name, request) =>
         new Promise((resolve) => {
           const answer = (ms: number, outcome: CallOutcome) => later(ms, () => resolve(outcome));

@@ -36,6 +36,21 @@ export const initializeAuth = () => ({});
 export const initializeFirestore = () => ({});
 export const getFunctions = () => ({});
 
+const HOUR = 3_600_000;
+
+/** The sign-in's token has just come. It names the cloud's time, and the kit notes when it came by the device's. */
+export function onIdTokenChanged(_: object, hear: (user: object) => void): void {
+  const issuedAt = connection.time();
+  const [issuedAtTime, expirationTime] = [issuedAt, issuedAt + HOUR].map((time) =>
+    new Date(time).toUTCString(),
+  );
+  const stsTokenManager = { expirationTime: Date.now() + HOUR };
+  hear({
+    getIdTokenResult: async () => ({ issuedAtTime, expirationTime }),
+    toJSON: () => ({ stsTokenManager }),
+  });
+}
+
 export const httpsCallable = (_: object, name: string) => async (request: object) => {
   const outcome = await connection.call(name, JSON.stringify(request));
   if ("answer" in outcome) return { data: JSON.parse(outcome.answer) };
@@ -76,7 +91,7 @@ export async function getDocsFromServer(find: KitQuery) {
 export async function getDocFromServer({ path }: { path: string }) {
   const [, parent = "", id] = /^(.+)\/([^/]+)$/.exec(path) ?? [];
   const [found] = (await getDocsFromServer({ collection: parent, id })).docs;
-  return { data: () => found?.data() };
+  return { data: () => found?.data(), exists: () => found !== undefined };
 }
 
 type Hear = (result: object) => void;

@@ -1,4 +1,6 @@
+import { currentTime } from "../../../src/base/clock";
 import { fromCents, toCents } from "../../../src/base/money";
+import { getCloud } from "../../../src/services/cloud/client";
 import { sendMessage } from "../../../src/services/frames/frames";
 import { getOrderOutbox } from "../../../src/services/orders/place-order";
 import { writeResolvedOrder } from "../../../src/services/orders/resolves";
@@ -10,6 +12,7 @@ import { enqueue, listDeadLetters, listTasks, patchTask, QUEUES } from "../../..
 
 /** What the order screen and the payment screen of a till store, queue and tell the shell, until they exist. */
 
+getCloud();
 getOrderOutbox();
 addEventListener("zel:outbox", ({ detail }) => {
   if (detail.event !== "task_success" || detail.outboxKey !== QUEUES.orders) return;
@@ -30,7 +33,7 @@ function metadataOf(lines: OrderItem[], createdAtClient: number) {
 
 /** Fails with a message for the cashier; then there is no order. */
 export function takeOrder(id: string, lines: OrderItem[]): void {
-  const createdAtClient = Date.now();
+  const createdAtClient = currentTime();
   const metadata = metadataOf(lines, createdAtClient);
   const payload = { clientOrderId: id, cartItems: lines, paymentType: "pay_later", metadata };
   enqueue(QUEUES.orders, { id, type: "placeOrder", payload });

@@ -75,7 +75,7 @@ const unheard = new Set<string>();
 /** Answers the new role's id. */
 export async function createRole(name: string): Promise<string> {
   const roles = branchCollection("roles");
-  const givenUpAt = Date.now() + ANSWER_LIMIT;
+  const givenUpAt = performance.now() + ANSWER_LIMIT;
   const slug = slugifyRoleId(name);
   let id = slug;
   // the kit runs it again when it gets no answer
@@ -87,7 +87,7 @@ export async function createRole(name: string): Promise<string> {
       id = `${slug}_${randomText(4)}`;
     }
     // by then the person has been told that it did not work
-    if (Date.now() >= givenUpAt) throw new Error(NO_ANSWER);
+    if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);
     const [createdAt, updatedAt] = [serverTimestamp(), serverTimestamp()];
     transaction.set(doc(roles, id), { name, permissions: buildPermissions(false), createdAt, updatedAt });
     unheard.add(id);

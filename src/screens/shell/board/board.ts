@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { keyed } from "lit-html/directives/keyed.js";
 import { repeat } from "lit-html/directives/repeat.js";
+import { currentTime } from "../../../base/clock";
 import { onStoreChange } from "../../../base/store";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
@@ -41,9 +42,8 @@ export function startBoard(place: HTMLElement): void {
     requestAnimationFrame(draw);
   };
   const arrange = () => {
-    const now = Date.now();
-    placed = placeOrders(getView(), now);
-    if (placed.length > 0 || !leaveEmptyTab(now)) draw();
+    placed = placeOrders(getView(), currentTime());
+    if (placed.length > 0 || !leaveEmptyTab()) draw();
   };
   const showNews = () => {
     const before = placed.map(({ order }) => order);
@@ -72,10 +72,11 @@ function placeOrders(view: BoardView, now: number): PlacedOrder<TodayOrderRow>[]
     .sort(comparePlaces);
 }
 
-let leftAt = 0;
+let leftAt = Number.NEGATIVE_INFINITY;
 
 /** On most days nothing is voided: the board goes back by itself. Answers whether it did. */
-function leaveEmptyTab(now: number): boolean {
+function leaveEmptyTab(): boolean {
+  const now = performance.now();
   if (getView().tab !== "voided" || listOrders().length === 0 || now < leftAt + 1_500) return false;
   leftAt = now;
   showToast("There are no voided orders.");
@@ -89,7 +90,7 @@ function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands
   // for another choice the cards are taken away all at once: one by one, hundreds cost several frames
   return html`<section class="orders-card">
     <div class="orders-head">
-      <h2>${TABS[tab].title}${days ? ` · ${daysText(days, Date.now())}` : nothing}</h2>
+      <h2>${TABS[tab].title}${days ? ` · ${daysText(days, currentTime())}` : nothing}</h2>
       <span class="orders-counter ui-number">${placed.length}</span>
       ${scrollButtons()}
     </div>

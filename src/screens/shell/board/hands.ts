@@ -15,15 +15,15 @@ export interface Hands {
 }
 
 export function createHands(place: HTMLElement, listPlaces: () => readonly TodayOrderRow[]): Hands {
-  let moved = { at: 0, before: listPlaces() };
+  let moved = { at: Number.NEGATIVE_INFINITY, before: listPlaces() };
   let pressedAt = 0;
   let last = { order: "", at: 0 };
   place.addEventListener("pointerdown", () => {
-    pressedAt = Date.now();
+    pressedAt = performance.now();
   });
   return {
     noteMove(before) {
-      moved = { at: Date.now(), before };
+      moved = { at: performance.now(), before };
     },
     tap(event) {
       const card = (event.target as Element).closest(".order-card");

@@ -10,7 +10,7 @@ export function createNewsGate(place: HTMLElement, show: () => void): () => void
   let pressedUntil = 0;
   let isWaiting = false;
   const hold = (ms: number) => () => {
-    pressedUntil = Date.now() + ms;
+    pressedUntil = performance.now() + ms;
   };
   place.addEventListener("pointerdown", hold(1_000));
   // the tap itself comes after the finger has left
@@ -18,16 +18,16 @@ export function createNewsGate(place: HTMLElement, show: () => void): () => void
   addEventListener("pointercancel", hold(0));
 
   const tryToShow = () => {
-    isWaiting = Date.now() < pressedUntil;
+    isWaiting = performance.now() < pressedUntil;
     if (isWaiting) {
       setTimeout(tryToShow, 50);
       return;
     }
-    shownAt = Date.now();
+    shownAt = performance.now();
     show();
   };
   return () => {
-    if (!isWaiting) setTimeout(tryToShow, Math.max(0, shownAt + EVERY - Date.now()));
+    if (!isWaiting) setTimeout(tryToShow, Math.max(0, shownAt + EVERY - performance.now()));
     isWaiting = true;
   };
 }

@@ -1,3 +1,4 @@
+import { currentTime, onClockCorrected } from "../../../base/clock";
 import { messageOf } from "../../../base/text";
 import { dayKey, MINUTE, SECOND, startOfDay } from "../../../base/time";
 import type { TodayOrdersStore } from "../../../services/orders/today";
@@ -16,6 +17,7 @@ export interface DayWork {
 export function followDays(work: DayWork): void {
   const check = () => work.store.ensureCurrentDay();
   setInterval(check, MINUTE);
+  onClockCorrected(check);
   addEventListener("focus", check);
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && check());
   scheduleFiveAmMaintenance(work);
@@ -26,7 +28,7 @@ function scheduleFiveAmMaintenance(work: DayWork): void {
     // the next one does not wait for a cloud that falls silent in this one
     scheduleFiveAmMaintenance(work);
     runFiveAmMaintenance(work, "auto_5am");
-  }, msUntilNextFiveAm(Date.now()));
+  }, msUntilNextFiveAm(currentTime()));
 }
 
 /** By the clock on the wall, whatever a change of the clocks makes of the night. */
@@ -58,7 +60,7 @@ export async function runFiveAmMaintenance(
 /** Lets the day change as it does at midnight: the store is told that its day was yesterday. */
 export function forceDayRolloverForTest({ store }: DayWork, reason = "manual_rollover_test") {
   const beforeDayKey = store.dayKey;
-  const forcedFromDayKey = dayKey(startOfDay(Date.now()) - 1);
+  const forcedFromDayKey = dayKey(startOfDay(currentTime()) - 1);
   store.dayKey = forcedFromDayKey;
   const ok = store.ensureCurrentDay();
   return { ok, reason, beforeDayKey, forcedFromDayKey, afterDayKey: store.dayKey };

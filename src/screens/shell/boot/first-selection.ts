@@ -1,3 +1,4 @@
+import { currentTime } from "../../../base/clock";
 import { successorOf } from "../../../services/orders/rules/successors";
 import { isOnTab } from "../board/tabs";
 import { findOrder, listOrders, ordersChanged } from "../orders";
@@ -11,7 +12,7 @@ import { getSelectedOrder, selectOrder } from "../selection";
 export function keepSelection(): void {
   let isFirst = true;
   ordersChanged.listen(() => {
-    const newest = listOrders().find((order) => isOnTab(order, { tab: "all" }, Date.now()));
+    const newest = listOrders().find((order) => isOnTab(order, { tab: "all" }, currentTime()));
     const selected = getSelectedOrder();
     const hasLeft = selected !== undefined && !findOrder({ orderId: selected.id });
     const successor = selected && successorOf(selected, listOrders());

@@ -1,3 +1,4 @@
+import { currentTime } from "../../../base/clock";
 import { readCents, readNumber } from "../../../base/money";
 import { isRecord, readFlag, textOf, wordOf } from "../../../base/text";
 import { onMessage } from "../../../services/frames/frames";
@@ -105,7 +106,7 @@ function editPatch(message: FrameMessages["zuriz-ivere-v2:order-edit-optimistic"
   for (const field of GUEST_FIELDS) {
     if (message[field] !== undefined) patch[field] = textOf(message[field]);
   }
-  return { ...patch, updatedAt: Date.now() };
+  return { ...patch, updatedAt: currentTime() };
 }
 
 const GUEST_FIELDS = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;
@@ -118,7 +119,7 @@ function paymentPatch(message: PaymentMessage): Partial<OrderDoc> {
     ...amountsOf(message, ["amountPaid", "cashPaid", "cardPaid"]),
     // a screen that has not read the order yet says 0
     ...(readCents(message.total) && { total: message.total }),
-    updatedAt: Date.now(),
+    updatedAt: currentTime(),
   };
 }
 

@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from "lit-html";
+import { currentTime } from "../../../base/clock";
 import type { Hook } from "../../../base/hook";
 import { button } from "../../../ui/controls/button";
 import { showToast } from "../../../ui/overlays/toast";
@@ -46,7 +47,7 @@ function header(props: {
     </div>
     <div class="header-date">
       ${button({
-        label: `${daysText(days, Date.now())} ▼`,
+        label: `${daysText(days, currentTime())} ▼`,
         title: "Select Date",
         disabled: missing(openDatePicker, "Other days cannot be chosen yet."),
         onTap: openDatePicker,

@@ -15,10 +15,10 @@ const banner = document.createElement("div");
 banner.className = "warning-banner";
 banner.setAttribute("role", "status");
 
-/** With `persist` the next start shows it again. */
-export function showPanelWarningBanner(message: string, { persist = true } = {}): void {
+/** With `persist` the next start shows it again. The function given back takes it away, unless there is another by then. */
+export function showPanelWarningBanner(message: string, { persist = true } = {}): () => void {
   const text = message.trim();
-  if (text === "") return;
+  if (text === "") return () => {};
   const dismiss = () => hidePanelWarningBanner();
   render(
     html`${sign("alert")}<span title=${text}>${text}</span>
@@ -27,6 +27,13 @@ export function showPanelWarningBanner(message: string, { persist = true } = {})
   );
   document.body.append(banner);
   if (persist) writeJson(branchKey(KEY), { msg: text, at: Date.now() });
+  return () => {
+    if (banner.textContent?.includes(text)) hidePanelWarningBanner({ clearPersisted: persist });
+  };
+}
+
+export function isPanelWarningShown(): boolean {
+  return banner.isConnected;
 }
 
 export function hidePanelWarningBanner({ clearPersisted = true } = {}): void {

@@ -21,9 +21,9 @@ const counts = new Map<string, { count: Promise<CustomerOrders>; at: number }>()
 /** Asks the cloud once for all who want to know within some minutes. A count that failed is not kept. */
 export function countCustomerOrders(phone: string, key: string): Promise<CustomerOrders> {
   const known = counts.get(key);
-  if (known && Date.now() < known.at + CUSTOMER_ORDER_COUNT_TTL_MS) return known.count;
+  if (known && performance.now() < known.at + CUSTOMER_ORDER_COUNT_TTL_MS) return known.count;
   const count = askCloud(phone, key);
-  counts.set(key, { count, at: Date.now() });
+  counts.set(key, { count, at: performance.now() });
   count.catch(() => counts.delete(key));
   return count;
 }

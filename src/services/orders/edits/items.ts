@@ -1,4 +1,5 @@
 import { deleteField, serverTimestamp } from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
 import { changeTogether } from "../../cloud/branch";
 import { promptPinForPermission } from "../../permissions/prompts";
 import { plainCopy } from "../rules/copies";
@@ -77,6 +78,6 @@ export async function voidOrderItemInline(
   if (!approval) return undefined;
   const by = approval.employee.name || accountName();
   const voidLine = (items: OrderItem[], place: number) =>
-    items[place]!.voided ? undefined : voidOrgNegPairs(items, place, { reason, by, at: Date.now() });
+    items[place]!.voided ? undefined : voidOrgNegPairs(items, place, { reason, by, at: currentTime() });
   return changeLine(order, { index, lines }, voidLine, { editedBy: by });
 }

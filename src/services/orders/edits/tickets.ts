@@ -1,4 +1,5 @@
 import { getDocsFromServer, query, serverTimestamp, where } from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
 import { awaitAnswer, branchCollection, changeTogether } from "../../cloud/branch";
 import { getRestaurantContext } from "../../identity/context";
@@ -75,7 +76,7 @@ async function takeBack(
     // the kit runs it again when it gets no answer
     if ((await transaction.get(ticket)).exists()) return true;
     const found = await readUnpaidOrder(transaction, id, "itemDelete");
-    const change = cancelUnits(found.items ?? [], item, count, { reason, by, at: Date.now() });
+    const change = cancelUnits(found.items ?? [], item, count, { reason, by, at: currentTime() });
     if (!change) return false;
     // after the order was read: who takes something back at the same time gets another number
     const own = await describe();

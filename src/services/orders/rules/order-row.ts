@@ -1,6 +1,6 @@
 import { type Cents, centsOf, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
-import { dayKey, readTime } from "../../../base/time";
+import { DAY, dayKey, readTime } from "../../../base/time";
 import { isLikelyLocalId } from "./ids";
 import type { OrderDoc, StoredTime } from "./order-document";
 
@@ -57,8 +57,18 @@ export function isLikelyLocalRow(row: OrderRow): boolean {
 
 /** When the order was made; 0 when it does not say. */
 export function getOrderDateMs(row: OrderRow): number {
-  const times = [row.createdAtClient, row.createdAt, row.updatedAt, row.paidAt];
-  return times.map(readTime).find(Boolean) ?? 0;
+  const [said, arrivedAt, ...others] = [row.createdAtClient, row.createdAt, row.updatedAt, row.paidAt].map(
+    readTime,
+  );
+  return arrivedAt ? begunAt(said, arrivedAt) : ([said, ...others].find(Boolean) ?? 0);
+}
+
+/** An order that is said to have waited longer comes from a device whose clock is wrong. */
+const LONGEST_WAIT = 7 * DAY;
+
+/** The order belongs to the day on which its device began it, also when it reached the cloud on the next. */
+export function begunAt(said: number | undefined, arrivedAt: number): number {
+  return said !== undefined && said <= arrivedAt && said > arrivedAt - LONGEST_WAIT ? said : arrivedAt;
 }
 
 /** When a scheduled order is due; 0 for one that is made at once, whose `readyAt` is only an estimate. */

@@ -21,18 +21,18 @@ export function createBranchReader<Value>(
 
   async function refresh(): Promise<void> {
     const asked = known;
-    dueAt = Date.now() + RETRY_AFTER;
+    dueAt = performance.now() + RETRY_AFTER;
     const value = await read(asked.branch).catch(() => undefined);
     if (asked !== known || value === undefined) return;
     asked.value = value;
-    dueAt = Date.now() + CURRENT_FOR;
+    dueAt = performance.now() + CURRENT_FOR;
   }
 
   function latest(branch: string): Value | undefined {
     if (branch !== known.branch) {
       known = { branch };
       first = refresh();
-    } else if (branch !== "" && Date.now() >= dueAt) void refresh();
+    } else if (branch !== "" && performance.now() >= dueAt) void refresh();
     return known.value;
   }
 

@@ -63,7 +63,7 @@ export function loginView(
   };
 
   const type = (typed: Partial<Credentials>) => {
-    typedAt = Date.now();
+    typedAt = performance.now();
     Object.assign(entry, typed);
   };
   const fields = () => html`${textField({
@@ -91,7 +91,7 @@ export function loginView(
 
   return {
     fail,
-    isInUse: () => !busy && Date.now() - typedAt < MINUTE,
+    isInUse: () => !busy && performance.now() - typedAt < MINUTE,
     content: () =>
       gate({
         title,

@@ -16,14 +16,14 @@ export function guardPassword(form: HTMLFormElement): () => void {
   let movedAt = Number.NEGATIVE_INFINITY;
 
   const hold = () => {
-    heldUntil = Date.now() + HOLD;
+    heldUntil = performance.now() + HOLD;
   };
   const letGo = () => {
     heldUntil = 0;
   };
   const isHeld = () => {
-    if (Date.now() - movedAt <= OWN_MOVE) letGo();
-    return Date.now() <= heldUntil;
+    if (performance.now() - movedAt <= OWN_MOVE) letGo();
+    return performance.now() <= heldUntil;
   };
   const isAstray = () => [email, document.body, null].includes(document.activeElement as HTMLInputElement);
 
@@ -34,7 +34,7 @@ export function guardPassword(form: HTMLFormElement): () => void {
   };
   const redirect = (event: KeyboardEvent) => {
     const { key } = event;
-    if (key === "Tab") movedAt = Date.now();
+    if (key === "Tab") movedAt = performance.now();
     if (!isHeld() || !isAstray() || event.ctrlKey || event.metaKey || event.altKey) return;
     if (key === "Enter") form.requestSubmit();
     else if (key === "Backspace") type(password.value.slice(0, -1));
@@ -51,7 +51,7 @@ export function guardPassword(form: HTMLFormElement): () => void {
   for (const button of form.querySelectorAll("button")) button.addEventListener("focus", letGo, { signal });
   const onPointer = ({ target }: Event) => {
     const isLabel = target instanceof Element && target.closest("label")?.control === email;
-    if (target === email || isLabel) movedAt = Date.now();
+    if (target === email || isLabel) movedAt = performance.now();
   };
   const giveBack = () => requestAnimationFrame(() => isHeld() && isAstray() && password.focus());
   email.addEventListener("focus", () => isHeld() && giveBack(), { signal });

@@ -72,17 +72,17 @@ export function withLocalOrder(
 }
 
 /**
- * The order with a copy from the cloud; a copy that is older than the one there is changes nothing. Without a time
- * no change ends by its age.
+ * The order with a copy from the cloud; a copy that is older than the one there is changes nothing, unless it is known
+ * to come after the version of that time. Without `now` no change ends by its age.
  */
 export function withCloudCopy(
   order: TodayOrder | undefined,
   key: string,
   copy: OrderRow,
-  now = 0,
+  { now = 0, after }: { now?: number | undefined; after?: number | undefined } = {},
 ): TodayOrder {
   const known = order?.source === "cloud" ? order : undefined;
-  if (known && isOlder(copy, known.doc)) return known;
+  if (known && isOlder(copy, known.doc) && readTime(known.doc.updatedAt) !== after) return known;
   const open = Object.entries(order?.changes ?? {});
   const changes = open.filter(([kind, change]) => !isSettled(kind as ChangeKind, change, copy, now));
   const taken = order?.payments ?? [];

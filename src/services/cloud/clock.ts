@@ -1,0 +1,50 @@
+import { type Auth, onIdTokenChanged, type User } from "firebase/auth";
+import { noteClockSlowBy } from "../../base/clock";
+import { recordOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+
+/**
+ * Compares the device's clock with the cloud's. A sign-in's token says until when it is good by the cloud's time, and
+ * the kit keeps the same moment by the device's: it reckons from the token's arrival. So nothing has to be asked.
+ */
+export function followCloudTime(auth: Auth): void {
+  onIdTokenChanged(auth, (user) => {
+    // without a connection an old token cannot be renewed, and what was known of the clock holds
+    if (user) compareClocks(user).catch(() => {});
+  });
+  onClockSet(() => auth.currentUser?.getIdToken(true));
+}
+
+async function compareClocks(user: User): Promise<void> {
+  const { issuedAtTime, expirationTime } = await user.getIdTokenResult();
+  const [issuedAt, goodUntil] = [issuedAtTime, expirationTime].map((time) => Date.parse(time)) as [
+    number,
+    number,
+  ];
+  const keptUntil = Number(recordOf(recordOf(user.toJSON()).stsTokenManager).expirationTime);
+  const slowBy = goodUntil - keptUntil;
+  const arrivedAt = issuedAt - slowBy;
+  // the clock was set back since, and only a new token knows by how much
+  if (Date.now() < arrivedAt) await user.getIdToken(true);
+  else if (Number.isFinite(slowBy)) noteClockSlowBy(slowBy);
+}
+
+/** Calls when somebody has set the device's clock, or it has slept; again and again until that succeeds. */
+function onClockSet(work: () => Promise<unknown> | undefined): void {
+  const startOfClock = () => Date.now() - performance.now();
+  let known = startOfClock();
+  let isWorking = false;
+  setInterval(async () => {
+    const start = startOfClock();
+    if (isWorking || Math.abs(start - known) < 30 * SECOND) return;
+    isWorking = true;
+    try {
+      await work();
+      known = start;
+    } catch {
+      // no connection
+    } finally {
+      isWorking = false;
+    }
+  }, 10 * SECOND);
+}
