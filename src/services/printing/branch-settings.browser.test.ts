@@ -84,8 +84,8 @@ test("a save goes out only on the settings that it was made from, also when it w
   stop();
 
   for (const [theirs, answer, kitchen] of [
-    ["fryer", "The other device's", "fryer"],
-    ["grill", "This device's", "wok"],
+    ["fryer", "Keep", "fryer"],
+    ["grill", "Replace", "wok"],
   ] as const) {
     await setDoc(settings(), { psPrinterRoutesV1: { kitchen: theirs } }, { merge: true });
     const saving = save("wok");

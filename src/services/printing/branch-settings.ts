@@ -175,14 +175,15 @@ async function send(
 }
 
 async function decide(active: string, changed: string[]): Promise<Outcome> {
-  const isOurs = await askConfirm({
+  const mayReplace = await askConfirm({
     title: "Two devices have changed the printers",
-    message: `Another device has changed the printers of ${changed.join(", ")} since this one last heard of them. Whose settings are right?`,
-    confirmLabel: "This device's",
-    cancelLabel: "The other device's",
+    message: `Another device has changed the printers of ${changed.join(", ")} since this one last heard of them. Replace its settings by those of this device?`,
+    confirmLabel: "Replace",
+    cancelLabel: "Keep",
+    dangerous: true,
     ignoreEscape: true,
   });
-  if (isOurs) return send(active, changed, () => true);
+  if (mayReplace) return send(active, changed, () => true);
   stopWaiting(changed);
   if (changed.includes(active)) {
     isInStep = false;
