@@ -1,4 +1,5 @@
 import { readLines } from "../../../src/services/orders/rules/items/line";
+import { paidFigures } from "../../../src/services/orders/rules/money/pay";
 import type {
   CloudOrderId,
   OrderDoc,
@@ -6,7 +7,6 @@ import type {
   StoredTime,
 } from "../../../src/services/orders/rules/order-document";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
-import { paidFigures } from "../../../src/services/payments/rules/payment";
 
 /** An order with its id, and the fields that only some readers know. */
 export interface Ticket extends OrderDoc {
@@ -39,7 +39,7 @@ export function newTicket(
   at: StoredTime,
   own: Partial<Ticket> & Pick<Ticket, "id" | "items">,
 ): Ticket {
-  const nothing = { amountPaid: 0, cashPaid: 0, cardPaid: 0, tipCents: 0, tipAmount: 0 };
+  const nothing = { amountPaid: 0, cashPaid: 0, cardPaid: 0, paidCents: 0, tipCents: 0, tipAmount: 0 };
   const unpaid = { ...nothing, payments: [], paymentsV2: [], paidAt: undefined };
   const fresh = {
     ...from,

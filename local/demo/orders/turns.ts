@@ -2,8 +2,8 @@ import { roundToCents } from "../../../src/base/money";
 import { cancelUnits } from "../../../src/services/orders/rules/edits/cancel";
 import { applyVoidToLine } from "../../../src/services/orders/rules/edits/lines";
 import type { CloudOrderId, StoredTime } from "../../../src/services/orders/rules/order-document";
+import { paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
-import { paidFigures, payOrder } from "../../../src/services/payments/rules/payment";
 import { OWNER } from "../restaurant";
 import { newTicket, subTicket, type Ticket, withItems } from "./ticket";
 
@@ -63,7 +63,7 @@ export const split: Turn = (ticket, at) => {
   const mine = subTicket(ticket, ticket.createdAt, "A", { ...child, items: [first] });
   const yours = subTicket(ticket, ticket.createdAt, "B", { ...child, items: others });
   const details = { paymentId: `cash_${mine.id}`, note: "cash" };
-  const paid = payOrder(mine, { tender: "cash", details, at: ticket.createdAtClient ?? 0 }, []);
+  const paid = payOrder(mine, { tender: "cash", details, at: ticket.createdAtClient ?? 0 });
   const source: Ticket = {
     ...ticket,
     isSplitParent: true,

@@ -1,6 +1,7 @@
 import { randomText } from "../../../src/base/ids";
 import { firstText } from "../../../src/base/text";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
+import { paidFigures } from "../../../src/services/orders/rules/money/pay";
 import { dayKeyIn, psIsPanelDisplaySlotOrder } from "../../../src/services/orders/rules/numbers";
 import type {
   ClientOrderId,
@@ -10,7 +11,6 @@ import type {
 } from "../../../src/services/orders/rules/order-document";
 import { begunAt } from "../../../src/services/orders/rules/order-row";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
-import { paidFigures } from "../../../src/services/payments/rules/payment";
 import { SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";

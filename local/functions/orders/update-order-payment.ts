@@ -1,10 +1,12 @@
 import { readFlag, recordOf, textOf } from "../../../src/base/text";
+import { extractOrderServiceFeesArray } from "../../../src/services/orders/rules/money/fees";
+import { isRecorded, paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
 import type {
   OrderDoc,
   PaymentDetails,
   UpdatePaymentResponse,
 } from "../../../src/services/orders/rules/order-document";
-import { isRecorded, paidFigures, payOrder } from "../../../src/services/payments/rules/payment";
+import { resolveServiceFeesListForOrder } from "../../../src/services/payments/rules/service-fees";
 import { DELETE_FIELD, SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
@@ -26,7 +28,9 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     if (isRecorded(order, details)) return answer(order);
 
     const { serviceFees } = readBranchSettings(transaction, branch);
-    const paid = payOrder(order, { tender, details, at: context.now() }, serviceFees);
+    // what a payment names was charged, whatever the branch charges by now
+    details.serviceFees ??= resolveServiceFeesListForOrder(order, tender, serviceFees);
+    const paid = payOrder(order, { tender, details, at: context.now() });
     const isPaid = paid.paymentStatus === "paid";
     const times = {
       // a screen may have marked the order paid before its amounts arrived, or wrongly
@@ -53,6 +57,9 @@ function readDetails(sent: unknown): PaymentDetails {
     paymentIntentId: text("paymentIntentId"),
     terminalRef: text("terminalRef"),
     note: text("note"),
+    serviceFees: Array.isArray(given.serviceFees)
+      ? extractOrderServiceFeesArray({ serviceFees: given.serviceFees })
+      : undefined,
     payAddons: readFlag(given.payAddons),
     amountReceived: amount("amountReceived"),
     applyAmount: amount("applyAmount"),

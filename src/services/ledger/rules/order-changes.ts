@@ -1,8 +1,8 @@
 import { readCents } from "../../../base/money";
 import { wordOf } from "../../../base/text";
+import { serviceFeeCentsOf } from "../../orders/rules/money/fees";
 import type { OrderDoc } from "../../orders/rules/order-document";
 import { isCancelled, isMergedSource, isSplitSource } from "../../orders/rules/state";
-import { serviceFeeCentsOf } from "../../payments/rules/service-fees";
 import { paymentKey } from "../../payments/rules/ticket-money";
 import { makeStripeCardOpId } from "./op-ids";
 import type { CardPayment, NewOp, OpType } from "./operations";

@@ -441,6 +441,8 @@ export interface PaymentDetails {
   paymentIntentId?: string;
   terminalRef?: string;
   verifiedByStripe?: boolean;
+  /** The fees that it charged. Without them the cloud adds those of the branch. */
+  serviceFees?: AppliedServiceFee[];
   changeDue?: number;
   tipCents?: number;
   tipAmount?: number;

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../../base/money";
-import { serviceFeeCentsOf } from "../../../payments/rules/service-fees";
 import { readLines } from "../items/line";
+import { serviceFeeCentsOf } from "../money/fees";
 import type { OrderDoc, OrderItem } from "../order-document";
 import { calculateCartTotalsFromCart, type StoredTotals, storedTotals } from "../totals";
 

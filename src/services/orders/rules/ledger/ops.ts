@@ -3,7 +3,7 @@ import { firstText, textOf, wordOf } from "../../../../base/text";
 import type { CardPayment, NewOp, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
-import { serviceFeeCentsOf } from "../../../payments/rules/service-fees";
+import { serviceFeeCentsOf } from "../money/fees";
 import { type OrderRow, orderIdOf, paidCentsOf, totalCentsOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
 

@@ -2,9 +2,9 @@ import { type Cents, readCents } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
-import { isRecorded } from "../../../payments/rules/payment";
 import { readLines } from "../items/line";
 import type { OrderDoc, OrderMetadata, PaymentDetails, Tender } from "../order-document";
+import { isRecorded } from "../money/pay";
 import type { OrderRow } from "../order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 

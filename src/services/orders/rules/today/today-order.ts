@@ -2,9 +2,9 @@ import { type Cents, centsOf, fromCents } from "../../../../base/money";
 import { textOf, wordOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
-import { paidFigures } from "../../../payments/rules/payment";
 import { haveSameContent, plainCopy } from "../copies";
 import { noShowFields } from "../no-show";
+import { paidFigures } from "../money/pay";
 import {
   getIntentKey,
   getOrderDateMs,

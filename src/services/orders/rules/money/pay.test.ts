@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import type { OrderDoc, PaymentDetails, Tender } from "../../orders/rules/order-document";
-import { isRecorded, payOrder, unpaidAddonsCents } from "./payment";
-import { normalizeServiceFeesListShape, type ServiceFee } from "./service-fees";
+import type { OrderDoc, PaymentDetails, Tender } from "../order-document";
+import { moneyOf } from "./money";
+import { isRecorded, payOrder } from "./pay";
 
 const order: OrderDoc = { subtotal: 20, tax: 1.6, total: 21.6, paymentType: "pay_later" };
-const cardFee = normalizeServiceFeesListShape([{ enabled: true, value: 3 }]);
+const serviceFees = [{ id: "fee_1", name: "Service Fee", type: "percent" as const, value: 3, amount: 0.65 }];
 
-function pay(paid: OrderDoc, tender: Tender, details: PaymentDetails, fees: ServiceFee[] = []): OrderDoc {
-  return { ...paid, ...payOrder(paid, { tender, details, at: 1_000 }, fees) };
+function pay(paid: OrderDoc, tender: Tender, details: PaymentDetails): OrderDoc {
+  return { ...paid, ...payOrder(paid, { tender, details, at: 1_000 }) };
 }
 
 test.each<[string, Tender, PaymentDetails, object]>([
@@ -31,15 +31,16 @@ test.each<[string, Tender, PaymentDetails, object]>([
   ],
   ["all that is due, without amounts", "card", {}, { cardPaid: 21.6, remainingDue: 0 }],
   ["old cash notes say only what was handed over", "cash", { amountReceived: 50 }, { cashPaid: 21.6 }],
+  ["a card is charged what it is charged", "card", { amountReceived: 25 }, { cardPaid: 25, remainingDue: 0 }],
 ])("%s", (_, tender, details, figures) => {
   expect(pay(order, tender, details)).toMatchObject(figures);
 });
 
 test("two tenders settle an order in either order, each fee comes once and on the whole order", () => {
   const cash: PaymentDetails = { paymentId: "cash_1", amountReceived: 10, applyAmount: 10 };
-  const card: PaymentDetails = { paymentId: "pi_1", amountReceived: 12.25 };
-  const cashFirst = pay(pay(order, "cash", cash, cardFee), "card", card, cardFee);
-  const cardFirst = pay(pay(order, "card", card, cardFee), "cash", cash, cardFee);
+  const card: PaymentDetails = { paymentId: "pi_1", amountReceived: 12.25, serviceFees };
+  const cashFirst = pay(pay(order, "cash", cash), "card", card);
+  const cardFirst = pay(pay(order, "card", card), "cash", cash);
   for (const paid of [cashFirst, cardFirst]) {
     expect(paid).toMatchObject({
       total: 22.25,
@@ -51,6 +52,9 @@ test("two tenders settle an order in either order, each fee comes once and on th
     expect(paid).toMatchObject({ paymentType: "mixed", paymentStatus: "paid", remainingDue: 0 });
     expect(paid.payments).toHaveLength(2);
   }
+  // of two tills that take the same money, the second charges no fee on an order that owes nothing
+  const again = pay(pay(order, "cash", {}), "card", { ...card, amountReceived: 22.25 });
+  expect(again).toMatchObject({ total: 21.6, amountPaid: 43.85, serviceFees: [] });
   expect(isRecorded(cashFirst, { paymentIntentId: "pi_1" })).toBe(true);
   expect(isRecorded(cashFirst, { paymentId: "cash_2" })).toBe(false);
 });
@@ -59,8 +63,8 @@ test("a payment for the group settles the add-ons first and keeps them apart fro
   const group = { ...order, addons: [{ total: 4.5, paymentStatus: "pending" }, { total: 2 }] };
   const part = pay(group, "cash", { paymentId: "a", payAddons: true, applyAmount: 5 });
   expect(part.addons?.map((addon) => addon.paymentStatus)).toEqual(["paid", undefined]);
-  expect([part.amountPaid, unpaidAddonsCents(part)]).toEqual([0, 150]);
+  expect([part.amountPaid, moneyOf(part).addonsDue]).toEqual([0, 150]);
   expect(isRecorded(part, { paymentId: "a" })).toBe(true);
   const rest = pay(part, "card", { paymentId: "b", payAddons: true, amountReceived: 23.1 });
-  expect([rest.amountPaid, unpaidAddonsCents(rest), rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
+  expect([rest.amountPaid, moneyOf(rest).addonsDue, rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
 });

@@ -1,19 +1,16 @@
-import { type Cents, centsOf, fromCents, readCents, toCents } from "../../../base/money";
-import { textOf, wordOf } from "../../../base/text";
+import { type Cents, centsOf, fromCents, readCents, toCents } from "../../../../base/money";
 import type {
+  AppliedServiceFee,
   OrderAddon,
   OrderDoc,
   PaymentDetails,
   PaymentEntry,
   Tender,
   UpdatePaymentResponse,
-} from "../../orders/rules/order-document";
-import {
-  extractOrderServiceFeesArray,
-  resolveServiceFeesListForOrder,
-  type ServiceFee,
-  serviceFeeCentsOf,
-} from "./service-fees";
+} from "../order-document";
+import { extractOrderServiceFeesArray, serviceFeeCentsOf } from "./fees";
+import { costOf, moneyOf } from "./money";
+import { divide, idsOf, recordsOf, takenFor } from "./taken";
 
 export interface Payment {
   tender: Tender;
@@ -22,37 +19,36 @@ export interface Payment {
   at: number;
 }
 
-/** What is paid and due on an order. */
+/** What is paid and due on an order, as its document keeps it. */
 export type PaidFigures = Omit<UpdatePaymentResponse, "success" | "orderId">;
 
 /** What a payment changes on an order. The times `paidAt` and `updatedAt` are its writer's. */
 export type PaidFields = PaidFigures &
   Required<Pick<OrderDoc, "payments" | "paymentsV2" | "addons" | "tipCents" | "tipAmount">>;
 
-/** Whether the order holds this payment already, under its own id or that of the card intent. */
+/** Whether the order holds this payment already, under any of its ids. */
 export function isRecorded(order: OrderDoc, details: PaymentDetails): boolean {
   const ids = idsOf(details);
-  const entries = [order, ...(order.addons ?? [])].flatMap((ticket) => ticket.payments ?? []);
-  return [...entries, ...(order.paymentsV2 ?? [])].some((entry) =>
-    idsOf(entry).some((id) => ids.includes(id)),
-  );
+  const lists = [order, ...recordsOf(order.addons)].map(({ payments }) => payments);
+  return [...lists, order.paymentsV2]
+    .flatMap((list) => recordsOf(list))
+    .some((entry) => idsOf(entry).some((id) => ids.includes(id)));
 }
 
-function idsOf({ paymentIntentId, paymentId, terminalRef, id }: PaymentEntry): string[] {
-  return [paymentIntentId, paymentId, terminalRef, id].map(textOf).filter((text) => text !== "");
-}
-
-/** What is paid and due. The state follows from the amounts alone; add-ons have a state of their own. */
+/**
+ * The figures that everybody writes who changes lines, discount or payments of an order. They follow from the recorded
+ * amounts alone; add-ons have a state of their own.
+ */
 export function paidFigures(order: OrderDoc): PaidFigures {
   const serviceFees = extractOrderServiceFeesArray(order);
   const feesTotal = fromCents(serviceFeeCentsOf(order));
-  const cashPaid = centsOf(order.cashPaid);
-  const cardPaid = centsOf(order.cardPaid);
-  const paidCents = Math.max(centsOf(order.amountPaid), cashPaid + cardPaid);
-  const balanceDueCents = Math.max(0, centsOf(order.total) - paidCents);
-  const tenders = [...(cashPaid > 0 ? ["cash"] : []), ...(cardPaid > 0 ? ["card"] : [])];
+  const taken = takenFor(order);
+  const { total } = costOf(order);
+  const balanceDueCents = Math.max(0, total - taken.all);
+  const ways = divide(taken, taken.all);
+  const tenders = (["cash", "card"] as const).filter((tender) => ways[tender] > 0);
   return {
-    total: fromCents(centsOf(order.total)),
+    total: fromCents(total),
     serviceFees,
     serviceFeesTotal: feesTotal,
     serviceFeeAmount: feesTotal,
@@ -60,38 +56,33 @@ export function paidFigures(order: OrderDoc): PaidFigures {
     serviceFeeName: serviceFees[0]?.name,
     serviceFeeType: serviceFees[0]?.type,
     serviceFeeValue: serviceFees[0]?.value,
-    cashPaid: fromCents(cashPaid),
-    cardPaid: fromCents(cardPaid),
-    amountPaid: fromCents(paidCents),
+    cashPaid: fromCents(ways.cash),
+    cardPaid: fromCents(ways.card),
+    amountPaid: fromCents(taken.all),
     remainingDue: fromCents(balanceDueCents),
-    paidCents,
+    paidCents: taken.all,
     balanceDueCents,
     paymentType: tenders.length > 1 ? "mixed" : (tenders[0] ?? order.paymentType ?? ""),
-    paymentStatus: balanceDueCents === 0 ? "paid" : "pending",
+    // one that costs nothing is open until somebody says otherwise
+    paymentStatus: balanceDueCents === 0 && taken.all > 0 ? "paid" : "pending",
   };
 }
 
-/** What is still owed for items that were added to the order later and are paid apart from it. */
-export function unpaidAddonsCents(order: OrderDoc): Cents {
-  return (order.addons ?? []).reduce((sum, addon) => sum + addonDueCents(addon), 0);
+/** The figures of an order whose lines or discount change: what was paid before stays paid, and the rest is due. */
+export function paidFiguresAfter(order: OrderDoc, change: Partial<OrderDoc>): PaidFigures {
+  const { paid, cash, card } = moneyOf({ ...order, addons: [] });
+  const known = { amountPaid: fromCents(paid), cashPaid: fromCents(cash), cardPaid: fromCents(card) };
+  return paidFigures({ ...order, ...change, ...known, paidCents: paid });
 }
-
-function addonDueCents(addon: OrderAddon): Cents {
-  if (isSettled(addon)) return 0;
-  const paid = (addon.payments ?? []).reduce((sum, entry) => sum + centsOf(entry.amount), 0);
-  return Math.max(0, centsOf(addon.total) - paid);
-}
-
-const isSettled = (addon: OrderAddon) => wordOf(addon.paymentStatus) === "paid";
 
 /**
- * The order with one more payment. The fees of this tender come with it, unless the order has fees already or
- * owes nothing. A payment for the whole group settles the add-ons first.
+ * The order with one more payment, as the cloud books it. The fees that the payment names come with it, unless the
+ * order has fees already or owes nothing. A payment for the whole group settles the add-ons first.
  */
-export function payOrder(order: OrderDoc, payment: Payment, configured: ServiceFee[]): PaidFields {
-  const charged = withFees(order, payment.tender, configured);
+export function payOrder(order: OrderDoc, payment: Payment): PaidFields {
+  const charged = withFees(order, payment.details.serviceFees ?? []);
   const before = paidFigures(charged);
-  const addonsDue = payment.details.payAddons ? unpaidAddonsCents(order) : 0;
+  const addonsDue = payment.details.payAddons ? moneyOf(order).addonsDue : 0;
   const applied = appliedCents(payment, before.balanceDueCents + addonsDue);
   const toOrder = applied - Math.min(applied, addonsDue);
   const changeDue = Math.max(0, (readCents(payment.details.amountReceived) ?? applied) - applied);
@@ -99,33 +90,30 @@ export function payOrder(order: OrderDoc, payment: Payment, configured: ServiceF
 
   const entries = toOrder > 0 ? [entryOf(payment, { amount: toOrder, changeDue, tipCents }, order)] : [];
   const paidField = payment.tender === "cash" ? "cashPaid" : "cardPaid";
-  const paid: OrderDoc = {
+  const paid = paidFigures({
     ...charged,
+    ...before,
     amountPaid: fromCents(before.paidCents + toOrder),
     [paidField]: fromCents(toCents(before[paidField]) + toOrder),
-  };
+  });
   const allTips = (order.tipCents ?? 0) + tipCents;
   return {
-    ...paidFigures(paid),
-    payments: [...(order.payments ?? []), ...entries],
+    ...paid,
+    paymentStatus: paid.balanceDueCents === 0 ? "paid" : "pending",
+    payments: [...recordsOf(order.payments), ...entries],
     // the same list for readers of either generation, who count a payment by its id
-    paymentsV2: [...(order.paymentsV2 ?? []), ...entries],
+    paymentsV2: [...recordsOf(order.paymentsV2), ...entries],
     addons: payment.details.payAddons ? payAddons(order, payment, applied - toOrder) : (order.addons ?? []),
     tipCents: allTips,
     tipAmount: fromCents(allTips),
   };
 }
 
-function withFees(order: OrderDoc, tender: Tender, configured: ServiceFee[]): OrderDoc {
-  if (paidFigures(order).balanceDueCents === 0) return order;
-  const owed = resolveServiceFeesListForOrder(order, tender, configured).filter((fee) => !fee.alreadyApplied);
-  if (owed.length === 0) return order;
-  const added = owed.reduce((sum, fee) => sum + toCents(fee.amount), 0);
-  return {
-    ...order,
-    total: fromCents(centsOf(order.total) + added),
-    serviceFees: owed.map(({ id, name, type, value, amount }) => ({ id, name, type, value, amount })),
-  };
+function withFees(order: OrderDoc, named: AppliedServiceFee[]): OrderDoc {
+  const serviceFees = extractOrderServiceFeesArray({ serviceFees: named });
+  const { total } = costOf(order);
+  if (serviceFees.length === 0 || serviceFeeCentsOf(order) > 0 || takenFor(order).all >= total) return order;
+  return { ...order, serviceFees, total: fromCents(total + serviceFeeCentsOf({ serviceFees })) };
 }
 
 /** Tips and change are no part of it. A payment that names no amount pays what is due. */
@@ -144,13 +132,13 @@ function tipCentsOf({ tipCents, tipAmount }: PaymentDetails): Cents {
 
 function payAddons(order: OrderDoc, payment: Payment, amount: Cents): OrderAddon[] {
   let left = amount;
-  return (order.addons ?? []).map((addon) => {
-    const due = addonDueCents(addon);
+  return recordsOf(order.addons).map((addon) => {
+    const { due, isLocked } = moneyOf(addon);
     const part = Math.min(left, due);
-    if (isSettled(addon) || (part === 0 && due > 0)) return addon;
+    if (part === 0 && (due > 0 || isLocked)) return addon;
     left -= part;
     const entry = entryOf(payment, { amount: part, changeDue: 0, tipCents: 0 }, addon);
-    const paid = { ...addon, payments: [...(addon.payments ?? []), entry] };
+    const paid = { ...addon, payments: [...recordsOf(addon.payments), entry] };
     if (part < due) return paid;
     const paidAt = new Date(payment.at).toISOString();
     return { ...paid, paymentStatus: "paid", paymentType: payment.tender, paidAt };

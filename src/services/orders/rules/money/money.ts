@@ -1,0 +1,219 @@
+import { type Cents, centsOf, readCents, readNumber, toCents } from "../../../../base/money";
+import { wordOf } from "../../../../base/text";
+import { readTime } from "../../../../base/time";
+import { recalcOrderTotalsFromItems } from "../edits/item-total";
+import { collectItemsFromTicket } from "../items/order-items";
+import type { OrderDoc } from "../order-document";
+import { type OrderState, stateOf } from "../state";
+import { serviceFeeCentsOf } from "./fees";
+import { divide, recordsOf, type Taken, takenFor, wayOf } from "./taken";
+import { changeOf, tipsOf } from "./tips";
+
+/** What an order costs, what was taken for it, what is due, and in which state it is. */
+export interface OrderMoney {
+  /** All amounts in whole cents. Dishes before the order's discount. */
+  subtotal: Cents;
+  discount: Cents;
+  tax: Cents;
+  /** Service fees that stand on the order. */
+  fees: Cents;
+  /** What was sold: the above and additions, refunds not taken off, without tips. */
+  total: Cents;
+  /** Taken for it, without tips and change. */
+  cash: Cents;
+  card: Cents;
+  /** Paid on a platform, or nobody noted how. */
+  other: Cents;
+  /** These three. */
+  paid: Cents;
+  /** Given back for single dishes; the last two by the way it went. */
+  refunded: { subtotal: Cents; tax: Cents; total: Cents; cash: Cents; card: Cents };
+  due: Cents;
+  /** The part of it for additions, which are paid apart. */
+  addonsDue: Cents;
+  /** Taken and not owed: paid twice, or cancelled after payment. */
+  over: Cents;
+  tips: Cents;
+  change: Cents;
+  /** Money was taken once, even if given back: lines are locked, no void, split or merge. */
+  isLocked: boolean;
+  state: MoneyState;
+}
+
+export type MoneyState =
+  | "no-bill"
+  | "replaced"
+  | "cancelled-paid"
+  | "cancelled"
+  | "partly-paid"
+  | "unpaid"
+  | "overpaid"
+  /** It costs nothing, or has no price yet. */
+  | "free"
+  | "paid";
+
+/** A row stays the same record until its order changes, and many ask one after another. */
+const known = new WeakMap<OrderDoc, OrderMoney>();
+
+export function moneyOf(order: OrderDoc): OrderMoney {
+  const money = known.get(order) ?? workOut(order);
+  known.set(order, money);
+  return money;
+}
+
+/** Of an order and its tickets together. What is no bill, or was replaced by others, adds nothing. */
+export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
+  const all = orders.map(moneyOf);
+  const bills = all.filter(({ state }) => state !== "no-bill" && state !== "replaced");
+  const [first = NOTHING, ...others] = bills.length > 0 ? bills : all.slice(0, 1);
+  if (others.length === 0) return first;
+  const money = bills.reduce(add);
+  const isCancelled = bills.every(({ state }) => state.startsWith("cancelled"));
+  return { ...money, state: moneyState(money, isCancelled ? "cancelled" : "open") };
+}
+
+const NOTHING: OrderMoney = {
+  ...{ subtotal: 0, discount: 0, tax: 0, fees: 0, total: 0, cash: 0, card: 0, other: 0, paid: 0 },
+  refunded: { subtotal: 0, tax: 0, total: 0, cash: 0, card: 0 },
+  ...{ due: 0, addonsDue: 0, over: 0, tips: 0, change: 0, isLocked: false, state: "free" },
+};
+
+function workOut(order: OrderDoc): OrderMoney {
+  const state = stateOf(order);
+  const addons = recordsOf(order.addons).map((addon) => ticketMoney(addon, state));
+  const money = addons.reduce(add, ticketMoney(order, state));
+  const addonsDue = addons.reduce((sum, { due }) => sum + due, 0);
+  return { ...money, addonsDue, state: moneyState(money, state) };
+}
+
+function add(one: OrderMoney, other: OrderMoney): OrderMoney {
+  const sum = { ...one, refunded: { ...one.refunded }, isLocked: one.isLocked || other.isLocked };
+  for (const name of AMOUNTS) sum[name] += other[name];
+  for (const name of REFUNDED) sum.refunded[name] += other.refunded[name];
+  return sum;
+}
+
+const REFUNDED = ["subtotal", "tax", "total", "cash", "card"] as const;
+const AMOUNTS = [
+  ...(["subtotal", "discount", "tax", "fees", "total", "cash", "card", "other", "paid"] as const),
+  ...(["due", "addonsDue", "over", "tips", "change"] as const),
+];
+
+function moneyState({ total, paid, due, over }: OrderMoney, state: OrderState): MoneyState {
+  if (state === "no-bill" || state === "replaced") return state;
+  if (state === "cancelled") return over > 0 ? "cancelled-paid" : "cancelled";
+  if (due > 0) return paid > 0 ? "partly-paid" : "unpaid";
+  if (over > 0) return "overpaid";
+  return total > 0 ? "paid" : "free";
+}
+
+/** Of an order without its additions, or of one of these. */
+function ticketMoney(ticket: OrderDoc, state: OrderState): OrderMoney {
+  const cost = costOf(ticket);
+  const refunded = refundedOf(ticket);
+  const tips = tipsOf(ticket);
+  const recorded = takenFor(ticket);
+  const taken = believed(recorded, cost.total, tips);
+  const ways = divide(recorded, taken);
+  const isOpen = state === "open";
+  const missing = isOpen && saysPaid(ticket, recorded.all) ? Math.max(0, cost.total - taken) : 0;
+  ways[wayOf(ticket.paymentType)] += missing;
+  const paid = taken + missing;
+  return {
+    ...cost,
+    ...ways,
+    ...{ paid, refunded, tips, change: changeOf(ticket), addonsDue: 0 },
+    due: isOpen ? Math.max(0, cost.total - Math.max(paid, refunded.total)) : 0,
+    // what a platform took is not ours to return
+    over: Math.max(0, isOpen ? paid - cost.total : ways.cash + ways.card - refunded.total),
+    isLocked: isPaymentStarted(ticket, recorded),
+    state: "free",
+  };
+}
+
+/** The stored amounts hold: the guest was told them. Their cents can be left over from before an edit. */
+export function costOf(
+  order: OrderDoc,
+): Pick<OrderMoney, "subtotal" | "discount" | "tax" | "fees" | "total"> {
+  const fees = serviceFeeCentsOf(order);
+  const subtotal = stored(order.subtotal, order.subtotalCents);
+  const tax = stored(order.tax, order.taxCents);
+  const total = stored(order.total, order.totalCents);
+  if (!subtotal && !tax && !total) {
+    const made = recalcOrderTotalsFromItems(collectItemsFromTicket(order), order, 0);
+    if (made.subtotalCents > 0) {
+      const { subtotalCents, taxCents, totalCents, discountAmount } = made;
+      const discount = toCents(discountAmount);
+      return { subtotal: subtotalCents, discount, tax: taxCents, fees, total: totalCents };
+    }
+  }
+  const discount = readCents(order.discountAmount) ?? discountOn(subtotal ?? 0, order);
+  const parts = (subtotal ?? 0) - discount + (tax ?? 0) + fees;
+  return { subtotal: subtotal ?? 0, discount, tax: tax ?? 0, fees, total: total ?? parts };
+}
+
+function stored(amount: unknown, cents: unknown): Cents | undefined {
+  const mirror = readNumber(cents);
+  return readCents(amount) ?? (mirror === undefined ? undefined : Math.round(mirror));
+}
+
+function discountOn(subtotal: Cents, { discountType, discountValue }: OrderDoc): Cents {
+  const value = Math.max(0, readNumber(discountValue) ?? 0);
+  if (discountType === "percent") return Math.round((subtotal * Math.min(100, value)) / 100);
+  return discountType === "cash" ? Math.min(subtotal, toCents(value)) : 0;
+}
+
+function refundedOf({ items }: OrderDoc): OrderMoney["refunded"] {
+  const refunded = { ...NOTHING.refunded };
+  for (const { subtotal, tax, total, method } of recordsOf(items).flatMap((item) =>
+    recordsOf(item.refunds),
+  )) {
+    const cents = readCents(total) ?? centsOf(subtotal) + centsOf(tax);
+    refunded.subtotal += centsOf(subtotal);
+    refunded.tax += centsOf(tax);
+    refunded.total += cents;
+    const way = wayOf(method);
+    if (way !== "other") refunded[way] += cents;
+  }
+  return refunded;
+}
+
+/**
+ * More than the order costs was taken only if payments say so one by one. Otherwise it is a repeat, change or a tip,
+ * and the order was paid.
+ */
+function believed({ all, named }: Taken, total: Cents, tips: Cents): Cents {
+  if (all <= total) return all;
+  const certain = Math.min(all, named);
+  return certain - total > Math.max(1, tips) ? certain : Math.max(0, total);
+}
+
+/** Whether the order says that nothing is due, whatever amounts are recorded. */
+function saysPaid(order: OrderDoc, recorded: Cents): boolean {
+  if (/^(paid|fully_?paid|completed?$)/.test(wordOf(order.paymentStatus))) return true;
+  // a new order can owe 0 before anything was paid
+  return recorded > 0 ? order.balanceDueCents === 0 : hasPaidMark(order);
+}
+
+/** As other writers and older orders say that they are paid. */
+interface PaidMarks {
+  isPaid?: boolean;
+  fullyPaid?: boolean;
+  paymentDone?: boolean;
+  paymentCompleted?: boolean;
+  paidAtMs?: number;
+}
+
+/** A mark outlives the edit after which the order owes something again. */
+export function hasPaidMark(order: OrderDoc & PaidMarks): boolean {
+  const { paid, isPaid, fullyPaid, paymentDone, paymentCompleted } = order;
+  return (
+    [paid, isPaid, fullyPaid, paymentDone, paymentCompleted].includes(true) ||
+    (readTime(order.paidAt || order.paidAtMs) ?? 0) > 0
+  );
+}
+
+function isPaymentStarted(order: OrderDoc, { all }: Taken): boolean {
+  const entries = [order.payments, order.paymentsV2].flatMap(recordsOf);
+  return all > 0 || entries.length > 0 || saysPaid(order, 0);
+}

@@ -1,0 +1,119 @@
+import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
+import { isRecord, textOf, wordOf } from "../../../../base/text";
+import type { OrderDoc, PaymentEntry } from "../order-document";
+
+/** What an order records as taken for it. Its writers fill several fields and lists, some of them late or twice. */
+
+export type Ways = { [each in Way]: Cents };
+
+export interface Taken {
+  /** Without tips and change. */
+  all: Cents;
+  /** So much of it is certain: payments of different ids add up to it. */
+  named: Cents;
+  /** By which way it came, as far as that is recorded. */
+  ways: Ways;
+  /** By which way the rest came. */
+  restBy: Way;
+}
+
+/** As it is recorded, also when that is more than the order costs. */
+export function takenFor(order: OrderDoc): Taken {
+  const payments = paymentsOf(order);
+  const named = sumOf(payments.filter(({ ids }) => ids.length > 0));
+  const [amountPaid, cash, card] = [order.amountPaid, order.cashPaid, order.cardPaid].map((amount) =>
+    Math.max(0, centsOf(amount)),
+  ) as [Cents, Cents, Cents];
+  const stated = Math.max(amountPaid, cash + card, Math.round(readNumber(order.paidCents) ?? 0));
+  const all = stated || Math.max(0, sumOf(payments)) || centsOf(order.paidTotal);
+  if (cash + card > 0) return { all, named, ways: { cash, card, other: 0 }, restBy: "other" };
+  const by = (way: Way) => Math.max(0, sumOf(payments.filter((payment) => payment.way === way)));
+  const ways = { cash: by("cash"), card: by("card"), other: by("other") };
+  return { all, named, ways, restBy: wayOf(order.paymentType) };
+}
+
+/** How so much of it came. If the ways add up to more, each keeps its share. */
+export function divide({ ways, restBy }: Taken, cents: Cents): Ways {
+  const sum = ways.cash + ways.card + ways.other;
+  if (sum <= cents) return { ...ways, [restBy]: ways[restBy] + cents - sum };
+  const cash = Math.round((cents * ways.cash) / sum);
+  const cashAndCard = Math.round((cents * (ways.cash + ways.card)) / sum);
+  return { cash, card: cashAndCard - cash, other: cents - cashAndCard };
+}
+
+/** "other": paid on a platform, or nobody noted how. */
+export type Way = "cash" | "card" | "other";
+
+const WAYS: Record<string, Way> = {
+  cash: "cash",
+  كاش: "cash",
+  card: "card",
+  credit: "card",
+  debit: "card",
+  كارد: "card",
+};
+
+export function wayOf(word: unknown): Way {
+  return WAYS[wordOf(word)] ?? "other";
+}
+
+/** One payment, however often the order lists it. */
+export interface Payment {
+  ids: string[];
+  /** Nothing when the entry does not say. */
+  way: Way | undefined;
+  cents: Cents;
+  entry: PaymentEntry;
+}
+
+/**
+ * Entries that share an id are one payment. Of those without any, one list can repeat the other: the one that adds
+ * up to more counts.
+ */
+export function paymentsOf({ payments, paymentsV2 }: OrderDoc): Payment[] {
+  const lists = [payments, paymentsV2].map((list) => recordsOf(list).map(readEntry));
+  let named: Payment[] = [];
+  for (const payment of lists.flat().filter(({ ids }) => ids.length > 0)) {
+    const same = named.filter(({ ids }) => ids.some((id) => payment.ids.includes(id)));
+    const known = same.find(({ cents }) => cents !== 0) ?? payment;
+    const ids = [payment, ...same].flatMap((each) => each.ids);
+    named = [...named.filter((each) => !same.includes(each)), { ...known, ids }];
+  }
+  const [unnamed = [], unnamedV2 = []] = lists.map((list) => list.filter(({ ids }) => ids.length === 0));
+  return [...named, ...(sumOf(unnamedV2) > sumOf(unnamed) ? unnamedV2 : unnamed)];
+}
+
+const sumOf = (payments: Payment[]) => payments.reduce((sum, { cents }) => sum + cents, 0);
+
+function readEntry(entry: PaymentEntry & OlderEntry): Payment {
+  const word = entry.method ?? entry.type ?? entry.paymentType;
+  return {
+    ids: idsOf(entry),
+    way: textOf(word) ? wayOf(word) : undefined,
+    cents: centsOfEntry(entry),
+    entry,
+  };
+}
+
+export function idsOf({ paymentIntentId, paymentId, terminalRef, id }: PaymentEntry): string[] {
+  return [paymentIntentId, paymentId, terminalRef, id].map(textOf).filter((text) => text !== "");
+}
+
+/** What a payment has brought the order, without tip and change. */
+function centsOfEntry(entry: PaymentEntry & OlderEntry): Cents {
+  const amount = readCents(entry.amount ?? entry.appliedAmount ?? entry.amountApplied);
+  const cents = readNumber(entry.amountCents ?? entry.appliedAmountCents);
+  return Math.round(amount || cents || readNumber(entry.totalCents) || readCents(entry.amountReceived) || 0);
+}
+
+interface OlderEntry {
+  paymentType?: string;
+  appliedAmount?: number;
+  amountApplied?: number;
+  appliedAmountCents?: number;
+}
+
+/** Outside programs write documents too. */
+export function recordsOf<Entry>(list: Entry[] | undefined): Entry[] {
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}

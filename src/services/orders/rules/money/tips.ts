@@ -1,0 +1,47 @@
+import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
+import type { OrderDoc, PaymentEntry } from "../order-document";
+import { idsOf, paymentsOf, recordsOf } from "./taken";
+
+/** Money that passes the counter with a payment and is none of the order's. */
+
+const TIP_FIELDS = ["tipAmount", "tip", "gratuityAmount", "gratuity", "serviceCharge"] as const;
+type Tipped = { [Field in (typeof TIP_FIELDS)[number] | "tipCents"]?: unknown };
+
+/** From the order itself, else from its payments. */
+export function tipsOf(order: OrderDoc): Cents {
+  const tips = tipField(order) || tipCents(order) || sumTips(order.payments) || sumTips(order.paymentsV2);
+  return Math.max(0, tips);
+}
+
+/** The first field that is there decides, also when it says 0. */
+function tipField(record: Tipped): Cents {
+  return centsOf(TIP_FIELDS.map((field) => record[field]).find((tip) => tip !== undefined && tip !== null));
+}
+
+const tipCents = (record: Tipped) => Math.trunc(readNumber(record.tipCents) ?? 0);
+
+function sumTips(payments: PaymentEntry[] | undefined): Cents {
+  const seen = new Set<string>();
+  let tips = 0;
+  for (const entry of recordsOf(payments)) {
+    const ids = idsOf(entry);
+    if (!ids.some((id) => seen.has(id))) tips += tipCents(entry) || tipField(entry) || chargedTip(entry);
+    for (const id of ids) seen.add(id);
+  }
+  return tips;
+}
+
+/** What the card was charged beyond the amount for the order. */
+function chargedTip({ totalCents = 0, amountCents = totalCents }: PaymentEntry): Cents {
+  return Math.max(0, totalCents - amountCents);
+}
+
+/** Given back in cash: as the order says, else with its last cash payment. */
+export function changeOf(order: OrderDoc): Cents {
+  const stated = centsOf(order.changeDue);
+  if (stated > 0) return stated;
+  const last = paymentsOf(order).findLast(({ way = "cash" }) => way === "cash");
+  if (!last) return 0;
+  const { changeDue, amountReceived } = last.entry;
+  return Math.max(0, readCents(changeDue) ?? centsOf(amountReceived) - last.cents);
+}
