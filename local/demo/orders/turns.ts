@@ -1,8 +1,8 @@
 import { roundToCents } from "../../../src/base/money";
 import { cancelUnits } from "../../../src/services/orders/rules/edits/cancel";
 import { applyVoidToLine } from "../../../src/services/orders/rules/edits/lines";
-import type { CloudOrderId, StoredTime } from "../../../src/services/orders/rules/order-document";
 import { paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
+import type { CloudOrderId, StoredTime } from "../../../src/services/orders/rules/order-document";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
 import { OWNER } from "../restaurant";
 import { newTicket, subTicket, type Ticket, withItems } from "./ticket";

@@ -1,10 +1,10 @@
 import { currentTime } from "../../base/clock";
-import { centsOf, fromCents } from "../../base/money";
+import { fromCents } from "../../base/money";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { firstText, isRecord, textOf } from "../../base/text";
 import { MINUTE, readTime } from "../../base/time";
-import { computeNetTotalsForTickets, computeTicketPaidAmount } from "../payments/rules/ticket-money";
 import { collectItemsFromTicket } from "./rules/items/order-items";
+import { lessRefunds, moneyOfAll } from "./rules/money/money";
 import type { OrderDoc, OrderItem } from "./rules/order-document";
 import { getOrderScheduledMs, type OrderRow, orderIdOf } from "./rules/order-row";
 import { namesOf } from "./rules/today/today-order";
@@ -101,11 +101,7 @@ export function keepPaymentSnapshots(orders: readonly OrderRow[]): void {
 }
 
 function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPaymentSnapshot {
-  const { subtotal, tax, total } = computeNetTotalsForTickets(tickets);
-  const sum = (amountOf: (ticket: OrderRow) => number) =>
-    tickets.reduce((all, ticket) => all + amountOf(ticket), 0);
-  const paid = sum(computeTicketPaidAmount);
-  const due = Math.max(0, total - paid);
+  const { subtotal, tax, total, cash, card, paid, due } = lessRefunds(moneyOfAll(tickets));
   return {
     v: 1,
     orderId: orderIdOf(order) || null,
@@ -122,11 +118,11 @@ function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPa
     tax: fromCents(tax),
     total: fromCents(total),
     amountPaid: fromCents(paid),
-    cashPaid: fromCents(sum(({ cashPaid }) => centsOf(cashPaid))),
-    cardPaid: fromCents(sum(({ cardPaid }) => centsOf(cardPaid))),
+    cashPaid: fromCents(cash),
+    cardPaid: fromCents(card),
     remainingDue: fromCents(due),
     balanceDueCents: due,
-    paidCents: Math.max(0, paid),
+    paidCents: paid,
     paymentStatus: textOf(order.paymentStatus) || "pending",
     paymentType: textOf(order.paymentType),
   };

@@ -1,5 +1,7 @@
 import { firstText, wordOf } from "../../../base/text";
-import { readTime, SECOND, startOfDay } from "../../../base/time";
+import { SECOND, startOfDay } from "../../../base/time";
+import { hasPaidMark, moneyOf } from "../../../services/orders/rules/money/money";
+import { paymentsOf } from "../../../services/orders/rules/money/taken";
 import {
   isEditedPanelOrder,
   isOrderOutDeliveryOrder,
@@ -12,11 +14,6 @@ import {
   sourceOf,
 } from "../../../services/orders/rules/order-row";
 import { isCancelled, isDeleted, isReplaced, isUnsent } from "../../../services/orders/rules/state";
-import {
-  computeTicketPaidAmount,
-  paymentAmount,
-  ticketBaseTotals,
-} from "../../../services/payments/rules/ticket-money";
 import { windowOf } from "./days";
 import type { BoardTab, BoardView } from "./view";
 
@@ -54,9 +51,12 @@ export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
 function isHidden(order: OrderRow, tab: BoardTab): boolean {
   const status = firstText(order.status, order.orderStatus).toLowerCase();
   const source = sourceOf(order);
-  if (isDeleted(order) || isUnsent(order)) return true;
+  // somebody has to give the money back
+  const isOwed = moneyOf(order).state === "cancelled-paid";
+  if ((isDeleted(order) && !isOwed) || isUnsent(order)) return true;
   if (!order.items?.length && !["cancelled", "voided", "noshow"].includes(status)) return true;
-  if (isCancelled(order) && !["voided", "delivery"].includes(tab)) return true;
+  if (isCancelled(order) && !["voided", "delivery", ...(isOwed ? ["all", "paid"] : [])].includes(tab))
+    return true;
   // its rest stands on the order itself; this one is for the kitchen
   if (order.isRemainingOrder && !order.isRefundDisplayOnly) return true;
   if (isAbandonedAtKiosk(order, source)) return true;
@@ -72,38 +72,24 @@ function isAbandonedAtKiosk(order: OrderRow & { type?: string }, source: string)
   return isFromKiosk && !isPaid && !paysHere.includes(wordOf(order.paymentType));
 }
 
+/** Additions are paid apart. */
 function isPaidInFull(order: OrderRow): boolean {
-  const { total } = ticketBaseTotals(order);
-  return total > 0 && computeTicketPaidAmount(order) >= total;
+  const { total, due, addonsDue, state } = moneyOf(order);
+  return total > 0 && due === addonsDue && !["no-bill", "replaced", "cancelled"].includes(state);
 }
 
-/** As other writers and older orders say that they are paid. */
-interface PaidMarks {
-  isPaid?: boolean;
-  fullyPaid?: boolean;
-  paymentDone?: boolean;
-  paymentCompleted?: boolean;
-  paidAtMs?: number;
-}
-
-function hasPaidSignal(order: OrderRow & PaidMarks): boolean {
-  const { paid, isPaid, fullyPaid, paymentDone, paymentCompleted, payments = [] } = order;
-  return (
-    [paid, isPaid, fullyPaid, paymentDone, paymentCompleted].includes(true) ||
-    (readTime(order.paidAt || order.paidAtMs) ?? 0) > 0 ||
-    payments.some((entry) => paymentAmount(entry) > 0)
-  );
+/** Also when something is due again: its card says how much. */
+function hasPaidSignal(order: OrderRow): boolean {
+  return hasPaidMark(order) || paymentsOf(order).some(({ cents }) => cents > 0);
 }
 
 function isUnpaid(order: OrderRow, now: number): boolean {
-  if (hasPaidSignal(order)) return false;
-  const { total } = ticketBaseTotals(order);
-  if (total > 0) return computeTicketPaidAmount(order) < total;
-  return isBeingPriced(order, now);
+  if (hasPaidSignal(order) || isPaidInFull(order)) return false;
+  return moneyOf(order).due > 0 || isBeingPriced(order, now);
 }
 
 /** An order can be on the board a moment before its total is. */
 function isBeingPriced(order: OrderRow, now: number): boolean {
   const isNew = now - (getOrderDateMs(order) || now) <= 90 * SECOND;
-  return order.__isLocalDraft === true && isNew && computeTicketPaidAmount(order) === 0;
+  return order.__isLocalDraft === true && isNew && moneyOf(order).state === "free";
 }

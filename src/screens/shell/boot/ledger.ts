@@ -9,7 +9,8 @@ import { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { openingOf } from "../../../services/orders/rules/ledger/ops";
 import type { ClientOrderId } from "../../../services/orders/rules/order-document";
-import { type OrderRow, totalCentsOf } from "../../../services/orders/rules/order-row";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { stateOf } from "../../../services/orders/rules/state";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 import { startSettings, startSwitches } from "../../../services/platform/start-settings";
@@ -83,7 +84,7 @@ export class ShellLedger {
         this.isAskedAgain = false;
         for (const order of this.today.listForRender()) {
           // a ticket that takes something back has no payments of its own
-          if (totalCentsOf(order) < 0) continue;
+          if (stateOf(order) === "no-bill") continue;
           if (this.orders.getOrder(order.id)) await this.catchUp(order);
           else if (!this.isBeingChanged(order)) {
             await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));

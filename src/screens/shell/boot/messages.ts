@@ -6,8 +6,9 @@ import type { FrameMessages, PaidAmounts } from "../../../services/frames/messag
 import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders/rules/ledger/ops";
+import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
-import { type OrderRow, orderIdOf, paidCentsOf } from "../../../services/orders/rules/order-row";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
 import { findFrame } from "../find-frame";
 import { selectUnlessTapped, selectWhenKnown } from "../selection";
@@ -71,7 +72,7 @@ export function hearScreens(
   // what was paid on a draft is stored with it, also when the shell went off before it could hear of it
   for (const draftId of listDraftIds()) {
     const draft = store.find({ orderId: draftId }) && readLocalDraftOrder(draftId);
-    if (draft && paidCentsOf(draft) > 0) pay({ ...draft, draftId, orderNumber: "" }, "draft_found_at_start");
+    if (draft && moneyOf(draft).paid > 0) pay({ ...draft, draftId, orderNumber: "" }, "draft_found_at_start");
   }
 
   function pay(message: PaymentMessage, note: string): void {

@@ -1,18 +1,22 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { type Cents, moneyText } from "../../../base/money";
+import { type Cents, centsOf, moneyText } from "../../../base/money";
+import { lessRefunds, moneyOf, overText } from "../../../services/orders/rules/money/money";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { showPanelFriendlyMessage } from "../notices/messages";
 import { removeDiscount } from "./hooks";
-import { paymentFigures } from "./payment-figures";
 
 /** What the order costs, what was paid on it, and what is due. */
 export function paymentBox(order: TodayOrderRow): TemplateResult {
-  const figures = paymentFigures([order]);
-  const { subtotal, discount, tax, total, cash, card, change, tips, due } = figures;
+  const money = lessRefunds(moneyOf(order));
+  const { subtotal, discount, tax, total, cash, card, tips, due } = money;
+  const isOpen = ["unpaid", "partly-paid", "free"].includes(money.state);
+  // once the order itself says what was paid, the guest has long gone with the change
+  const isSummedUp = [order.amountPaid, order.cashPaid, order.cardPaid].some((paid) => centsOf(paid) > 0);
+  const change = isSummedUp ? 0 : money.change;
   const isBoth = cash > 0 && card > 0;
   const costs = column([
     line("Subtotal:", subtotal),
-    discount > 0 && line("Discount:", -discount, "", figures.isPaidInFull ? nothing : discountButton(order)),
+    discount > 0 && line("Discount:", -discount, "", isOpen ? discountButton(order) : nothing),
     line("Tax:", tax),
     line("Total:", total, "payment-total"),
   ]);
@@ -25,6 +29,7 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
       html`<div class="payment-both"><dt>Paid:</dt>
       <dd class="ui-number">${moneyText(card)} card ${moneyText(cash)} cash</dd></div>`,
     due > 0 && line("Due:", due, "payment-due"),
+    overText(money) !== "" && html`<div class="payment-over"><dt>${overText(money)}</dt></div>`,
   ]);
   // the type is as large as the number of lines and the longest amount allow
   const digits = Math.max(moneyText(total).length, discount > 0 ? moneyText(-discount).length + 2 : 0);

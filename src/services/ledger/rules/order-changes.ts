@@ -1,9 +1,9 @@
 import { readCents } from "../../../base/money";
 import { wordOf } from "../../../base/text";
 import { serviceFeeCentsOf } from "../../orders/rules/money/fees";
+import { paymentsOf } from "../../orders/rules/money/taken";
 import type { OrderDoc } from "../../orders/rules/order-document";
 import { isCancelled, isMergedSource, isSplitSource } from "../../orders/rules/state";
-import { paymentKey } from "../../payments/rules/ticket-money";
 import { makeStripeCardOpId } from "./op-ids";
 import type { CardPayment, NewOp, OpType } from "./operations";
 
@@ -33,15 +33,11 @@ export function opsOfChange(before: OrderDoc | undefined, after: OrderDoc | unde
 
 /** The card payments that count towards the order, each under the id by which everybody knows it. */
 export function cardPaymentsOf(order: OrderDoc = {}): CardPayment[] {
-  const payments = new Map<string, CardPayment>();
-  for (const entry of [...(order.payments ?? []), ...(order.paymentsV2 ?? [])]) {
-    const id = paymentKey(entry);
-    const amountCents = readCents(entry.amount) ?? entry.amountCents ?? 0;
-    if ((entry.method ?? entry.type) !== "card" || id === "" || amountCents <= 0) continue;
+  return paymentsOf(order).flatMap(({ ids: [id], way, cents, entry }) => {
+    if (way !== "card" || id === undefined || cents <= 0) return [];
     const tipCents = entry.tipCents ?? readCents(entry.tipAmount);
-    payments.set(id, { paymentIntentId: id, amountCents, tipCents, cardLast4: entry.cardLast4 });
-  }
-  return [...payments.values()];
+    return { paymentIntentId: id, amountCents: cents, tipCents, cardLast4: entry.cardLast4 };
+  });
 }
 
 function isAmong(payments: CardPayment[], { paymentIntentId }: CardPayment): boolean {

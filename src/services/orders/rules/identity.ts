@@ -2,6 +2,7 @@ import { firstText, textOf, wordOf } from "../../../base/text";
 import { MINUTE } from "../../../base/time";
 import { normalizeOrderNumber } from "./ids";
 import { getCartItemLineTotal, linesOf } from "./items/line";
+import { moneyOf } from "./money/money";
 import {
   getIntentKey,
   getOrderDateMs,
@@ -9,8 +10,6 @@ import {
   type OrderRow,
   orderDayOf,
   orderIdOf,
-  paidCentsOf,
-  totalCentsOf,
 } from "./order-row";
 
 /** The cloud order that a local id, client id or draft id has become, as far as this device knows. */
@@ -92,17 +91,13 @@ function calledNumberOf(row: OrderRow): string {
 /** Whether the first is an unpaid local row of what the second shows as paid: same time, total, items or guest. */
 function isUnpaidCopy(local: OrderRow, paid: OrderRow): boolean {
   const [time, paidTime] = [getOrderDateMs(local), getOrderDateMs(paid)];
-  const [total, paidTotal] = [totalCentsOf(local), totalCentsOf(paid)];
+  if (!isLikelyLocalRow(local) || isLikelyLocalRow(paid)) return false;
+  if (time === 0 || paidTime === 0 || Math.abs(time - paidTime) > 90 * MINUTE) return false;
+  const [money, paidMoney] = [moneyOf(local), moneyOf(paid)];
   return (
-    isLikelyLocalRow(local) &&
-    !isLikelyLocalRow(paid) &&
-    time > 0 &&
-    paidTime > 0 &&
-    Math.abs(time - paidTime) <= 90 * MINUTE &&
-    total > 0 &&
-    Math.abs(total - paidTotal) <= 1 &&
-    paidCentsOf(local) < total &&
-    paidCentsOf(paid) >= paidTotal &&
+    money.due > 0 &&
+    paidMoney.paid >= paidMoney.total &&
+    Math.abs(money.total - paidMoney.total) <= 1 &&
     (areEqualTexts(itemsText(local), itemsText(paid)) || areEqualTexts(phoneOf(local), phoneOf(paid)))
   );
 }

@@ -1,4 +1,3 @@
-import { type Cents, centsOf, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
 import { DAY, dayKey, readTime } from "../../../base/time";
 import { isLikelyLocalId } from "./ids";
@@ -81,15 +80,4 @@ export function orderDayOf(row: OrderRow): string {
   const time = getOrderDateMs(row);
   if (time > 0) return dayKey(time);
   return firstText(row.orderDayKey) || (/^\d{8}(?=-)/.exec(textOf(row.orderNumber))?.[0] ?? "");
-}
-
-export function totalCentsOf(row: OrderRow): Cents {
-  return readCents(row.total) || row.totalCents || 0;
-}
-
-/** What has been paid. An order marked as paid may carry no amounts: then it is all of it. */
-export function paidCentsOf(row: OrderRow): Cents {
-  const paid = readCents(row.amountPaid) || row.paidCents || centsOf(row.cashPaid) + centsOf(row.cardPaid);
-  const isPaid = /^(paid|complete|completed)$/i.test(textOf(row.paymentStatus));
-  return isPaid ? Math.max(paid, totalCentsOf(row)) : paid;
 }

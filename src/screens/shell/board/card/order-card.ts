@@ -51,11 +51,13 @@ const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]
   paid: ["circleCheck", "Paid"],
   unpaid: ["circle", "Unpaid"],
   "kitchen-done": ["plate", "Ready"],
+  replaced: ["puzzle", "Replaced"],
   cancelled: ["circleCross", "Cancelled"],
 };
 
 /** The card's colour in words. */
-function stateMark({ paid, due, special }: OrderFacts): TemplateResult | typeof nothing {
+function stateMark({ paid, due, special, over }: OrderFacts): TemplateResult | typeof nothing {
+  if (over !== "") return html`<span class="order-card-state order-card-over"><span>${over}</span></span>`;
   if (special === "cancelled-delivery") return nothing;
   const [drawing, text] = MARKS[special ?? paid] ??
     MARKS[paid] ?? ["circleHalf" as const, `${moneyText(due)} due`];

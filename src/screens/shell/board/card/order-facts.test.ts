@@ -18,11 +18,11 @@ test.each<[what: string, order: object, facts: string]>([
     { source: "doordash", orderType: "delivery", paid: true },
     "doordash paid 0 doordash",
   ],
-  ["a platform's, cancelled", { source: "doordash", ...cancelled }, "doordash unpaid 1200 cancelled"],
+  ["a platform's, cancelled", { source: "doordash", ...cancelled }, "doordash paid 0 cancelled"],
   [
     "the delivery service's, cancelled",
     { source: "orderout", orderType: "delivery", ...cancelled },
-    "delivery unpaid 1200 cancelled-delivery",
+    "delivery paid 0 cancelled-delivery",
   ],
 ])("%s", (_, changes, facts) => {
   const { type, paid, due, special, isCash } = factsOf(

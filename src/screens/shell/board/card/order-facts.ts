@@ -1,16 +1,12 @@
 import { type Cents, readCents } from "../../../../base/money";
 import { firstText, wordOf } from "../../../../base/text";
+import { moneyOf, overText } from "../../../../services/orders/rules/money/money";
 import {
   isKitchenDonePanelOrder,
   isOrderOutDeliveryOrder,
   isVoidedPanelOrder,
 } from "../../../../services/orders/rules/order-kinds";
 import { type OrderRow, sourceOf } from "../../../../services/orders/rules/order-row";
-import {
-  computeTicketPaidAmount,
-  isPaidInCloud,
-  ticketBaseTotals,
-} from "../../../../services/payments/rules/ticket-money";
 import type { BoardTab } from "../view";
 
 /** What a card says at a glance. */
@@ -19,23 +15,26 @@ export interface OrderFacts {
   type: string;
   total: Cents;
   due: Cents;
-  paid: "unpaid" | "partly-paid" | "paid";
+  /** What has to be said of money that was taken and is not owed. */
+  over: string;
+  paid: "unpaid" | "partly-paid" | "paid" | "overpaid";
   /** Says more than the payment, and takes its place in the card's colour. */
-  special?: "doordash" | "kitchen-done" | "cancelled" | "cancelled-delivery" | undefined;
+  special?: "doordash" | "kitchen-done" | "replaced" | "cancelled" | "cancelled-delivery" | undefined;
   isCash: boolean;
 }
 
 export function factsOf(order: OrderRow, tab: BoardTab): OrderFacts {
-  const { total } = ticketBaseTotals(order);
-  const isSettled = isPaidInCloud(order) || Boolean(order.paidAt);
-  const due = isSettled ? 0 : Math.max(0, total - computeTicketPaidAmount(order));
+  const money = moneyOf(order);
+  const { total, due, state, isLocked } = money;
   const type = typeText(order);
+  const isOpen = state === "unpaid" || (state === "free" && !isLocked);
   return {
     type,
     total,
     due,
-    paid: isSettled || (total > 0 && due === 0) ? "paid" : due < total ? "partly-paid" : "unpaid",
-    special: specialOf(order, type, tab),
+    over: overText(money),
+    paid: isOpen ? "unpaid" : state === "partly-paid" || state === "overpaid" ? state : "paid",
+    special: state === "replaced" ? state : specialOf(order, type, tab),
     isCash: isCashOrder(order),
   };
 }

@@ -10,7 +10,7 @@ test.each<[what: string, tickets: OrderRow[], locked: string]>([
   ["nothing selected", [], "discount edit pay split tax-exempt void"],
   ["an unpaid order", [unpaid], ""],
   ["a paid one", [paid], "discount merge pay split tax-exempt void"],
-  ["one whose guest never came", [{ ...unpaid, noshow: true }], "void"],
+  ["one whose guest never came", [{ ...unpaid, noshow: true }], "edit pay void"],
   ["a part payment", [{ ...unpaid, cashPaid: 5 }], "merge split void"],
   ["paid, but without a total", [{ paymentStatus: "paid", total: 0 }], "merge split void"],
   ["a paid order with an unpaid ticket", [paid, unpaid], "merge split void"],

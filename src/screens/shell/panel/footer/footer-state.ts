@@ -1,7 +1,5 @@
-import { isVoidedPanelOrder } from "../../../../services/orders/rules/order-kinds";
+import { type MoneyState, moneyOfAll } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../../../../services/orders/rules/payment-state";
-import { computeTicketPaidAmount, ticketBaseTotals } from "../../../../services/payments/rules/ticket-money";
 
 export type FooterAction =
   "print" | "check" | "tax-exempt" | "discount" | "void" | "split" | "merge" | "edit" | "pay";
@@ -28,16 +26,28 @@ const NOTHING_SELECTED: FooterLocks = {
   edit: "Select an order first to edit.",
 };
 
+/** An order of which nothing can be sold or paid any more. */
+const CLOSED: { [State in MoneyState]?: string } = {
+  cancelled: "This order is already voided.",
+  "cancelled-paid": "This order is already voided.",
+  replaced: "This order was split or merged. Select the order that took its place.",
+  "no-bill": "This ticket belongs to another order and cannot be changed by itself.",
+};
+
 /** Merge needs no order: it lists those that there are. */
 export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const [order] = tickets;
   if (!order) return NOTHING_SELECTED;
-  const paid = whatIsPaid(tickets);
-  const whenPaid = (reason: string) => (paid.isFull ? reason : undefined);
-  const whenStarted = (reason: string) => (paid.isStarted ? reason : undefined);
+  const { state, isLocked } = moneyOfAll(tickets);
+  const whenPaid = (reason: string) => (isPaidInFull(tickets) ? reason : undefined);
+  const whenStarted = (reason: string) => (isLocked ? reason : undefined);
   const messages = PAID_ORDER_ACTION_MESSAGES;
-  const voided = tickets.every(isVoidedPanelOrder) ? "This order is already voided." : undefined;
-  const locks = { void: whenStarted(messages.void) ?? voided, pay: whenPaid(messages.pay) };
+  const closed = CLOSED[state];
+  const locks = {
+    void: closed ?? whenStarted(messages.void),
+    pay: closed ?? whenPaid(messages.pay),
+    edit: closed,
+  };
   if (order.__isLocalDraft) {
     const syncing = "Temporarily unavailable while order syncs";
     return { ...locks, "tax-exempt": syncing, discount: syncing, split: syncing, merge: syncing };
@@ -51,12 +61,8 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   };
 }
 
-/** An order without a total is never paid in full, whatever it says. */
-export function whatIsPaid(tickets: readonly OrderRow[]): { isFull: boolean; isStarted: boolean } {
-  const total = tickets.reduce((sum, ticket) => sum + ticketBaseTotals(ticket).total, 0);
-  const paid = tickets.reduce((sum, ticket) => sum + computeTicketPaidAmount(ticket), 0);
-  return {
-    isFull: total > 0 && paid >= total,
-    isStarted: paid > 0 || tickets.some(isOrderPaymentLockedForEdit),
-  };
+/** An order without a total is never paid in full, whatever it says: its price may still come. */
+export function isPaidInFull(tickets: readonly OrderRow[]): boolean {
+  const { state } = moneyOfAll(tickets);
+  return state === "paid" || state === "overpaid";
 }

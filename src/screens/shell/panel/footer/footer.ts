@@ -6,7 +6,7 @@ import { type SignName, sign } from "../../../../ui/signs";
 import { showPanelFriendlyMessage } from "../../notices/messages";
 import { getSelectedOrder } from "../../selection";
 import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "../hooks";
-import { type FooterAction, type FooterLocks, footerLocks, whatIsPaid } from "./footer-state";
+import { type FooterAction, type FooterLocks, footerLocks, isPaidInFull } from "./footer-state";
 import { printOrderReceipt } from "./print";
 import { voidOrder } from "./void";
 import "./footer.css";
@@ -89,7 +89,7 @@ const workOf = (action: FooterAction, order?: TodayOrderRow) =>
 export function footer(order: TodayOrderRow | undefined, redraw: () => void): TemplateResult {
   const tickets = order ? [order] : [];
   const locks = footerLocks(tickets);
-  const isAddOnly = whatIsPaid(tickets).isFull;
+  const isAddOnly = isPaidInFull(tickets);
   const tap = async (control: Control) => {
     const { action, label, start } = control;
     // a redraw may still be to come

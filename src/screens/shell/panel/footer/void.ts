@@ -1,9 +1,9 @@
 import { moneyText } from "../../../../base/money";
+import { moneyOf } from "../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import { isReplaced } from "../../../../services/orders/rules/state";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { queueVoid } from "../../../../services/orders/voids";
-import { ticketBaseTotals } from "../../../../services/payments/rules/ticket-money";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { showToast } from "../../../../ui/overlays/toast";
 import { showPanelFriendlyMessage } from "../../notices/messages";
@@ -17,7 +17,7 @@ import { hasPayment, withdrawOrder } from "./withdraw";
  * follows when it can.
  */
 export async function voidOrder(selected: TodayOrderRow): Promise<void> {
-  const reason = `Void Order #${getDisplayNumber(selected)}, ${moneyText(ticketBaseTotals(selected).total)}`;
+  const reason = `Void Order #${getDisplayNumber(selected)}, ${moneyText(moneyOf(selected).total)}`;
   const approval = await psRequirePin("void", { reason, action: "void" });
   if (!approval) return;
   // while the PIN was entered, it may have been paid or split, or have reached the cloud

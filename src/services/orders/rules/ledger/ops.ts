@@ -1,10 +1,10 @@
-import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
+import { type Cents, centsOf, readNumber } from "../../../../base/money";
 import { firstText, textOf, wordOf } from "../../../../base/text";
 import type { CardPayment, NewOp, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
-import { serviceFeeCentsOf } from "../money/fees";
-import { type OrderRow, orderIdOf, paidCentsOf, totalCentsOf } from "../order-row";
+import { moneyOf } from "../money/money";
+import { type OrderRow, orderIdOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
 
 /** What orders, and the messages about their money, mean to this device's ledger. */
@@ -13,9 +13,8 @@ const SOURCE = "zuriz-ivere";
 
 /** Everything that is known of an order: what is left out here is missing in the ledger from then on. */
 export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening {
-  const totalCents = Math.max(0, totalCentsOf(order));
-  const taxCents = Math.max(0, readCents(order.tax) ?? order.taxCents ?? 0);
-  const serviceFeeCents = serviceFeeCentsOf(order);
+  const { total, tax: taxCents, fees: serviceFeeCents } = moneyOf(order);
+  const totalCents = Math.max(0, total);
   return {
     totalCents,
     taxCents,
@@ -47,11 +46,12 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
 function knownPaymentsOf(order: OrderRow): { cashCents: Cents; cardPayments: CardPayment[] } {
   const cardPayments = cardPaymentsOf(order);
   const entered = cardPayments.reduce((sum, { amountCents }) => sum + amountCents, 0);
-  const cardCents = Math.max(entered, centsOf(order.cardPaid));
+  const { paid, card } = moneyOf(order);
+  const cardCents = Math.max(entered, card);
   // one taken on this device is entered by the cloud, under the card processor's own id
   const missing = order.__v2LocalMeta?.pendingPayment ? 0 : cardCents - entered;
   if (missing > 0) cardPayments.push({ paymentIntentId: `${orderIdOf(order)}:card`, amountCents: missing });
-  return { cashCents: Math.max(0, paidCentsOf(order) - cardCents), cardPayments };
+  return { cashCents: Math.max(0, paid - cardCents), cardPayments };
 }
 
 /** What a screen says has been paid on an order, in all. */
@@ -81,7 +81,7 @@ export function opsOfCash(
   const cents =
     Math.max(0, cashPaid - order.cashCents) || Math.max(0, amountPaid - order.paidCents) - newCard;
   if (cents <= 0) return [];
-  const feeCents = before ? total - totalCentsOf(before) : 0;
+  const feeCents = before ? total - moneyOf(before).total : 0;
   const payload = { amountReceivedCents: cents, applyAmountCents: cents, changeDueCents: 0, note };
   return [
     ...(feeCents > 0 ? [feeOp((order.serviceFeeCents ?? 0) + feeCents)] : []),

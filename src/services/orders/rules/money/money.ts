@@ -1,4 +1,4 @@
-import { type Cents, centsOf, readCents, readNumber, toCents } from "../../../../base/money";
+import { type Cents, centsOf, moneyText, readCents, readNumber, toCents } from "../../../../base/money";
 import { wordOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
@@ -70,6 +70,26 @@ export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
   const money = bills.reduce(add);
   const isCancelled = bills.every(({ state }) => state.startsWith("cancelled"));
   return { ...money, state: moneyState(money, isCancelled ? "cancelled" : "open") };
+}
+
+/** What holds now, for whom looks at one order. Lists and paper show what was sold. */
+export function lessRefunds(money: OrderMoney): OrderMoney {
+  const { refunded, over } = money;
+  const total = money.total - refunded.total;
+  const kept = (paid: Cents) => Math.min(paid, Math.max(0, total) + over);
+  return {
+    ...money,
+    ...{ subtotal: money.subtotal - refunded.subtotal, tax: money.tax - refunded.tax, total },
+    ...{ cash: kept(money.cash), card: kept(money.card), paid: kept(money.paid) },
+  };
+}
+
+/** In words, what was taken and is not owed. Empty when there is no such money. */
+export function overText({ over, state }: OrderMoney): string {
+  if (over === 0) return "";
+  return state === "cancelled-paid"
+    ? `Cancelled, ${moneyText(over)} was paid`
+    : `Overpaid ${moneyText(over)}`;
 }
 
 const NOTHING: OrderMoney = {

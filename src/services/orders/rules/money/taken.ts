@@ -76,7 +76,7 @@ export function paymentsOf({ payments, paymentsV2 }: OrderDoc): Payment[] {
   for (const payment of lists.flat().filter(({ ids }) => ids.length > 0)) {
     const same = named.filter(({ ids }) => ids.some((id) => payment.ids.includes(id)));
     const known = same.find(({ cents }) => cents !== 0) ?? payment;
-    const ids = [payment, ...same].flatMap((each) => each.ids);
+    const ids = [...same, payment].flatMap((each) => each.ids);
     named = [...named.filter((each) => !same.includes(each)), { ...known, ids }];
   }
   const [unnamed = [], unnamedV2 = []] = lists.map((list) => list.filter(({ ids }) => ids.length === 0));

@@ -1,32 +1,30 @@
-import { type Cents, readCents } from "../../../../base/money";
+import { centsOf } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
 import { readLines } from "../items/line";
+import { isRecorded, type Payment } from "../money/pay";
 import type { OrderDoc, OrderMetadata, PaymentDetails, Tender } from "../order-document";
-import { isRecorded } from "../money/pay";
 import type { OrderRow } from "../order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 
 /** What the tasks in a device's queues say of their orders. They are stored first, so they know what else was lost. */
 
 /** Money taken on this device that the cloud's copy of the order does not show yet. */
-export interface QueuedPayment {
+export interface QueuedPayment extends Payment {
   id: string;
-  tender: Tender;
-  cents: Cents;
   /** Since when it no longer waits in a queue. */
   sentAt?: number;
 }
 
 export function queuedPaymentsOf(tasks: readonly OutboxTask[]): QueuedPayment[] {
-  return tasks.flatMap(({ type, payload }) => {
+  return tasks.flatMap(({ type, payload, createdAt }) => {
     if (type !== "updateOrderPayment" || !isRecord(payload.paymentDetails)) return [];
     const details = payload.paymentDetails as PaymentDetails;
     const id = firstText(details.paymentIntentId, details.paymentId, details.terminalRef);
-    const cents = readCents(details.applyAmount) ?? readCents(details.amountReceived) ?? 0;
     // without an id nobody could tell whether the copy has it
-    return id === "" || cents <= 0 ? [] : [{ id, tender: payload.paymentType as Tender, cents }];
+    if (id === "" || centsOf(details.applyAmount ?? details.amountReceived) <= 0) return [];
+    return [{ id, tender: payload.paymentType as Tender, details, at: readTime(createdAt) ?? 0 }];
   });
 }
 

@@ -3,17 +3,11 @@ import { textOf, wordOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
 import type { OutboxTask } from "../../../outbox/rules/task";
 import { haveSameContent, plainCopy } from "../copies";
+import { costOf, moneyOf } from "../money/money";
+import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
+import { divide, takenFor, type Ways } from "../money/taken";
 import { noShowFields } from "../no-show";
-import { paidFigures } from "../money/pay";
-import {
-  getIntentKey,
-  getOrderDateMs,
-  type LocalMarks,
-  type OrderRow,
-  orderIdOf,
-  paidCentsOf,
-  totalCentsOf,
-} from "../order-row";
+import { getIntentKey, getOrderDateMs, type LocalMarks, type OrderRow, orderIdOf } from "../order-row";
 import { isRefundTicket } from "../state";
 import { type QueuedPayment, queuedPaymentsOf, queuedVoidOf, withoutRecorded } from "./queued-work";
 
@@ -105,9 +99,11 @@ export function withCloudCopy(
 function isSettled(kind: ChangeKind, { patch, sentAt }: LocalChange, copy: OrderRow, now: number): boolean {
   if (sentAt === undefined) return false;
   if (isOver(sentAt, now)) return true;
-  if (kind === "payment") return paidCentsOf(copy) >= paidCentsOf(patch);
+  if (kind === "payment") {
+    return Math.max(takenFor(copy).all, moneyOf(copy).paid) >= toldAmounts(patch, copy.total).all;
+  }
   if (kind === "void") return copy.noshow === true;
-  return patch.total === undefined || Math.abs(totalCentsOf(copy) - totalCentsOf(patch)) <= 2;
+  return patch.total === undefined || Math.abs(costOf(copy).total - costOf(patch).total) <= 2;
 }
 
 /** Also when the clock was set back since. */
@@ -192,14 +188,17 @@ export function joinOrders(kept: TodayOrder, other: TodayOrder): TodayOrder {
   };
 }
 
-/** The order as it is shown: with the device's own changes, in the order in which they were made. */
+/** The order as it is shown: with the device's own changes, as the cloud will have it. */
 export function rowOf(order: TodayOrder): TodayOrderRow {
   const { doc, cloudId, changes, payments = [] } = order;
-  const open = Object.values(changes).sort((one, other) => one.at - other.at);
-  const row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
-  const isPaying = changes.payment !== undefined || payments.length > 0;
-  // an edit after a payment, or a payment elsewhere, leaves none of the stored figures right
-  if (changes.edit || isPaying) Object.assign(row, paidFigures({ ...row, ...paidOf(order) }));
+  const { payment: told, ...others } = changes;
+  const open = Object.values(others).sort((one, other) => one.at - other.at);
+  let row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
+  const isPaying = told !== undefined || payments.length > 0;
+  // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
+  if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
+  for (const payment of payments) row = { ...row, ...payOrder(row, payment) };
+  if (told) row = withTold(row, told, changes.edit);
   const isDraft = order.source === "local_draft" && !cloudId;
   return {
     ...row,
@@ -211,23 +210,32 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
       pendingCreate: isDraft,
       pendingEdit: changes.edit !== undefined || changes.void !== undefined,
       pendingPayment: isPaying,
-      localUpdatedAt: open.at(-1)?.at ?? 0,
+      localUpdatedAt: Math.max(0, ...Object.values(changes).map(({ at }) => at)),
     },
   };
 }
 
-/** What the cloud has and what was taken here beside it; never less than a screen of this device has told. */
-function paidOf({ doc, changes, payments = [] }: TodayOrder): Partial<OrderRow> {
-  const told = changes.payment?.patch ?? {};
-  const [cash, card] = (["cash", "card"] as const).map((tender) =>
-    payments.reduce((sum, payment) => sum + (payment.tender === tender ? payment.cents : 0), 0),
-  ) as [Cents, Cents];
-  const most = (known: Cents, inAll: Cents) => fromCents(Math.max(known, inAll));
-  return {
-    cashPaid: most(centsOf(doc.cashPaid) + cash, centsOf(told.cashPaid)),
-    cardPaid: most(centsOf(doc.cardPaid) + card, centsOf(told.cardPaid)),
-    amountPaid: most(paidCentsOf(doc) + cash + card, paidCentsOf(told)),
-  };
+/**
+ * A screen of this device tells what it has taken before it is in a queue. So the order is never less paid than that,
+ * and the total has the fee that came with the payment.
+ */
+function withTold(row: OrderRow, { patch, at }: LocalChange, edit: LocalChange | undefined): OrderRow {
+  const total = edit && edit.at > at ? row.total : Math.max(centsOf(row.total), centsOf(patch.total)) / 100;
+  const taken = takenFor(row);
+  const [known, told] = [{ ...divide(taken, taken.all), all: taken.all }, toldAmounts(patch, total)];
+  const [cashPaid, cardPaid, amountPaid] = (["cash", "card", "all"] as const).map((name) =>
+    fromCents(Math.max(known[name], told[name])),
+  );
+  const paymentType = patch.paymentType ?? row.paymentType;
+  return { ...row, ...paidFigures({ ...row, total, cashPaid, cardPaid, amountPaid, paymentType }) };
+}
+
+/** A screen that says only that the order is paid means all of it. */
+function toldAmounts(patch: Partial<OrderRow>, total: number | undefined): Ways & { all: Cents } {
+  const taken = takenFor(patch);
+  if (taken.all > 0) return { ...divide(taken, taken.all), all: taken.all };
+  const { cash, card, other, paid } = moneyOf({ total, ...patch });
+  return { cash, card, other, all: paid };
 }
 
 export function isFromPlatform({ source }: OrderRow): boolean {
