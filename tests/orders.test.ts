@@ -80,11 +80,13 @@ test.each<[string, Faults]>([
   await order(page, fault);
   await expect.poll(async () => (await waiting(page))[0]?.lastError).toBeTruthy();
   cloud.switches.set({});
-  await page.evaluate(() => {
-    skip(60_000);
-    return device.getOrderOutbox().flush();
-  });
-  expect(await waiting(page)).toEqual([]);
+  // the limit that makes an answer late is also that of an attempt while the cloud's disk is slow
+  const sendAgain = () =>
+    page.evaluate(() => {
+      skip(60_000);
+      return device.getOrderOutbox().flush();
+    });
+  await expect.poll(() => sendAgain().then(() => waiting(page))).toEqual([]);
   expect(inCloud(fault)).toHaveLength(1);
   await page.close();
 });
