@@ -1,6 +1,7 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { messageOf } from "../src/base/text";
+import { isPassword } from "./auth/accounts";
 import type { Database } from "./database/types";
 import { PASSWORD } from "./demo/accounts";
 import { demoPictures } from "./demo/pictures/service";
@@ -11,7 +12,7 @@ import { startPrintService } from "./print-service/service";
 import { pagesService } from "./server/pages";
 import { startServer } from "./server/server";
 import { makePin, startLocal } from "./server/start";
-import { readSettingsFile, type SettingsFile } from "./settings/file";
+import { readSettingsFile, type SettingsFile, settingsForPages } from "./settings/file";
 
 /** The program behind `npm start`. It runs in the project folder, after the pages were built. */
 
@@ -53,10 +54,10 @@ async function start(): Promise<void> {
 }
 
 /** With a real project only the pages come from here. */
-async function startPages(port: number, { bootstrapPin: _, ...settings }: SettingsFile) {
+async function startPages(port: number, settings: SettingsFile) {
   const server = await startServer(
     port,
-    [pagesService(pagesDir, () => ({ hostedHosts: [], ...settings }))],
+    [pagesService(pagesDir, () => ({ hostedHosts: [], ...settingsForPages(settings) }))],
     settings.hostedHosts,
   );
   return { ...server, notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
@@ -78,9 +79,13 @@ async function startCloud(port: number, settings: SettingsFile) {
   const services = [demoPictures];
   const ownerPin = process.argv.includes("--owner-pin") ? makePin() : undefined;
   const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services, ownerPin });
+  const isOpenToAll = await isPassword(local.database, OWNER.uid, PASSWORD);
   const notes = [
-    `  sign in:          ${OWNER.email}, password ${PASSWORD}, PIN ${EMPLOYEES[0]?.pin}`,
+    `  sign in:          ${OWNER.email}, password ${isOpenToAll ? PASSWORD : "as in settings.json"}, PIN ${EMPLOYEES[0]?.pin}`,
     "                    (more accounts and PINs: local/demo/README.md)",
+    ...(isOpenToAll
+      ? ['  Everybody on this network can sign in so, until settings.json has your own { "password": "…" }']
+      : []),
     `  new branch's PIN: ${local.settings.bootstrapPin}`,
     ...(ownerPin ? [`  owner's PIN:      ${ownerPin}, until the next start`] : []),
     `  data:             ${dataDir}`,

@@ -22,6 +22,11 @@ const WRITTEN_BY_SCREENS = new Set([
   "views",
 ]);
 
+/** Accounts, what belongs to them and their sign-ins stand outside the branches and devices. */
+export function decidesAccess(path: string): boolean {
+  return !/^(branches|devices)\//.test(path);
+}
+
 /** A kiosk stands among guests: it orders from the menu, and changes neither the menu nor who may do what. */
 const CLOSED_TO_KIOSKS = new Set(["menuMeta", "newmenu", "roles", "views"]);
 

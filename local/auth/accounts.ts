@@ -11,6 +11,8 @@ export interface Account {
   /** The branches that a manager has chosen, by sign-in. */
   scopes: Fields;
   createdAt: number;
+  /** Sign-ins from before were made with another password. */
+  passwordSince: number;
 }
 
 export interface NewAccount {
@@ -54,6 +56,18 @@ export async function isPassword(database: Database, uid: string, password: stri
   return isSameHash(await hashSecret(password, textOf(salt)), textOf(passwordHash));
 }
 
+/** Gives all accounts one password. Who signed in with another one has to do it again. */
+export async function replacePasswords(database: Database, password: string, now: number): Promise<void> {
+  for (const { path } of database.query({ collection: ACCOUNTS })) {
+    if (await isPassword(database, path.slice(ACCOUNTS.length + 1), password)) continue;
+    const salt = makeSalt();
+    const passwordHash = await hashSecret(password, salt);
+    await database.transaction((transaction) =>
+      transaction.merge(path, { salt, passwordHash, passwordSince: now }),
+    );
+  }
+}
+
 /**
  * The branches that a sign-in may use now, the main one first. A manager's are those of the restaurant chosen
  * for this sign-in, so that two devices can work in two of his restaurants.
@@ -61,7 +75,13 @@ export async function isPassword(database: Database, uid: string, password: stri
 export function branchesOf(database: Database, { uid, scopes }: Account, session: string): string[] {
   const record = database.get(`restaurants/${uid}`)?.fields;
   if (!record) return [];
-  return record.accountType === "manager" ? branchCodes(scopes[session]) : recordBranches(record);
+  if (record.accountType !== "manager") return recordBranches(record);
+  const { managerRestaurants } = record;
+  const listed = (Array.isArray(managerRestaurants) ? managerRestaurants : []).flatMap((entry) =>
+    isRecord(entry) ? recordBranches(entry as Fields) : [],
+  );
+  // he may have been taken off a restaurant since he chose it
+  return branchCodes(scopes[session]).filter((branch) => listed.includes(branch));
 }
 
 /** The branches of a restaurant record or of a manager's entry for one. */
@@ -77,7 +97,7 @@ function branchCodes(value: unknown): string[] {
 }
 
 function toAccount(uid: string, fields: Fields): Account {
-  const { email, claims, scopes, createdAt } = fields;
+  const { email, claims, scopes, createdAt, passwordSince } = fields;
   const record = (value: unknown) => (isRecord(value) ? (value as Fields) : {});
   return {
     uid,
@@ -85,5 +105,6 @@ function toAccount(uid: string, fields: Fields): Account {
     claims: record(claims),
     scopes: record(scopes),
     createdAt: Number(createdAt),
+    passwordSince: Number(passwordSince ?? 0),
   };
 }

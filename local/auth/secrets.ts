@@ -8,6 +8,8 @@ export const ACCOUNTS = "accounts";
 export const PINS = "pins";
 export const DEVICE_SECRETS = "deviceSecrets";
 export const KEYS = "keys";
+/** By session. Its tokens count no more, wherever a copy of them is. */
+export const ENDED_SESSIONS = "endedSessions";
 
 /** Nobody types more than that, and a text of many thousand accents takes seconds to prepare for its hash. */
 export const LONGEST_SECRET = 200;

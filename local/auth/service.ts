@@ -8,7 +8,7 @@ import type { Tokens } from "./tokens";
 const ACCOUNTS_PATH = "/identitytoolkit.googleapis.com/v1/accounts:";
 const TOKEN_PATH = "/securetoken.googleapis.com/v1/token";
 
-/** So many wrong passwords in a row close an account's sign-in for a minute. */
+/** So many wrong passwords in a row close an account's sign-in for a minute, to the device that they came from. */
 const MAX_ATTEMPTS = 10;
 
 /**
@@ -18,17 +18,18 @@ const MAX_ATTEMPTS = 10;
 export function authService(database: Database, tokens: Tokens, now: () => number): Service {
   const attempts = new Map<string, { count: number; last: number }>();
 
-  async function signIn(email: string, password: string): Promise<object> {
+  async function signIn(email: string, password: string, sender: string): Promise<object> {
     if (!/^[^\s@]+@[^\s@]+$/.test(email.trim())) throw new AuthRefusal("INVALID_EMAIL");
     if (password === "") throw new AuthRefusal("MISSING_PASSWORD");
     const account = findAccountByEmail(database, email);
     if (!account) throw new AuthRefusal("EMAIL_NOT_FOUND");
-    const { count, last } = attempts.get(account.uid) ?? { count: 0, last: 0 };
+    const key = `${account.uid} ${sender}`;
+    const { count, last } = attempts.get(key) ?? { count: 0, last: 0 };
     if (count >= MAX_ATTEMPTS && now() - last < MINUTE) throw new AuthRefusal("TOO_MANY_ATTEMPTS_TRY_LATER");
     // counted before the password is looked at, so that many at once do not count as one
-    attempts.set(account.uid, { count: count + 1, last: now() });
+    attempts.set(key, { count: count + 1, last: now() });
     if (!(await isPassword(database, account.uid, password))) throw new AuthRefusal("INVALID_PASSWORD");
-    attempts.delete(account.uid);
+    attempts.delete(key);
     return { localId: account.uid, email: account.email, registered: true, ...tokens.signIn(account) };
   }
 
@@ -52,12 +53,15 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
     };
   }
 
-  async function handle({ url, text }: Call): Promise<object> {
+  async function handle({ request, url, text }: Call): Promise<object> {
     const body = await text();
     if (url.pathname === TOKEN_PATH) return refresh(body);
     const data = recordOf(JSON.parse(body));
     const operation = url.pathname.slice(ACCOUNTS_PATH.length);
-    if (operation === "signInWithPassword") return signIn(textOf(data.email), String(data.password ?? ""));
+    if (operation === "signInWithPassword") {
+      const sender = request.socket.remoteAddress ?? "";
+      return signIn(textOf(data.email), String(data.password ?? ""), sender);
+    }
     if (operation === "lookup") return lookUp(textOf(data.idToken));
     throw new AuthRefusal("OPERATION_NOT_ALLOWED");
   }

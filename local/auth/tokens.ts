@@ -4,7 +4,7 @@ import { staffApprovers } from "../access/staff-changes";
 import type { Database } from "../database/types";
 import type { Caller } from "../functions/types";
 import { type Account, branchesOf, findAccount } from "./accounts";
-import { isSameHash, KEYS } from "./secrets";
+import { ENDED_SESSIONS, isSameHash, KEYS } from "./secrets";
 
 const LIFETIME_SECONDS = 3_600;
 
@@ -12,9 +12,9 @@ const LIFETIME_SECONDS = 3_600;
 export interface Tokens {
   /** The answer to a sign-in. */
   signIn(account: Account): IssuedTokens;
-  /** The answer to a refresh; nothing when the token is forged or its account is gone. */
+  /** The answer to a refresh; nothing when the token is forged, or its sign-in or account has ended. */
   refresh(refreshToken: string): IssuedTokens | undefined;
-  /** Who a request comes from; nothing when the token is forged, expired or its account is gone. */
+  /** Who a request comes from; nothing when the token is forged or expired, or its sign-in or account has ended. */
   readToken(idToken: string | undefined): Caller | undefined;
 }
 
@@ -54,10 +54,17 @@ export async function openTokens(database: Database, project: string, now: () =>
     return payload;
   };
 
+  /** Nothing when the account is gone, or the sign-in has ended. */
+  const accountOf = ({ sub, session, auth_time }: Payload): Account | undefined => {
+    const account = findAccount(database, sub);
+    const isCurrent = account && auth_time >= Math.floor(account.passwordSince / 1_000);
+    return isCurrent && !database.get(`${ENDED_SESSIONS}/${session}`) ? account : undefined;
+  };
+
   const issue = (account: Account, { session, auth_time }: Session): IssuedTokens => {
     const { uid, email, claims, scopes } = account;
     const seconds = Math.floor(now() / 1_000);
-    const scope = scopes[session];
+    const scope = scopes[session] && branchesOf(database, account, session);
     const idToken = write({
       ...claims,
       ...(scope ? { managerBranchCodes: scope } : {}),
@@ -85,12 +92,12 @@ export async function openTokens(database: Database, project: string, now: () =>
     },
     refresh(refreshToken) {
       const payload = read(refreshToken, "refresh");
-      const account = payload && findAccount(database, payload.sub);
+      const account = payload && accountOf(payload);
       return account && issue(account, payload);
     },
     readToken(idToken) {
       const payload = idToken === undefined ? undefined : read(idToken, "id");
-      const account = payload && findAccount(database, payload.sub);
+      const account = payload && accountOf(payload);
       if (!account) return undefined;
       const { uid, email } = account;
       return {

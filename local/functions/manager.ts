@@ -1,6 +1,6 @@
 import { isRecord, textOf } from "../../src/base/text";
 import { recordBranches } from "../auth/accounts";
-import { ACCOUNTS } from "../auth/secrets";
+import { ACCOUNTS, ENDED_SESSIONS } from "../auth/secrets";
 import { DELETE_FIELD, type Fields } from "../database/types";
 import { type CallableFunction, Refusal } from "./types";
 
@@ -22,10 +22,13 @@ export const setManagerSessionScope: CallableFunction<"setManagerSessionScope"> 
   return {};
 };
 
+/** Every logout calls this last: the sign-in's tokens count no more. */
 export const clearManagerSessionScope: CallableFunction<"clearManagerSessionScope"> = async (_, context) => {
   const { uid, claims } = context.caller;
+  const session = textOf(claims.session);
   await context.database.transaction((transaction) => {
-    transaction.merge(`${ACCOUNTS}/${uid}`, { scopes: { [textOf(claims.session)]: DELETE_FIELD } });
+    transaction.merge(`${ACCOUNTS}/${uid}`, { scopes: { [session]: DELETE_FIELD } });
+    transaction.set(`${ENDED_SESSIONS}/${session}`, { uid });
   });
   return {};
 };

@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
-import { get as httpGet, type IncomingMessage } from "node:http";
+import { get as httpGet, type IncomingMessage, request } from "node:http";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -91,6 +91,43 @@ test("sign-in tells the reasons of a refusal apart", async () => {
 
   await Promise.allSettled(Array.from({ length: 10 }, () => signIn(email, "guess")));
   await expect(signIn(email, password)).rejects.toMatchObject({ code: "auth/too-many-requests" });
+  // somebody who guesses keeps nobody else out
+  const path = "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword";
+  const options = { port: cloud.port, host: "127.0.0.1", localAddress: "127.0.0.2", method: "POST", path };
+  const elsewhere = request(options).end(JSON.stringify({ email, password }));
+  const [answer] = (await once(elsewhere, "response")) as [IncomingMessage];
+  expect(answer.resume().statusCode).toBe(200);
+});
+
+test("an own password replaces that of all accounts, and ends what was signed in with the old one", async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), "password-"));
+  const first = await startTestCloud({ dataDir });
+  const { email, password } = await addRestaurant(first.database);
+  const ask = async ({ address }: RunningLocal, path: string, body: string) => {
+    const answer = await fetch(address + path, { method: "POST", body });
+    return { isSignedIn: answer.ok, ...((await answer.json()) as { refreshToken?: string }) };
+  };
+  const signIn = (to: RunningLocal, secret: string) => {
+    const body = JSON.stringify({ email, password: secret });
+    return ask(to, "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword", body);
+  };
+  const { refreshToken } = await signIn(first, password);
+  const refresh = (to: RunningLocal) =>
+    ask(to, "/securetoken.googleapis.com/v1/token", `refresh_token=${refreshToken}`);
+  expect((await refresh(first)).isSignedIn).toBe(true);
+  await first.close();
+
+  const own = "only we know it";
+  const second = await startTestCloud({
+    dataDir,
+    now: () => Date.now() + 1_000,
+    settings: { password: own },
+  });
+  const answers = await Promise.all([signIn(second, password), signIn(second, own), refresh(second)]);
+  expect(answers.map(({ isSignedIn }) => isSignedIn)).toEqual([false, true, false]);
+  expect(await (await fetch(`${second.address}/payment.html`)).text()).not.toContain(own);
+  await second.close();
+  await rm(dataDir, { recursive: true });
 });
 
 test("a token ends after an hour, is renewed, and cannot be forged", async () => {
@@ -162,8 +199,15 @@ test("a manager's sign-in is tied to one restaurant, another device's is not", a
     "not one of yours",
   );
 
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`restaurants/${manager.uid}`, { managerRestaurants: managerRestaurants.slice(1) }),
+  );
+  await expect(one.call("verifyEmployeePin", pin)).rejects.toThrow("no branch");
+  expect((await other.claims()).managerBranchCodes).toEqual([south.branch]);
+
+  // a logout's last call
   await one.call("clearManagerSessionScope");
-  expect((await one.claims()).managerBranchCodes).toBeUndefined();
+  await expect(one.claims()).rejects.toMatchObject({ code: "auth/user-token-expired" });
   expect((await other.claims()).managerBranchCodes).toEqual([south.branch]);
 });
 

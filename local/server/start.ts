@@ -3,8 +3,9 @@ import { existsSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { textOf } from "../../src/base/text";
-import { mayRead, mayWrite } from "../access/rules";
+import { decidesAccess, mayRead, mayWrite } from "../access/rules";
 import { logRoleChange } from "../access/staff-changes";
+import { replacePasswords } from "../auth/accounts";
 import { KEYS } from "../auth/secrets";
 import { authService } from "../auth/service";
 import { openTokens } from "../auth/tokens";
@@ -16,7 +17,7 @@ import { withOrderOps } from "../functions/order-ops";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
-import type { SettingsFile } from "../settings/file";
+import { type SettingsFile, settingsForPages } from "../settings/file";
 import { storageService } from "../storage/service";
 import { createSwitches, type Switches } from "../switches/switches";
 import { claimFolder } from "./claim";
@@ -64,13 +65,14 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     await database.close();
     claim.close();
   };
-  const { bootstrapPin = await ownPin(database), ...forPages } = options.settings ?? {};
+  const { bootstrapPin = await ownPin(database), password } = options.settings ?? {};
+  if (password !== undefined) await replacePasswords(database, password, now());
   const settings = { bootstrapPin, ownerPin: options.ownerPin };
   const tokens = await openTokens(database, PROJECT, now);
   const switches = createSwitches();
   const pageSettings = {
     hostedHosts: [],
-    ...forPages,
+    ...settingsForPages(options.settings ?? {}),
     firebase: {
       apiKey: "local",
       appId: "local",
@@ -85,6 +87,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       database,
       readToken: tokens.readToken,
       ...switches.wrapAccess({ mayRead, mayWrite }),
+      decidesAccess,
       noteWrite: logRoleChange,
     }),
     functionsService(callableFunctions, { database: withOrderOps(database, now), settings, now }, tokens),

@@ -1,11 +1,23 @@
 import { readFileSync } from "node:fs";
 import type { Settings } from "../../src/services/platform/rules/settings";
+import { LONGEST_SECRET } from "../auth/secrets";
 import { LineError, type Located, readLocated } from "./json";
 
 /** What `settings.json` in the project folder may set. Without `firebase` everything runs on this machine. */
 export interface SettingsFile extends Partial<Omit<Settings, "localCloud">> {
   /** Opens every gate of a branch without a boss, in the local cloud. Without it one is made up. */
   bootstrapPin?: string;
+  /** Of all accounts of the local cloud, in place of the one that everybody can read up. */
+  password?: string;
+}
+
+/** Everybody can read a page, so it carries none of the secrets. */
+export function settingsForPages({
+  bootstrapPin: _,
+  password: __,
+  ...settings
+}: SettingsFile): Partial<Settings> {
+  return settings;
 }
 
 type Kind = "text" | "list of texts" | "record" | "true or false";
@@ -16,6 +28,7 @@ const KINDS: Record<keyof SettingsFile, Kind> = {
   hostedHosts: "list of texts",
   employeeLogin: "true or false",
   bootstrapPin: "text",
+  password: "text",
 };
 
 const PROJECT_FIELDS = ["apiKey", "authDomain", "projectId", "storageBucket", "messagingSenderId", "appId"];
@@ -50,6 +63,13 @@ function check(file: Located): void {
     }
     const wanted = KINDS[name as keyof SettingsFile];
     if (kindOf(field.value) !== wanted) throw new LineError(field.line, `"${name}" must be: ${wanted}.`);
+    const length = String(field.value).length;
+    if (name === "password" && (length < 8 || length > LONGEST_SECRET)) {
+      throw new LineError(
+        field.line,
+        `"password" needs at least 8 characters, and at most ${LONGEST_SECRET}.`,
+      );
+    }
   }
   const project = file.fields.get("firebase");
   if (!project) return;

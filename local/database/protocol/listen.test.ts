@@ -2,6 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { decidesAccess, mayRead, mayWrite } from "../../access/rules";
 import { openDatabase } from "../database";
 import type { Database } from "../types";
 import { createListeners } from "./listen";
@@ -16,15 +17,21 @@ let listen: ReturnType<typeof createListeners>;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "listen-"));
   database = await openDatabase(folder);
-  listen = createListeners(database, { mayRead: () => true, mayWrite: () => true });
+  listen = createListeners(database, { mayRead, mayWrite, decidesAccess });
 });
 afterEach(async () => {
   await database.close();
   await rm(folder, { recursive: true });
 });
 
+interface Odd {
+  /** What the screen does with news. */
+  hear?: () => never;
+  findCaller?: () => typeof till;
+}
+
 /** A screen that follows the orders whose status is as asked for. */
-function follow(op: string, hear?: () => never) {
+function follow(op: string, { hear, findCaller = () => till }: Odd = {}) {
   const heard: string[] = [];
   const send = (texts: string[]) => void heard.push(...texts);
   const screen = listen(
@@ -32,7 +39,7 @@ function follow(op: string, hear?: () => never) {
       send: (texts) => (heard.length > 0 && hear ? hear() : send(texts)),
       fail: (error) => send([`failed: ${error}`]),
     },
-    () => till,
+    findCaller,
   );
   const where = { fieldFilter: { field: { fieldPath: "status" }, op, value: { stringValue: "new" } } };
   const query = {
@@ -48,12 +55,23 @@ const takeOrder = (id: string) =>
 
 test("no screen keeps the others from hearing of a new order", async () => {
   const odd = ["IN", "NOT_IN", "ARRAY_CONTAINS_ANY"].map((op) => follow(op));
-  const broken = follow("EQUAL", () => {
+  const hear = () => {
     throw new Error("out of order");
-  });
+  };
+  const broken = follow("EQUAL", { hear });
   const sound = follow("EQUAL");
   await takeOrder("1");
   for (const heard of odd) expect(heard.join()).toContain("needs a list");
   expect(broken.at(-1)).toBe("failed: Error: out of order");
   expect(sound.join()).toContain("orders/1");
+});
+
+test("whoever is taken off a restaurant hears nothing more of it", async () => {
+  let branches = ["A"];
+  const heard = follow("EQUAL", { findCaller: () => ({ ...till, branches }) });
+  branches = ["B"];
+  await database.transaction((transaction) => transaction.set("restaurants/till", { branchCode: "B" }));
+  expect(heard.at(-1)).toMatch(/"REMOVE".*"PERMISSION_DENIED"/);
+  await takeOrder("1");
+  expect(heard.join()).not.toContain("orders/1");
 });

@@ -16,7 +16,6 @@ import type { Access } from "./writes";
 interface Target {
   id: number;
   follower: Follower;
-  caller: Caller;
   /** The document, or the collection of the query. */
   path: string;
   query?: Query & { ready: ReadyQuery };
@@ -26,6 +25,9 @@ interface Target {
 
 interface Follower {
   channel: Channel;
+  /** Fails when the sign-in has ended. */
+  findCaller(): Caller | undefined;
+  caller?: Caller | undefined;
   /** The database's name on the wire. */
   root: string;
   targets: Map<number, Target>;
@@ -50,6 +52,7 @@ export function createListeners(
   database: Database,
   access: Access,
 ): (channel: Channel, caller: () => Caller | undefined) => Stream {
+  const followers = new Set<Follower>();
   /** By the path of the document or collection. */
   const followed = new Map<string, Set<Target>>();
   /** Tells the tokens of this run from older ones, whose changes nobody remembers. */
@@ -61,6 +64,9 @@ export function createListeners(
   database.onCommit((changes) => {
     for (const { path } of changes) recent.push(path);
     if (recent.length > REMEMBERED) forgotten += recent.splice(0, recent.length - REMEMBERED / 2).length;
+    if (changes.some(({ path }) => access.decidesAccess?.(path))) {
+      for (const follower of followers) attempt(follower, () => checkAgain(follower));
+    }
     const seen = new Map<Follower, Sights>();
     const limited = new Set<Target>();
     for (const { path, before, after } of changes) {
@@ -88,9 +94,29 @@ export function createListeners(
     }
   }
 
-  function isIn({ query, caller }: Target, document: StoredDocument | undefined): boolean {
+  /** Ends the queries of an account that is gone, or no longer belongs to the restaurant. */
+  function checkAgain(follower: Follower): void {
+    follower.caller = follower.findCaller();
+    for (const { id, path } of follower.targets.values()) {
+      if (mayFollow(follower, path)) continue;
+      removeTarget(follower, id);
+      refuse(follower, id, permissionDenied());
+    }
+  }
+
+  function mayFollow({ caller }: Follower, path: string): boolean {
+    return caller !== undefined && access.mayRead(caller, path, database.get(path)?.fields);
+  }
+
+  function refuse({ channel }: Follower, id: number, reason: DatabaseRefusal): void {
+    channel.send([targetText("REMOVE", [id], { cause: errorOf(reason) })]);
+  }
+
+  function isIn({ query, follower }: Target, document: StoredDocument | undefined): boolean {
     if (!document) return false;
-    return query ? matches(query.ready, document) : access.mayRead(caller, document.path, document.fields);
+    return query
+      ? matches(query.ready, document)
+      : access.mayRead(follower.caller, document.path, document.fields);
   }
 
   /** Finds what entered and left a query with a limit. */
@@ -177,12 +203,13 @@ export function createListeners(
     ]);
   }
 
-  function addTarget(follower: Follower, caller: Caller | undefined, wanted: Record<string, unknown>): void {
+  function addTarget(follower: Follower, wanted: Record<string, unknown>): void {
     const id = Number(wanted.targetId);
+    follower.caller = follower.findCaller();
     try {
-      if (!caller) throw permissionDenied();
-      const target = { id, follower, caller, ...readTarget(follower.root, wanted) };
-      if (!access.mayRead(caller, target.path, database.get(target.path)?.fields)) throw permissionDenied();
+      if (!follower.caller) throw permissionDenied();
+      const target = { id, follower, ...readTarget(follower.root, wanted) };
+      if (!mayFollow(follower, target.path)) throw permissionDenied();
       if (target.query) noteMissingIndex(target.query.ready);
       removeTarget(follower, id);
       follower.targets.set(id, target);
@@ -191,7 +218,7 @@ export function createListeners(
       follow(target, wanted);
     } catch (error) {
       if (!(error instanceof DatabaseRefusal)) throw error;
-      follower.channel.send([targetText("REMOVE", [id], { cause: errorOf(error) })]);
+      refuse(follower, id, error);
     }
   }
 
@@ -204,19 +231,21 @@ export function createListeners(
     if (others?.size === 0) followed.delete(target.path);
   }
 
-  return (channel, caller) => {
-    const follower: Follower = { channel, root: "", targets: new Map() };
+  return (channel, findCaller) => {
+    const follower: Follower = { channel, findCaller, root: "", targets: new Map() };
+    followers.add(follower);
     return {
       receive(message) {
         if (!isRecord(message)) return;
         follower.root = `${message.database}/documents`;
-        if (isRecord(message.addTarget)) addTarget(follower, caller(), message.addTarget);
+        if (isRecord(message.addTarget)) addTarget(follower, message.addTarget);
         if (typeof message.removeTarget === "number") {
           removeTarget(follower, message.removeTarget);
           channel.send([targetText("REMOVE", [message.removeTarget])]);
         }
       },
       close() {
+        followers.delete(follower);
         for (const id of [...follower.targets.keys()]) removeTarget(follower, id);
       },
     };

@@ -22,6 +22,8 @@ export interface Access {
   mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean;
   /** `next` is the document as the write would leave it, nothing when the write deletes it. */
   mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean;
+  /** Whether what an account may reach can depend on this document. */
+  decidesAccess?(path: string): boolean;
   /** Hears of each write within its transaction, to log it there. */
   noteWrite?(caller: Caller, transaction: Transaction, path: string, next?: Fields): void;
 }

@@ -44,12 +44,13 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
   const { auth, database } = getCloud();
   const slow = setTimeout(() => showToast("Logging out…", "info", { ttlMs: 10 * SECOND }), SECOND / 2);
   try {
-    await closeRestaurant();
     // the database's own copy goes only when nothing waits in it
     const isSaved = await withLimit(waitForPendingWrites(database), 3 * SECOND).then(
       () => true,
       () => false,
     );
+    // after that the cloud takes nothing from this sign-in
+    await closeRestaurant();
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
     await Promise.allSettled([forgetTodayOrders(), isSaved && forgetDatabaseCopy()]);
