@@ -64,9 +64,10 @@ const delivery: PrintedOrder = {
     { name: "Tea", quantity: 1, activeQty: 0, cancelledQty: 1, totalPrice: 3 },
   ],
   subtotal: 58.98,
+  discountAmount: 4,
   tax: 4.72,
   serviceFees: [{ name: "Delivery", amount: 3 }],
-  total: 66.7,
+  total: 62.7,
   cashPaid: 20,
   changeDue: 5,
   payments: [
@@ -145,12 +146,13 @@ No cutlery
    Discount 10% ($0.25)
 ------------------------------------------------
 Subtotal: $58.98
+Discount: -$4.00
 Tax: $4.72
 Delivery: $3.00
 Tips: $2.50
 Cash: $20.00
 Change: $5.00
-Balance Due: $51.20
+Balance Due: $47.20
 Payment: UNPAID`,
   ],
   [
@@ -256,6 +258,16 @@ No cutlery
 1  Cola                   $-2.25`,
   ],
   [
+    "an order that was cancelled: nobody cooks it, and nobody is asked for its money",
+    { orderStatus: "cancelled", subtotal: 5, total: 5, paymentType: "pay_later" },
+    profile("customer", { content: noHeader }),
+    `
+*** CANCELLED ***
+================================================
+------------------------------------------------
+Subtotal: $5.00`,
+  ],
+  [
     "two soups that the kitchen need not make any more",
     {
       type: "cancel_after_kitchen",
@@ -302,12 +314,13 @@ bold 100 #12     Delivery
 100    Discount 10% ($0.25)
 100 ---------------------------------------
 bold 100 Subtotal: $58.98
+bold 100 Discount: -$4.00
 bold 100 Tax: $4.72
 bold 100 Delivery: $3.00
 bold 100 Tips: $2.50
 bold 100 Cash: $20.00
 bold 100 Change: $5.00
-bold 100 Balance Due: $51.20
+bold 100 Balance Due: $47.20
 100 Payment: UNPAID`,
   ],
   [

@@ -1,4 +1,6 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
+import type { OrderDoc } from "../../../orders/rules/order-document";
+import { stateOf } from "../../../orders/rules/state";
 import type { PrintedOrder } from "../order";
 import { write, writeLine } from "../paper/steps";
 import type { SectionKey } from "../printer-config";
@@ -23,7 +25,8 @@ import { sizeOf } from "./type-size";
 /** Everything above the items: who prints, which restaurant, which order, which guest. */
 export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): void {
   const { content } = sheet.config;
-  if (order.__kitchenReceiptCopy === true) writeCopyBanner(sheet);
+  if (order.__kitchenReceiptCopy === true) writeBanner(sheet, "*** COPY ***");
+  if (stateOf(order as OrderDoc) === "cancelled") writeBanner(sheet, "*** CANCELLED ***");
   if (content.showPrinterName) sectionLine(sheet, "showPrinterName", ticketName(sheet, order));
   writeRestaurant(sheet);
   setAlign(sheet, "left");
@@ -32,11 +35,11 @@ export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): voi
   writeCustomer(sheet, order);
 }
 
-/** A reprint must not be cooked twice. */
-function writeCopyBanner(sheet: Sheet): void {
+/** A reprint must not be cooked twice, and what was cancelled neither cooked nor paid. */
+function writeBanner(sheet: Sheet, text: string): void {
   setAlign(sheet, "center");
   setSize(sheet, sizeOf(sheet.config, "showOrderNumber", "xlarge"));
-  inWeight(sheet, "showOrderNumber", () => writeLine(sheet.steps, "*** COPY ***"));
+  inWeight(sheet, "showOrderNumber", () => writeLine(sheet.steps, text));
   setBold(sheet, false);
   setNormalSize(sheet);
   setAlign(sheet, "left");

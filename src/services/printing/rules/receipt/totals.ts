@@ -13,7 +13,7 @@ export function writeTotals(sheet: Sheet, order: PrintedOrder, amounts: ReceiptA
   if (showTotals) {
     setSize(sheet, sizeOf(sheet.config, "showTotals"));
     inWeight(sheet, "showTotals", () => {
-      for (const [name, amount] of moneyLines(amounts)) line(sheet, `${name}: ${priceText(amount)}`);
+      for (const text of moneyLines(amounts)) line(sheet, text);
     });
     setNormalSize(sheet);
   }
@@ -27,8 +27,9 @@ export function writeTotals(sheet: Sheet, order: PrintedOrder, amounts: ReceiptA
   else sheet.steps.push({ step: "feed", lines: 6 });
 }
 
-function moneyLines(amounts: ReceiptAmounts): [name: string, amount: number][] {
-  const lines: [string, number][] = [
+function moneyLines(amounts: ReceiptAmounts): string[] {
+  const { subtotal, discount } = amounts;
+  const others: [name: string, amount: number][] = [
     ["Tax", amounts.tax],
     ...amounts.fees.map((fee): [string, number] => [fee.name, fee.amount]),
     ["Tips", amounts.tips],
@@ -37,7 +38,11 @@ function moneyLines(amounts: ReceiptAmounts): [name: string, amount: number][] {
     ["Change", amounts.change],
     ["Balance Due", amounts.due],
   ];
-  return [["Subtotal", amounts.subtotal], ...lines.filter(([, amount]) => amount > 0.001)];
+  return [
+    `Subtotal: ${priceText(subtotal)}`,
+    ...(discount > 0 ? [`Discount: -${priceText(discount)}`] : []),
+    ...others.filter(([, amount]) => amount > 0).map(([name, amount]) => `${name}: ${priceText(amount)}`),
+  ];
 }
 
 function paymentName(order: PrintedOrder, { cashPaid, cardPaid, due }: ReceiptAmounts): string {
