@@ -4,7 +4,7 @@ import { Timestamp, type Transaction } from "../local/database/types";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
 import type { RunningLocal } from "../local/server/start";
-import { DAY } from "../src/base/time";
+import { DAY, HOUR } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
@@ -123,23 +123,23 @@ test("an order that is deleted in the cloud leaves the tills that had it, also t
   await order(till, "Ben").waitFor({ state: "detached" });
 });
 
-test("a till whose clock is two days slow takes and shows today's orders, and says so", async () => {
+test("a till whose clock is wrong takes and shows today's orders, and says so until it is right", async () => {
   const device = await browser.newContext();
-  await device.addInitScript((slowBy) => {
+  await device.addInitScript((atFirst) => {
     const now = Date.now;
-    Date.now = () => now() - slowBy;
-  }, 2 * DAY);
+    Date.now = () => now() + Number(localStorage.skipped ?? atFirst);
+  }, -2 * DAY);
   const till = await openTill(device);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
   await till.getByText("This device's clock is 2 days slow.").waitFor();
-  // somebody sets it right
-  await till.evaluate((slowBy) => {
-    const now = Date.now;
-    Date.now = () => now() + slowBy;
-  }, 2 * DAY);
+  // hours later it starts with an empty battery, and is still signed in
+  skipped = 3 * HOUR;
+  await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), -9 * DAY);
+  await reload(till);
+  await till.getByText("This device's clock is 9 days slow.").waitFor();
+  await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), skipped);
   await till.getByText("This device's clock").waitFor({ state: "detached" });
-  await order(till, "Ann").waitFor();
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {

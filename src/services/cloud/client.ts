@@ -1,11 +1,5 @@
 import { type FirebaseApp, FirebaseError, getApps, initializeApp } from "firebase/app";
-import {
-  type Auth,
-  browserLocalPersistence,
-  connectAuthEmulator,
-  indexedDBLocalPersistence,
-  initializeAuth,
-} from "firebase/auth";
+import { type Auth, browserLocalPersistence, connectAuthEmulator, initializeAuth } from "firebase/auth";
 import {
   connectFirestoreEmulator,
   type Firestore,
@@ -15,6 +9,7 @@ import {
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
 import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
+import { keptSignIn } from "./kept-sign-in";
 import { databaseAddress, findLocalPictures, pageName } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
@@ -66,7 +61,7 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
   const made = {
     app,
     // without the part for sign-in windows of other providers, which loads outside scripts at its start
-    auth: initializeAuth(app, { persistence: [indexedDBLocalPersistence, browserLocalPersistence] }),
+    auth: initializeAuth(app, { persistence: [keptSignIn, browserLocalPersistence] }),
     database: initializeFirestore(app, databaseSettings),
     functions: getFunctions(app),
   };
