@@ -52,10 +52,12 @@ const live =
   (store) =>
     store.upsertFromCloudList(copies, { after: store.listVersions() });
 const pay: Step = (store) => store.applyLocalPayment({ orderId: "loc_1", paymentPatch: paid });
-const edit =
-  (total: number): Step =>
+const soup = { name: "Soup", quantity: 2, totalPrice: 20 };
+const change =
+  (patch: Partial<OrderRow>): Step =>
   (store) =>
-    store.applyLocalEdit({ orderId: "loc_1", patch: { total } });
+    store.applyLocalEdit({ orderId: "loc_1", patch });
+const edit = (total: number) => change({ total });
 const wait =
   (ms: number): Step =>
   () => {
@@ -149,6 +151,11 @@ test.each<[string, Step[], string]>([
     "K1 10 pending",
   ],
   ["more was ordered after it was paid", [take, pay, cloud(copy(1, paid)), edit(15)], "K1 15 pending, 5 due"],
+  [
+    "lines came without a total, then half was taken off",
+    [take, change({ items: [soup] }), change({ discountType: "percent", discountValue: 50 })],
+    "loc_1 10.8 pending",
+  ],
   ["paid twice as told, once as counted", [take, pay, pay, cloud(copy(1, paid))], "K1 10 paid"],
 ])("%s", async (_, steps, shown) => {
   const store = await open();

@@ -15,6 +15,7 @@ import {
   readResolvedOrder,
 } from "./resolves";
 import { haveSameContent, plainCopy } from "./rules/copies";
+import { recalcOrderTotalsFromItems } from "./rules/edits/item-total";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
@@ -148,7 +149,11 @@ export class TodayOrdersStore {
 
   /** Each change answers whether there is such an order; none is made up for it. */
   applyLocalEdit({ patch, ...reference }: OrderReference & { patch: Partial<OrderRow> }): boolean {
-    return this.applyChange("edit", reference, patch);
+    const order = { ...this.find(reference), ...patch };
+    const isPriceless = patch.total === undefined && (patch.items || patch.discountValue !== undefined);
+    const totals =
+      isPriceless && order.items?.length && recalcOrderTotalsFromItems(order.items, order, getTaxRate());
+    return this.applyChange("edit", reference, { ...totals, ...patch });
   }
 
   applyLocalPayment({

@@ -11,7 +11,6 @@ declare global {
   interface Window {
     __psV2TodayOrdersStore?: TodayOrdersStore;
     __psV2TodayOrdersSync?: TodayOrdersSync;
-    /** The payment screen asks it what is paid. */
     __psV2EventOrderStore?: OrderStore;
     __psV2EventOrderSync?: EventOrderSyncEngine;
     ZelEventSourcing?: typeof ZelEventSourcing;

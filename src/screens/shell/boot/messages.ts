@@ -5,7 +5,7 @@ import { onMessage } from "../../../services/frames/frames";
 import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
 import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
-import { opOfDiscount, opsOfCash, opsOfPayLater } from "../../../services/orders/rules/ledger/ops";
+import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders/rules/ledger/ops";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
@@ -62,8 +62,12 @@ export function hearScreens(
       if (items) record({ before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
     },
     "zuriz-ivere-v2:discount-optimistic": (message) => {
-      const before = store.find(referenceOf(message));
-      record({ before, message }, () => [opOfDiscount(message)]);
+      const reference = referenceOf(message);
+      const before = store.find(reference);
+      const payload = readDiscount(message);
+      const { discountType, ...terms } = payload;
+      store.applyLocalEdit({ ...reference, patch: { ...terms, ...(discountType && { discountType }) } });
+      record({ before, message }, () => [{ type: "APPLY_DISCOUNT", payload }]);
     },
     "zuriz-ivere:draft-payment-updated": (message) => pay(message, "message_draft_payment_updated"),
     "zuriz-ivere-v2:payment-optimistic": (message) => pay(message, "message_payment_optimistic"),

@@ -49,7 +49,7 @@ test("a voided line leaves the order its discount and its fee", async () => {
   await userEvent.keyboard(`${bossPin}{Enter}`);
   expect(await voiding).toHaveLength(2);
   const after = await read("void");
-  expect(after).toMatchObject({ subtotal: 4, tax: 0.2, total: 2.7, editedBy: "Boss", hasVoids: true });
+  expect(after).toMatchObject({ subtotal: 4, tax: 0.2, total: 2.7, balanceDueCents: 270, hasVoids: true });
   expect(after.items[0]).toMatchObject({ voided: true, quantity: 0, cancelledQty: 3, voidedBy: "Boss" });
   await removeOrderItemInline(before, 0);
   expect(await read("void")).not.toHaveProperty("voidStatus");

@@ -5,6 +5,7 @@ import { promptPinForPermission } from "../../permissions/prompts";
 import { plainCopy } from "../rules/copies";
 import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
 import { findLine, mergeEditedLines, sanitizeOrderItems, voidOrgNegPairs } from "../rules/edits/lines";
+import { paidFiguresAfter } from "../rules/money/pay";
 import type { OrderDoc, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { getTaxRate } from "../tax-rate";
@@ -22,9 +23,13 @@ export function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[], note
   const hasVoids = items.some(({ voided }) => voided === true);
   const now = serverTimestamp();
   const { editedBy = accountName(), editedReason = "voided_from_register", editedSource = "register" } = note;
+  const totals = recalcOrderTotalsFromItems(items, order, getTaxRate());
+  const figures = paidFiguresAfter(order, totals);
   return {
     items: plainCopy(items),
-    ...recalcOrderTotalsFromItems(items, order, getTaxRate()),
+    ...totals,
+    ...plainCopy(figures),
+    ...(figures.balanceDueCents > 0 && { paidAt: deleteField() }),
     hasVoids,
     voidStatus: hasVoids ? "deleted_after_sent_to_kitchen" : deleteField(),
     updatedAt: now,

@@ -5,7 +5,7 @@ import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
 import type { OrderItem } from "../order-document";
 import type { OrderRow } from "../order-row";
 import { opsOfEdit } from "./lines";
-import { openingOf, opOfDiscount, opsOfCash, opsOfPayLater, type PaidInAll } from "./ops";
+import { type NewDiscount, openingOf, opsOfCash, opsOfPayLater, type PaidInAll, readDiscount } from "./ops";
 
 /** The order as the ledger has it, after one step follows on the other. */
 function ledgerOrder(row: OrderRow, ...steps: ((order: OrderSnapshot) => NewOp[])[]): OrderSnapshot {
@@ -50,9 +50,12 @@ test.each<[string, PaidInAll, object]>([
 test("an order to be paid later is marked once, and a discount comes and goes", () => {
   const later = (known: OrderSnapshot) => opsOfPayLater(known, "test");
   expect(later(ledgerOrder(row, later))).toEqual([]);
-  const half = () => [opOfDiscount({ discountType: "PERCENT", discountValue: 50 })];
+  const discount = (given: NewDiscount) => (): NewOp[] => [
+    { type: "APPLY_DISCOUNT", payload: readDiscount(given) },
+  ];
+  const half = discount({ discountType: "PERCENT", discountValue: 50 });
   expect(ledgerOrder(row, half)).toMatchObject({ totalCents: 540 });
-  const none = () => [opOfDiscount({ discountType: null, discountValue: 50 })];
+  const none = discount({ discountType: null, discountValue: 50 });
   expect(ledgerOrder(row, half, none)).toMatchObject({ totalCents: 1080 });
 });
 

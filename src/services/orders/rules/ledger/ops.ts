@@ -1,6 +1,6 @@
 import { type Cents, centsOf, readNumber } from "../../../../base/money";
 import { firstText, textOf, wordOf } from "../../../../base/text";
-import type { CardPayment, NewOp, OrderOpening } from "../../../ledger/rules/operations";
+import type { CardPayment, NewOp, OpPayloads, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
 import { moneyOf } from "../money/money";
@@ -107,17 +107,19 @@ export interface NewDiscount {
 }
 
 /** A type that is none takes the discount away. */
-export function opOfDiscount({ discountType, discountValue, taxRate, taxExempt }: NewDiscount): NewOp {
+export function readDiscount({
+  discountType,
+  discountValue,
+  taxRate,
+  taxExempt,
+}: NewDiscount): OpPayloads["APPLY_DISCOUNT"] {
   const type = wordOf(discountType);
   const isDiscount = type === "percent" || type === "cash";
   const rate = readNumber(taxRate);
   return {
-    type: "APPLY_DISCOUNT",
-    payload: {
-      discountType: isDiscount ? type : "",
-      discountValue: isDiscount ? (readNumber(discountValue) ?? 0) : 0,
-      ...(rate !== undefined && { taxRate: rate }),
-      ...(taxExempt !== undefined && { taxExempt: taxExempt === true }),
-    },
+    discountType: isDiscount ? type : "",
+    discountValue: isDiscount ? (readNumber(discountValue) ?? 0) : 0,
+    ...(rate !== undefined && { taxRate: rate }),
+    ...(taxExempt !== undefined && { taxExempt: taxExempt === true }),
   };
 }
