@@ -35,6 +35,7 @@ export const initializeApp = () => ({});
 export const initializeAuth = () => ({});
 export const initializeFirestore = () => ({});
 export const getFunctions = () => ({});
+export const indexedDBLocalPersistence = class {};
 
 const HOUR = 3_600_000;
 
