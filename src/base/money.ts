@@ -44,6 +44,18 @@ export function parseMoney(value: unknown): number | undefined {
   return typeof number === "number" && Number.isFinite(number) ? number : undefined;
 }
 
+/** Shares an amount by these weights, to the cent: where rounding leaves most, the cents left over go. */
+export function shareCents(cents: Cents, weights: readonly number[]): Cents[] {
+  const sum = weights.reduce((all, weight) => all + weight, 0);
+  if (sum === 0) return weights.map(() => 0);
+  const exact = weights.map((weight) => (cents * weight) / sum);
+  const shares = exact.map(Math.floor);
+  const left = cents - shares.reduce((all, share) => all + share, 0);
+  const places = [...exact.keys()].sort((one, other) => (exact[other]! % 1) - (exact[one]! % 1));
+  for (const place of places.slice(0, left)) shares[place]!++;
+  return shares;
+}
+
 /** "$12.50", "-$3.00" */
 export function moneyText(cents: Cents): string {
   return `${cents < 0 ? "-" : ""}$${(Math.abs(cents) / 100).toFixed(2)}`;

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { PaymentDetails, PlaceOrderResponse } from "../../../src/services/orders/rules/order-document";
 import { openDatabase } from "../../database/database";
-import type { Database, Fields } from "../../database/types";
+import { type Database, type Fields, SERVER_TIME } from "../../database/types";
 import type { CallableFunctions, FunctionContext } from "../types";
 import { orderFunctions } from "./index";
 
@@ -201,6 +201,35 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   expect(order.payments).toHaveLength(2);
   expect(order.paidAt).toBeDefined();
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");
+});
+
+test("money for an order that was split or merged meanwhile is on the tickets that took its place, once", async () => {
+  const { orderId } = await place(9, "loc_9");
+  const put = (id: string, fields: Fields) =>
+    database.transaction((transaction) => {
+      transaction.merge(`branches/MAIN/orders/${id}`, { createdAt: SERVER_TIME, ...fields });
+    });
+  await put(orderId, { isSplitParent: true });
+  await put("ord_B", { parentOrderId: orderId, subId: "B", total: 5.2 });
+  await put("ord_A", { parentOrderId: orderId, subId: "A", total: 8, isMergedSource: true });
+  await put("merged", { mergedFrom: ["ord_A", "another"], total: 10 });
+  await put("added", { parentOrderId: orderId, type: "add_after_kitchen", total: 3 });
+  const pay = (paymentDetails: PaymentDetails) =>
+    call("updateOrderPayment", { orderId: "loc_9", paymentType: "card", paymentDetails });
+  const serviceFees = [{ id: "fee", name: "Fee", type: "fixed" as const, value: 0.5, amount: 0.5 }];
+  const card = { paymentId: "pi_9", amountReceived: 13.7, tipCents: 100, serviceFees };
+  for (let times = 0; times < 2; times++) {
+    expect(await pay(card)).toMatchObject({ orderId, total: 15.7, amountPaid: 13.7, remainingDue: 2 });
+  }
+  const paid = (id: string) => [stored(id).amountPaid, stored(id).total, stored(id).tipCents];
+  expect([paid("merged"), paid("ord_B")]).toEqual([
+    [10.33, 10.33, 100],
+    [3.37, 5.37, 0],
+  ]);
+  expect(stored(orderId)).toMatchObject({ amountPaid: 0 });
+  expect(stored("added")).not.toHaveProperty("payments");
+  await pay({ paymentId: "pi_10", amountReceived: 13.7 });
+  expect(paid("ord_B")).toEqual([17.07, 5.37, 0]);
 });
 
 test("a no-show takes along what was added after the kitchen had the order, all or nothing", async () => {

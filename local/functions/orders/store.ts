@@ -1,13 +1,25 @@
 import { parseMoney } from "../../../src/base/money";
 import { firstText, textOf } from "../../../src/base/text";
+import { DAY, readTime } from "../../../src/base/time";
 import { branchSettingsPath } from "../../../src/services/cloud/rules/branch-settings";
 import type { CloudOrderId, OrderDoc } from "../../../src/services/orders/rules/order-document";
+import { isSubTicket } from "../../../src/services/orders/rules/order-list";
+import { isMergedSource, isRefundTicket, isReplaced } from "../../../src/services/orders/rules/state";
+import { compareLetters } from "../../../src/services/orders/rules/successors";
 import { readTaxRate } from "../../../src/services/orders/rules/totals";
 import {
   readServiceFeesListFromBranchSettings,
   type ServiceFee,
 } from "../../../src/services/payments/rules/service-fees";
-import type { Change, Changes, Fields, Reader, Value } from "../../database/types";
+import {
+  type Change,
+  type Changes,
+  type Fields,
+  type Query,
+  type Reader,
+  Timestamp,
+  type Value,
+} from "../../database/types";
 import { isFields } from "../../database/values";
 import { Refusal } from "../types";
 
@@ -39,6 +51,34 @@ export function findOrder(reader: Reader, branch: string, givenId: unknown): Sto
   }
   throw new Refusal("not-found", "Order not found. It may not have reached the cloud yet.");
 }
+
+/** The order, or the tickets that took its place when it was split or merged. */
+export function findBills(
+  reader: Reader,
+  branch: string,
+  found: StoredOrder,
+  seen = new Set([found.id]),
+): StoredOrder[] {
+  if (!isReplaced(found.order)) return [found];
+  const collection = `branches/${branch}/orders`;
+  const split: Query["where"] = [["parentOrderId", "==", found.id]];
+  // a merged order is made at the time of the oldest of its sources
+  const since = (readTime(found.order.createdAt) ?? 0) - DAY;
+  const merged: Query["where"] = [
+    ["mergedFrom", "array-contains", found.id],
+    ["createdAt", ">=", Timestamp.fromMillis(since)],
+  ];
+  const next = reader
+    .query({ collection, where: isMergedSource(found.order) ? merged : split })
+    .map(({ path, fields }) => ({ id: idOf(path), path, order: fields as OrderDoc }))
+    .filter(({ id, order }) => !seen.has(id) && !isSubTicket(order) && !isRefundTicket(order))
+    .sort((one, other) => compareLetters(one.order, other.order));
+  // outside programs write orders too, and one that leads back to itself must not end the cloud
+  for (const { id } of next) seen.add(id);
+  return next.length > 0 ? next.flatMap((each) => findBills(reader, branch, each, seen)) : [found];
+}
+
+const idOf = (path: string) => path.slice(path.lastIndexOf("/") + 1) as CloudOrderId;
 
 /** An id that is about to stand in a path, where a slash would lead to another document. */
 export function readId(value: unknown): string {

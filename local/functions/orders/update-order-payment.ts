@@ -1,19 +1,30 @@
+import { fromCents } from "../../../src/base/money";
 import { readFlag, recordOf, textOf } from "../../../src/base/text";
 import { extractOrderServiceFeesArray } from "../../../src/services/orders/rules/money/fees";
-import { isRecorded, paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
+import { moneyOfAll } from "../../../src/services/orders/rules/money/money";
+import {
+  isRecorded,
+  type Payment,
+  paidFigures,
+  payOrder,
+} from "../../../src/services/orders/rules/money/pay";
+import { sharePayment } from "../../../src/services/orders/rules/money/share";
 import type {
   OrderDoc,
   PaymentDetails,
   UpdatePaymentResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { resolveServiceFeesListForOrder } from "../../../src/services/payments/rules/service-fees";
-import { DELETE_FIELD, SERVER_TIME } from "../../database/types";
+import { DELETE_FIELD, SERVER_TIME, type Transaction } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
-import { findOrder, readBranchSettings, toChanges } from "./store";
+import { findBills, findOrder, readBranchSettings, type StoredOrder, toChanges } from "./store";
 
-/** Records a payment on its order, once, and answers what is paid and due now. */
+/**
+ * Records a payment on its order, once, and answers what is paid and due now. Whoever took it may not have heard yet that
+ * the order was split or merged: then it goes to the tickets that took its place.
+ */
 export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data, context) => {
   const branch = branchOf(data, context);
   const tender = data.paymentType;
@@ -23,25 +34,43 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
   const details = readDetails(data.paymentDetails);
 
   return context.database.transaction((transaction): UpdatePaymentResponse => {
-    const { id, path, order } = findOrder(transaction, branch, data.orderId);
-    const answer = (paid: OrderDoc) => ({ success: true as const, orderId: id, ...paidFigures(paid) });
-    if (isRecorded(order, details)) return answer(order);
+    const found = findOrder(transaction, branch, data.orderId);
+    const bills = findBills(transaction, branch, found);
+    const answer = (paid: OrderDoc[]) => ({
+      success: true as const,
+      orderId: found.id,
+      ...paidFigures(paid.length === 1 ? paid[0]! : joined(paid)),
+    });
+    if (bills.some(({ order }) => isRecorded(order, details))) return answer(bills.map(({ order }) => order));
 
     const { serviceFees } = readBranchSettings(transaction, branch);
     // what a payment names was charged, whatever the branch charges by now
-    details.serviceFees ??= resolveServiceFeesListForOrder(order, tender, serviceFees);
-    const paid = payOrder(order, { tender, details, at: context.now() });
-    const isPaid = paid.paymentStatus === "paid";
-    const times = {
-      // a screen may have marked the order paid before its amounts arrived, or wrongly
-      paidAt: isPaid ? (order.paidAt === undefined ? SERVER_TIME : undefined) : DELETE_FIELD,
-      updatedAt: SERVER_TIME,
-    };
-    const orderStatus = isPaid && order.orderStatus?.startsWith("AWAITING_") ? "NEW" : undefined;
-    transaction.update(path, toChanges({ ...paid, ...times, orderStatus }));
-    return answer({ ...order, ...paid });
+    details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees);
+    const orders = bills.map(({ order }) => order);
+    const parts = sharePayment(orders, { tender, details, at: context.now() });
+    return answer(bills.map((bill, place) => book(transaction, bill, parts[place]!)));
   });
 };
+
+function book(transaction: Transaction, { path, order }: StoredOrder, payment: Payment): OrderDoc {
+  const paid = payOrder(order, payment);
+  const isPaid = paid.paymentStatus === "paid";
+  const times = {
+    // a screen may have marked the order paid before its amounts arrived, or wrongly
+    paidAt: isPaid ? (order.paidAt === undefined ? SERVER_TIME : undefined) : DELETE_FIELD,
+    updatedAt: SERVER_TIME,
+  };
+  const orderStatus = isPaid && order.orderStatus?.startsWith("AWAITING_") ? "NEW" : undefined;
+  transaction.update(path, toChanges({ ...paid, ...times, orderStatus }));
+  return { ...order, ...paid };
+}
+
+/** Several tickets as if they were one. */
+function joined(tickets: OrderDoc[]): OrderDoc {
+  const { total, paid, cash, card } = moneyOfAll(tickets);
+  const [amountPaid, cashPaid, cardPaid] = [paid, cash, card].map(fromCents);
+  return { total: fromCents(total), amountPaid, cashPaid, cardPaid };
+}
 
 function readDetails(sent: unknown): PaymentDetails {
   const given = recordOf(sent);

@@ -1,7 +1,6 @@
 import { moneyText } from "../../../../base/money";
 import { moneyOf } from "../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
-import { isReplaced } from "../../../../services/orders/rules/state";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { queueVoid } from "../../../../services/orders/voids";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
@@ -9,7 +8,7 @@ import { showToast } from "../../../../ui/overlays/toast";
 import { showPanelFriendlyMessage } from "../../notices/messages";
 import { findOrder } from "../../orders";
 import { deselect } from "../../selection";
-import { PAID_ORDER_ACTION_MESSAGES } from "./footer-state";
+import { footerLocks, PAID_ORDER_ACTION_MESSAGES } from "./footer-state";
 import { hasPayment, withdrawOrder } from "./withdraw";
 
 /**
@@ -22,8 +21,8 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
   if (!approval) return;
   // while the PIN was entered, it may have been paid or split, or have reached the cloud
   const order = findOrder({ orderId: selected.id }) ?? selected;
-  if (hasPayment(order)) showPanelFriendlyMessage(PAID_ORDER_ACTION_MESSAGES.void);
-  else if (isReplaced(order)) showPanelFriendlyMessage("This order was split or merged meanwhile.");
+  const lock = hasPayment(order) ? PAID_ORDER_ACTION_MESSAGES.void : footerLocks([order]).void;
+  if (lock) showPanelFriendlyMessage(lock);
   else if (withdrawOrder(order)) showToast("Order removed.", "success", { ttlMs: 2_200 });
   else {
     queueVoid(order, approval.employee.name);

@@ -26,13 +26,16 @@ export type PaidFigures = Omit<UpdatePaymentResponse, "success" | "orderId">;
 export type PaidFields = PaidFigures &
   Required<Pick<OrderDoc, "payments" | "paymentsV2" | "addons" | "tipCents" | "tipAmount">>;
 
-/** Whether the order holds this payment already, under any of its ids. */
+/** Ends the ids of a payment's parts, when several tickets share it. */
+const PART = /_[A-Z]$/;
+
+/** Whether the order holds this payment already, or a part of it, under any of its ids. */
 export function isRecorded(order: OrderDoc, details: PaymentDetails): boolean {
   const ids = idsOf(details);
   const lists = [order, ...recordsOf(order.addons)].map(({ payments }) => payments);
   return [...lists, order.paymentsV2]
     .flatMap((list) => recordsOf(list))
-    .some((entry) => idsOf(entry).some((id) => ids.includes(id)));
+    .some((entry) => idsOf(entry).some((id) => ids.includes(id) || ids.includes(id.replace(PART, ""))));
 }
 
 /**
@@ -117,7 +120,7 @@ function withFees(order: OrderDoc, named: AppliedServiceFee[]): OrderDoc {
 }
 
 /** Tips and change are no part of it. A payment that names no amount pays what is due. */
-function appliedCents({ tender, details }: Payment, due: Cents): Cents {
+export function appliedCents({ tender, details }: Payment, due: Cents): Cents {
   const received = readCents(details.amountReceived);
   return (
     readCents(details.applyAmount) ??
