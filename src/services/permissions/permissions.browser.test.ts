@@ -32,7 +32,7 @@ beforeAll(async () => {
   localStorage.setItem("restaurantUid", uid);
   localStorage.setItem("restaurantBranch", branch);
   await callFunction("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "manageEmployees" });
-  const permissions = { void: true, payOut: "yes" };
+  const permissions = { void: true, payOut: "yes", manageMenu: true };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
   ann = { branchCode: branch, id: "ann", name: "Ann", roleId: "cashier" };
   await callFunction("upsertEmployee", { ...ann, pin: "ab1234" });
@@ -75,6 +75,8 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
     [bossPin, "offline", "cashDrawer", unreachable],
     ["1", "online", "void", "Invalid PIN."],
     ["ab1234", "online", "payOut", "Not allowed."],
+    // an owner's right, which no role can be given
+    ["ab1234", "online", "manageMenu", "Not allowed."],
     ["ab1234", "online", "void", "Ann"],
     ["ab1234", "offline", "void", "Ann"],
     // letters are not dropped
