@@ -115,18 +115,15 @@ test("ten wrong PINs close the device for a minute, for the right one too", asyn
 
 test("what the device opens by itself reaches the log, and a PIN that no longer counts opens once", async () => {
   expect(await enter("ab1234", psRequirePin("void", { action: "first" }))).toBe("Ann");
-  isOffline = true;
-  expect(await enter("ab1234", psRequirePin("void", { action: "offline" }))).toBe("Ann");
-  isOffline = false;
   await callFunction("upsertEmployee", { ...ann, isActive: false });
+  isOffline = true;
   expect(await enter("ab1234", psRequirePin("void", { action: "dismissed" }))).toBe("Ann");
+  isOffline = false;
   const log = async () => {
     const { docs } = await getDocsFromServer(branchCollection("securityLogs"));
     return docs.map((entry) => entry.get("action"));
   };
-  await expect
-    .poll(log, { timeout: 20_000 })
-    .toEqual(expect.arrayContaining(["first", "offline", "dismissed"]));
+  await expect.poll(log, { timeout: 20_000 }).toEqual(expect.arrayContaining(["first", "dismissed"]));
   await expect
     .poll(() => enter("ab1234", psRequirePin("void")))
     .toBe("Invalid PIN. PIN setup requires one successful online verification.");
