@@ -7,9 +7,18 @@ export interface Call {
   request: IncomingMessage;
   response: ServerResponse;
   url: URL;
-  text(): Promise<string>;
-  bytes(): Promise<Buffer>;
+  /** Fails with `TooLong` above the given number of bytes. */
+  text(longest?: number): Promise<string>;
+  bytes(longest?: number): Promise<Buffer>;
 }
+
+/**
+ * What is read of somebody who is not signed in, in bytes: a sign-in needs far less. A few MB of nothing but brackets
+ * would keep the cloud busy for seconds.
+ */
+export const LONGEST_OF_STRANGERS = 256 * 1024;
+
+export class TooLong extends Error {}
 
 /** A part of the local cloud: says which requests are its own and answers them. */
 export interface Service {

@@ -1,7 +1,7 @@
 import { recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import type { Database } from "../database/types";
-import { type Call, type Service, sendJson } from "../http";
+import { type Call, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
 import { type Account, findAccount, findAccountByEmail, isPassword } from "./accounts";
 import type { Tokens } from "./tokens";
 
@@ -54,7 +54,7 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
   }
 
   async function handle({ request, url, text }: Call): Promise<object> {
-    const body = await text();
+    const body = await text(LONGEST_OF_STRANGERS);
     if (url.pathname === TOKEN_PATH) return refresh(body);
     const data = recordOf(JSON.parse(body));
     const operation = url.pathname.slice(ACCOUNTS_PATH.length);

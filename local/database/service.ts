@@ -34,12 +34,15 @@ export function databaseService({ database, readToken, ...access }: DatabaseServ
   }
 
   const listen = createListeners(database, access);
-  const channels = createChannels(({ url }, channel, token) => {
-    if (url.pathname.startsWith(`${CHANNELS}Listen/`)) return listen(channel, () => callerOf(token));
-    return openWriteStream(channel, (root, writes) =>
-      commitWrites({ database, access, caller: signedIn(token) }, root, writes),
-    );
-  });
+  const channels = createChannels(
+    ({ url }, channel, token) => {
+      if (url.pathname.startsWith(`${CHANNELS}Listen/`)) return listen(channel, () => callerOf(token));
+      return openWriteStream(channel, (root, writes) =>
+        commitWrites({ database, access, caller: signedIn(token) }, root, writes),
+      );
+    },
+    (token) => token !== undefined && readToken(token) !== undefined,
+  );
 
   return {
     name: "database",

@@ -460,20 +460,26 @@ test("pages carry their settings, and nothing outside their folder is served", a
 
 test("what a stranger sends is not read, or costs little", async () => {
   const { email } = await addRestaurant(cloud.database);
-  const password = `a${"\u0301\u0316".repeat(250_000)}`;
-  const cases: [path: string, body: string | URLSearchParams, answer: string][] = [
+  const password = `a${"\u0301\u0316".repeat(60_000)}`;
+  const brackets = "[".repeat(1_000_000);
+  type Case = [path: string, body: string | URLSearchParams, answer: string];
+  // seconds each, if it were prepared for its hash
+  const guesses = Array<Case>(8).fill([
+    "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword",
+    JSON.stringify({ email, password }),
+    "INVALID_PASSWORD",
+  ]);
+  const cases: Case[] = [
+    ...guesses,
     [`/v1/${ROOT}:commit`, "not even JSON", "PERMISSION_DENIED"],
     ["/p/us-central1/placeOrder", "not even JSON", "UNAUTHENTICATED"],
-    [
-      "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword",
-      JSON.stringify({ email, password }),
-      "INVALID_PASSWORD",
-    ],
     [
       "/google.firestore.v1.Firestore/Listen/channel",
       new URLSearchParams({ count: "1e9", ofs: "0" }),
       '[[0,["c",',
     ],
+    ["/google.firestore.v1.Firestore/Write/channel", `req0___data__=${brackets}`, "more than"],
+    ["/securetoken.googleapis.com/v1/token", brackets, "more than"],
   ];
   for (const [path, body, answer] of cases) {
     expect(await (await fetch(cloud.address + path, { method: "POST", body })).text()).toContain(answer);

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { messageOf } from "../../src/base/text";
-import { type Call, isNameOfNetwork, isThisMachine, type Service, sendJson } from "../http";
+import { type Call, isNameOfNetwork, isThisMachine, type Service, sendJson, TooLong } from "../http";
 
 export interface RunningServer {
   /** "http://localhost:8080" */
@@ -84,6 +84,7 @@ async function answer(
     if (service) await service.answer(call);
     else sendJson(response, 404, { error: `Nothing is served at ${call.url.pathname}.` });
   } catch (error) {
+    if (error instanceof TooLong) return sendJson(response, 413, { error: error.message });
     console.error(`[LOCAL CLOUD] ${request.method} ${call.url.pathname} failed:`, error);
     if (response.headersSent) response.destroy();
     else sendJson(response, 500, { error: messageOf(error) });
@@ -94,18 +95,18 @@ function readCall(request: IncomingMessage, response: ServerResponse): Call | un
   // joined as texts: "//name/…" taken as a link would name the host, which decides who is answered
   const address = `http://${request.headers.host}${request.url}`;
   if (!request.url?.startsWith("/") || !URL.canParse(address)) return undefined;
-  const bytes = () => readBody(request);
-  const text = async () => (await bytes()).toString("utf8");
+  const bytes = (longest = MAX_BODY_BYTES) => readBody(request, longest);
+  const text = async (longest?: number) => (await bytes(longest)).toString("utf8");
   return { request, response, url: new URL(address), text, bytes };
 }
 
-async function readBody(request: IncomingMessage): Promise<Buffer> {
+async function readBody(request: IncomingMessage, longest: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let length = 0;
   try {
     for await (const chunk of request as AsyncIterable<Buffer>) {
       length += chunk.length;
-      if (length > MAX_BODY_BYTES) throw new Error("The request is larger than 16 MB.");
+      if (length > longest) throw new TooLong(`The request has more than ${longest} bytes.`);
       chunks.push(chunk);
     }
   } catch (error) {

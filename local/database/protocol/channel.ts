@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
-import type { Call } from "../../http";
+import { type Call, LONGEST_OF_STRANGERS } from "../../http";
 import { errorOf } from "../refusal";
 
 /**
@@ -24,6 +24,8 @@ export interface Stream {
 
 interface Session {
   id: string;
+  /** Whoever opened it was signed in. */
+  isTrusted: boolean;
   /** Gone after a failure. */
   stream: Stream | undefined;
   /** Messages that the client has not confirmed. */
@@ -57,6 +59,7 @@ const LONGEST_ANSWER = 1_000_000;
 /** Answers the requests of all channels. `open` is given the client's sign-in, if there is one. */
 export function createChannels(
   open: (call: Call, channel: Channel, token: string | undefined) => Stream,
+  isSignedIn: (token: string | undefined) => boolean,
 ): (call: Call) => Promise<void> {
   const sessions = new Map<string, Session>();
 
@@ -99,8 +102,10 @@ export function createChannels(
   }
 
   function start(call: Call, form: URLSearchParams): void {
+    const token = readToken(form);
     const session: Session = {
       id: randomBytes(16).toString("base64url"),
+      isTrusted: isSignedIn(token),
       stream: undefined,
       outgoing: [],
       lastId: 0,
@@ -113,7 +118,7 @@ export function createChannels(
       send: (texts) => send(session, texts),
       fail: (error) => fail(session, error),
     };
-    session.stream = open(call, channel, readToken(form));
+    session.stream = open(call, channel, token);
     sessions.set(session.id, session);
     call.response.end(chunk(JSON.stringify([[0, ["c", session.id, "", 8, 12, SILENCE_MS]]])));
     receive(session, form);
@@ -164,9 +169,10 @@ export function createChannels(
     const { url, request, response } = call;
     response.setHeader("content-type", "text/plain; charset=utf-8");
     response.setHeader("cache-control", "no-store");
-    const form = new URLSearchParams(request.method === "POST" ? await call.text() : "");
     const id = url.searchParams.get("SID");
     const session = sessions.get(id ?? "");
+    const longest = session?.isTrusted ? undefined : LONGEST_OF_STRANGERS;
+    const form = new URLSearchParams(request.method === "POST" ? await call.text(longest) : "");
     if (id === null) start(call, form);
     else if (url.searchParams.get("TYPE") === "terminate") {
       if (session) end(session);
