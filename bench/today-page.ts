@@ -49,7 +49,7 @@ export async function measure(): Promise<Figures> {
     "a payment, and the list for the board": await median(pay),
   };
   Object.assign(localStorage, { restaurantUid: "bench", restaurantBranch: "BENCH" });
-  for (const { clientOrderId, items } of day.slice(0, 500)) {
+  for (const { clientOrderId = "", items = [] } of day.slice(0, 500)) {
     enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId, cartItems: items } });
   }
   figures["the same while 500 orders wait for the network"] = await median(pay);

@@ -58,7 +58,7 @@ const order = (page: Page, id: string) =>
   page.evaluate((clientOrderId) => {
     device.getOrderOutbox();
     const cartItems = [{ itemId: "burger", title: "Burger", localBasePrice: 9.5 }];
-    const payload = { clientOrderId, cartItems, paymentType: "pay_later", timeoutMs: 500 };
+    const payload = { clientOrderId, cartItems, paymentType: "pay_later", timeoutMs: 500 } as const;
     device.enqueue(device.QUEUES.orders, { type: "placeOrder", payload });
   }, id);
 const waiting = (page: Page) => page.evaluate(() => device.listTasks(device.QUEUES.orders));

@@ -67,7 +67,7 @@ function queuePayments(draftId: string, orderId: CloudOrderId): void {
       paymentStatus: isFull ? "paid" : "pending",
       paymentType: method,
       paymentDetails,
-    };
+    } as const;
     // under the payment's own id, so that a second try puts nothing in twice
     enqueue(QUEUES.payments, { id: paymentId, type: "updateOrderPayment", payload });
   }

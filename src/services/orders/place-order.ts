@@ -1,8 +1,8 @@
 import { recordOf, textOf } from "../../base/text";
 import { callCloud } from "../cloud/functions";
 import { getRestaurantContext } from "../identity/context";
-import { LocalOutbox } from "../outbox/outbox";
-import { type OutboxTask, QUEUES } from "../outbox/tasks";
+import { startOutbox } from "../outbox/outbox";
+import { QUEUES, type TaskOf } from "../outbox/tasks";
 import { readLines } from "./rules/items/line";
 import { toCloudItem } from "./rules/items/written-line";
 import type {
@@ -63,27 +63,24 @@ export async function calculateCartTotalCloud(
   });
 }
 
-let outbox: LocalOutbox | undefined;
-
 /** Sends the orders that wait in the queue of plain `placeOrder` tasks, from its first call on. */
-export function getOrderOutbox(): LocalOutbox {
-  if (!outbox) {
-    outbox = new LocalOutbox({ storageKey: QUEUES.orders, handler: placeQueuedOrder });
-    outbox.start();
-  }
-  return outbox;
-}
+export const getOrderOutbox = () => startOutbox(QUEUES.orders, placeQueuedOrder);
 
-async function placeQueuedOrder({ id, type, payload }: OutboxTask): Promise<PlaceOrderResponse> {
+async function placeQueuedOrder({
+  id,
+  type,
+  payload,
+}: TaskOf<typeof QUEUES.orders>): Promise<PlaceOrderResponse> {
   if (type !== "placeOrder") throw new Error(`Unsupported outbox task type: ${type}`);
-  const { cartItems, paymentType, metadata, clientOrderId } = payload;
-  return createOrderWithCloudFunctions({
+  const { cartItems, paymentType = "pending", metadata, clientOrderId } = payload;
+  const created = await createOrderWithCloudFunctions({
     cartItems: Array.isArray(cartItems) ? cartItems : [],
-    paymentType: paymentType as NewOrder["paymentType"],
+    paymentType,
     metadata: recordOf(metadata),
     // the task's id is as good a key: without one, each try would make an order
     clientOrderId: (textOf(clientOrderId) || id) as ClientOrderId,
   });
+  return created;
 }
 
 /**

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY, MINUTE, SECOND } from "../../base/time";
+import type { PaymentWork } from "../outbox/rules/work";
 import { enqueue, patchTask, QUEUES, removeTask, writeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { OrderRow } from "./rules/order-row";
@@ -63,12 +64,12 @@ const wait =
   () => {
     now += ms;
   };
-const queue: Step = () =>
-  enqueue(QUEUES.payments, { id: "pay", type: "pay", payload: { clientOrderId: "loc_1" } });
+const queuePayment = (payload: object) =>
+  enqueue(QUEUES.payments, { id: "pay", type: "updateOrderPayment", payload: payload as PaymentWork });
+const queue: Step = () => queuePayment({ clientOrderId: "loc_1" });
 const half = (paymentId: string) => ({ paymentId, applyAmount: 5, amount: 5 });
 const queueHalf: Step = () => {
-  const payload = { clientOrderId: "loc_1", paymentType: "cash", paymentDetails: half("here") };
-  enqueue(QUEUES.payments, { id: "pay", type: "updateOrderPayment", payload });
+  queuePayment({ clientOrderId: "loc_1", paymentType: "cash", paymentDetails: half("here") });
 };
 const unlinked = { clientOrderId: undefined };
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
@@ -240,7 +241,8 @@ test("a void that the cloud refuses leaves no trace", async () => {
   const store = await open();
   cloud(copy(1))(store);
   const before = store.listForRender();
-  const task = enqueue(QUEUES.voids, { type: "setNoShow", payload: { orderId: "K1" } });
+  const by = { employeeId: "ann", employeeName: "Ann" };
+  const task = enqueue(QUEUES.voids, { type: "setNoShow", payload: { orderId: "K1", ...by } });
   cloud(copy(2))(store);
   expect(store.listForRender()).toMatchObject([{ noshow: true }]);
   writeTask(QUEUES.voids, { ...task, deadAt: task.createdAt });
@@ -251,7 +253,7 @@ test("at midnight the day's orders go, but for what is still to be sent", async 
   const store = await open();
   store.upsertLocalOrder(taken);
   store.upsertLocalOrder(row({ id: "loc_2", total: 5, createdAt: noon }));
-  enqueue(QUEUES.checkout, { type: "m2_placeOrder", payload: { clientOrderId: "loc_2" } });
+  enqueue(QUEUES.checkout, { type: "m2_placeOrder", payload: { clientOrderId: "loc_2", cartItems: [] } });
   now = new Date(2026, 0, 19, 0, 0, 1).getTime();
   const days: string[] = [];
   const listen = ({ detail }: WindowEventMap["ps:v2:today-store"]) =>
@@ -300,7 +302,8 @@ test.each(seeds)("no order disappears, doubles or changes by itself, seed %i", a
     const store = windows[random(2)]!;
     // nobody changes an order that the window does not show yet
     if (!store.find({ orderId: id })) return;
-    enqueue(QUEUES.orderEdits, { id, type: "change", payload: { orderId: id } });
+    const why = { editedReason: "items_updated", editedSource: "m2_edit" };
+    enqueue(QUEUES.orderEdits, { id, type: "m2EditSave", payload: { orderId: id, items: [], ...why } });
     work(store);
   };
   const steps: ((order: Order) => unknown)[] = [

@@ -321,7 +321,7 @@ export class TodayOrdersStore {
       const known = this.find({ orderId: name });
       if (!order || known?.__v2LocalMeta.source === "cloud") continue;
       // a change can also wait as work of its own
-      const isChangedApart = own.some(({ payload }) => Array.isArray(payload.items));
+      const isChangedApart = own.some(({ payload }) => "items" in payload);
       if (known && (isChangedApart || haveSameContent(known.items, plainCopy(order.items)))) continue;
       if (known) this.takeBack("edit", { orderId: name });
       this.upsertLocal(order, order.__isLocalDraft ? "local_draft" : "local_order");

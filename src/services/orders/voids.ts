@@ -2,8 +2,8 @@ import { messageOf, recordOf, textOf } from "../../base/text";
 import { callFunction, getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
 import { NotYetError, RefusedError } from "../outbox/failure";
-import { LocalOutbox } from "../outbox/outbox";
-import { enqueue, type OutboxTask, QUEUES } from "../outbox/tasks";
+import { startOutbox } from "../outbox/outbox";
+import { enqueue, QUEUES, type TaskOf } from "../outbox/tasks";
 import { resolveCloudOrderId } from "./cloud-order-id";
 import { getDisplayNumber } from "./rules/numbers";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
@@ -24,18 +24,10 @@ export function queueVoid(order: OrderRow, employeeName: string): void {
   });
 }
 
-let outbox: LocalOutbox | undefined;
-
 /** Sends the voids that wait, from its first call on. */
-export function getVoidOutbox(): LocalOutbox {
-  if (!outbox) {
-    outbox = new LocalOutbox({ storageKey: QUEUES.voids, handler: sendVoid });
-    outbox.start();
-  }
-  return outbox;
-}
+export const getVoidOutbox = () => startOutbox(QUEUES.voids, sendVoid);
 
-async function sendVoid({ payload }: OutboxTask): Promise<unknown> {
+async function sendVoid({ payload }: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
   const { employeeId, employeeName, ...order } = payload;
   const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");

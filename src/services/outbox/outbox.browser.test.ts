@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NotYetError } from "./failure";
 import { LocalOutbox } from "./outbox";
+import type { OutboxTask } from "./rules/task";
+import type { PaymentWork } from "./rules/work";
 import {
   enqueue,
   listDeadLetters,
   listTasks,
   type OutboxEvent,
-  type OutboxTask,
   QUEUES,
   removeTask,
   requeueDeadLetters,
@@ -18,9 +19,22 @@ const signIn = (uid: string, branch = "MAIN") => {
   localStorage.setItem("restaurantBranch", branch);
 };
 let now = Date.now();
-const pay = (id: string, amount: number) => enqueue(queue, { id, type: "pay", payload: { amount } }, now);
-const outboxWith = (handler: (task: OutboxTask) => Promise<unknown>) =>
-  new LocalOutbox({ storageKey: queue, handler, now: () => now, chance: () => 0 });
+/** What a task says is its handler's business. */
+interface Said {
+  amount?: number;
+  orderId?: string;
+  items?: string[];
+}
+const queueWork = (said: Said, id?: string) =>
+  enqueue(queue, { id, type: "updateOrderPayment", payload: said as PaymentWork }, now);
+const pay = (id: string, amount: number) => queueWork({ amount }, id);
+const outboxWith = (handler: (id: string, said: Said) => Promise<unknown>) =>
+  new LocalOutbox({
+    storageKey: queue,
+    handler: ({ id, payload }) => handler(id, payload as Said),
+    now: () => now,
+    chance: () => 0,
+  });
 
 beforeEach(() => {
   localStorage.clear();
@@ -30,7 +44,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test("work waits for its own account and branch", async () => {
   const sent: string[] = [];
-  const outbox = outboxWith(async ({ id }) => sent.push(id));
+  const outbox = outboxWith(async (id) => sent.push(id));
   pay("of ann", 1);
   localStorage.removeItem("restaurantUid");
   await outbox.flush();
@@ -48,9 +62,9 @@ test("work waits for its own account and branch", async () => {
 
 test("what changes while it is being sent stays changed", async () => {
   const sent: unknown[] = [];
-  const outbox = outboxWith(async ({ id, payload }) => {
-    sent.push(payload.amount);
-    if (payload.amount === 1) pay(id, 2);
+  const outbox = outboxWith(async (id, { amount }) => {
+    sent.push(amount);
+    if (amount === 1) pay(id, 2);
     if (id === "removed") {
       removeTask(queue, id);
       throw new Error("refused");
@@ -67,12 +81,14 @@ test("what changes while it is being sent stays changed", async () => {
 test("the lines of an order end as they were changed last, also when the first change was late", async () => {
   const cloud = new Map<unknown, unknown>();
   let isLate = true;
-  const outbox = outboxWith(async ({ payload: { orderId, items } }) => {
+  const outbox = outboxWith(async (_, { orderId, items }) => {
     if (isLate && orderId === "K1") throw new NotYetError("late");
     cloud.set(orderId, items);
   });
-  const change = (orderId: string, ...items: string[]) =>
-    enqueue(queue, { type: "edit", payload: { orderId, items } }, ++now);
+  const change = (orderId: string, ...items: string[]) => {
+    now++;
+    queueWork({ orderId, items });
+  };
   change("K1", "soup");
   change("K1", "soup", "tea");
   change("K2", "cake");
@@ -94,7 +110,9 @@ test("two pages that own one queue send each task once, and hear of new ones", a
   };
   const pages = [1, 2].map(() => new LocalOutbox({ storageKey, handler }));
   for (const page of pages) page.start();
-  for (const id of ["a", "b", "c"]) enqueue(storageKey, { id, type: "placeOrder", payload: {} });
+  for (const id of ["a", "b", "c"]) {
+    enqueue(storageKey, { id, type: "placeOrder", payload: { clientOrderId: id, cartItems: [] } });
+  }
   await expect.poll(() => sent.length).toBe(3);
   await Promise.all(pages.map((page) => page.flush()));
   for (const page of pages) page.stop();
@@ -104,7 +122,7 @@ test("two pages that own one queue send each task once, and hear of new ones", a
 test("an order finds room where copies of menus stand", () => {
   localStorage.setItem("zel:menuBundle:v1:menu", "x".repeat(3_000_000));
   localStorage.setItem("settings", "x".repeat(2_242_000));
-  enqueue(queue, { id: "order", type: "placeOrder", payload: { notes: "x".repeat(1_000) } });
+  queueWork({ orderId: "x".repeat(1_000) });
   expect(listTasks(queue)).toHaveLength(1);
   expect(localStorage.getItem("settings")).toHaveLength(2_242_000);
 });
@@ -113,7 +131,7 @@ test("a device without room says so, and loses nothing that it had", async () =>
   const told: OutboxEvent["event"][] = [];
   const listen = ({ detail }: WindowEventMap["zel:outbox"]) => told.push(detail.event);
   addEventListener("zel:outbox", listen);
-  const outbox = outboxWith(async ({ id }) => {
+  const outbox = outboxWith(async (id) => {
     throw id === "waits" ? new NotYetError("The order comes first") : new Error("refused");
   });
   pay("waits", 1);

@@ -4,8 +4,9 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
 import { failureOf } from "./failure";
-import { afterFailure, dueTasks, isDue } from "./rules/task";
-import { listTasks, type OutboxTask, type Queue, readTask, taskKey, writeTask } from "./tasks";
+import { afterFailure, dueTasks, isDue, type OutboxTask } from "./rules/task";
+import type { Queue, TaskOf } from "./rules/work";
+import { listTasks, readTask, taskKey, writeTask } from "./tasks";
 
 const ATTEMPT_LIMIT = 12 * SECOND;
 
@@ -15,7 +16,7 @@ export interface OutboxOptions {
    * Carries out one task; its failure means another try later. An attempt that was given up as too late may
    * still land, so doing a task twice must have the effect of doing it once.
    */
-  handler(task: OutboxTask): Promise<unknown>;
+  handler(task: TaskOf): Promise<unknown>;
   flushIntervalMs?: number;
   now?(): number;
   /** From 0 up to 1. */
@@ -122,4 +123,19 @@ export class LocalOutbox {
       });
     }
   }
+}
+
+const running = new Map<Queue, LocalOutbox>();
+
+/** Sends what a queue holds, from the first call on for as long as the page is open. */
+export function startOutbox<Of extends Queue>(
+  storageKey: Of,
+  handler: (task: TaskOf<Of>) => Promise<unknown>,
+): LocalOutbox {
+  // a queue holds no other tasks than its own
+  const carryOut = (task: OutboxTask) => handler(task as TaskOf<Of>);
+  const outbox = running.get(storageKey) ?? new LocalOutbox({ storageKey, handler: carryOut });
+  running.set(storageKey, outbox);
+  outbox.start();
+  return outbox;
 }

@@ -13,27 +13,15 @@ import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { makeRoom } from "./headroom";
 import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
+import type { Queue, TaskOf, WorkOf } from "./rules/work";
 
-export type { OutboxTask } from "./rules/task";
+export { QUEUES, type TaskOf } from "./rules/work";
 
 /** Begins the keys of all queues. */
 const OUTBOX = "zel:outbox:";
 
-/** Every queue of the device. Any screen puts work into any of them; the one that owns it sends it. */
-export const QUEUES = {
-  orders: "zel:outbox:placeOrder:v1",
-  checkout: "zel:outbox:m2:checkout:v1",
-  menuEditorCheckout: "zel:outbox:new_panel:checkout:v1",
-  payments: "zel:outbox:panel:payments:v1",
-  orderEdits: "zel:outbox:panel:orderEdits:v1",
-  voids: "zel:outbox:panel:voids:v1",
-  approvals: "zel:outbox:panel:pinApprovals:v1",
-} as const;
-
-export type Queue = (typeof QUEUES)[keyof typeof QUEUES];
-
 /** What happens to a task, raised on the screen where it happens. */
-export type OutboxEvent = { outboxKey: Queue; task: OutboxTask } & (
+export type OutboxEvent = { outboxKey: Queue; task: TaskOf } & (
   | { event: "task_enqueued" }
   | { event: "task_sending"; reason: string }
   | { event: "task_success"; result: unknown }
@@ -47,17 +35,14 @@ declare global {
   }
 }
 
-export type NewTask = Pick<OutboxTask, "type" | "payload"> & Partial<Pick<OutboxTask, "id" | "createdAt">>;
+export type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; createdAt?: string };
 
 /**
  * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it
  * stays on the device through reloads and logouts until it is sent. Fails when the device could not store it.
  */
-export function enqueue(
-  queue: Queue,
-  { id, type, payload, createdAt }: NewTask,
-  now = Date.now(),
-): OutboxTask {
+export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = Date.now()): OutboxTask {
+  const { id, type, payload, createdAt } = work as NewTask;
   const { uid, branch } = getRestaurantContext();
   const at = new Date(now).toISOString();
   const task: OutboxTask = {
@@ -78,17 +63,17 @@ export function enqueue(
   if (!isStored() && !(makeRoom() && isStored())) {
     throw new Error("This device's storage is full, so nothing was saved. Please contact support.");
   }
-  announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
+  announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: task as TaskOf });
   return task;
 }
 
 /** What waits to be sent, the oldest first. */
-export function listTasks(queue: Queue): OutboxTask[] {
+export function listTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => !task.deadAt);
 }
 
 /** What the queue has given up on: the cloud has refused it for hours. */
-export function listDeadLetters(queue: Queue): OutboxTask[] {
+export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => task.deadAt);
 }
 
@@ -96,10 +81,10 @@ export function listDeadLetters(queue: Queue): OutboxTask[] {
  * Changes the payload of a waiting task. One that has been tried may have arrived as it was: then the change
  * has to follow it as work of its own, and this answers "sent".
  */
-export function patchTask(
-  queue: Queue,
+export function patchTask<Of extends Queue>(
+  queue: Of,
   id: string,
-  patch: Record<string, unknown>,
+  patch: Partial<WorkOf<Of>["payload"]>,
 ): Stored | "sent" | "missing" {
   const task = readTask(queue, id);
   if (!task) return "missing";
@@ -124,7 +109,7 @@ export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
 }
 
 /** The unsent work for an order, by whichever of its ids it names the order. */
-export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask[] {
+export function tasksOfOrder<Of extends Queue>(queue: Of, names: readonly string[]): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => orderNamesOf(task).some((name) => names.includes(name)));
 }
 
@@ -132,8 +117,8 @@ export function tasksOfOrder(queue: Queue, names: readonly string[]): OutboxTask
  * The unsent work of any account, by each id under which it names its order. What the device keeps for these
  * orders has to stay.
  */
-export function unsentWorkByOrder(): Map<string, OutboxTask[]> {
-  const work = new Map<string, OutboxTask[]>();
+export function unsentWorkByOrder(): Map<string, TaskOf[]> {
+  const work = new Map<string, TaskOf[]>();
   const before = lastRead;
   lastRead = new Map();
   for (const key of keysWith(OUTBOX)) {
@@ -153,32 +138,29 @@ export function onUnsentWork(listener: () => void): () => void {
 }
 
 /** After hours without a network hundreds of tasks wait, and each tap asks for all of them. */
-let lastRead = new Map<string, { text: string; task: OutboxTask }>();
+let lastRead = new Map<string, { text: string; task: TaskOf }>();
 
 export function taskKey(queue: Queue, id: string): string {
   return `${queue}:${id}`;
 }
 
-export function readTask(queue: Queue, id: string): OutboxTask | undefined {
-  return readJson(taskKey(queue, id), decodeTask);
+export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | undefined {
+  return readJson(taskKey(queue, id), decodeTask<Of>);
 }
 
 export function writeTask(queue: Queue, task: OutboxTask): Stored {
   return writeJson(taskKey(queue, task.id), task);
 }
 
-function ownTasks(queue: Queue): OutboxTask[] {
+function ownTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   const here = findRestaurantContext();
-  return allTasks(`${queue}:`)
+  return keysWith(`${queue}:`)
+    .flatMap((key) => readJson(key, decodeTask<Of>) ?? [])
     .filter((task) => task.uid === here?.uid && task.branch === here.branch)
     .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-function allTasks(prefix: string): OutboxTask[] {
-  return keysWith(prefix).flatMap((key) => readJson(key, decodeTask) ?? []);
-}
-
-function decodeTask(value: unknown): OutboxTask | undefined {
+function decodeTask<Of extends Queue>(value: unknown): TaskOf<Of> | undefined {
   const isTask = isRecord(value) && isRecord(value.payload) && typeof value.createdAt === "string";
-  return isTask ? (value as unknown as OutboxTask) : undefined;
+  return isTask ? (value as unknown as TaskOf<Of>) : undefined;
 }

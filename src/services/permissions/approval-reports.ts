@@ -1,7 +1,7 @@
 import { textOf } from "../../base/text";
 import { callFunction } from "../cloud/client";
-import { LocalOutbox } from "../outbox/outbox";
-import { enqueue, listDeadLetters, listTasks, type OutboxTask, QUEUES, removeTask } from "../outbox/tasks";
+import { startOutbox } from "../outbox/outbox";
+import { enqueue, listDeadLetters, listTasks, QUEUES, removeTask, type TaskOf } from "../outbox/tasks";
 import { forgetPin, type KnownPin } from "./device-pins";
 import type { PinApprovalReport } from "./rules/pin";
 
@@ -23,7 +23,7 @@ export function reportApproval(
   for (const { id } of waiting.slice(0, -MOST_WAITING)) removeTask(QUEUES.approvals, id);
   const payload: Report = { employeeId: employee.id, pinMark, ...what };
   try {
-    enqueue(QUEUES.approvals, { type: "logPinApproval", payload: { ...payload } });
+    enqueue(QUEUES.approvals, { type: "logPinApproval", payload });
     sendApprovalReports();
   } catch (error) {
     // somebody stands at the drawer
@@ -31,22 +31,16 @@ export function reportApproval(
   }
 }
 
-let outbox: LocalOutbox | undefined;
-
 /** From its first call on. */
-export function sendApprovalReports(): void {
-  outbox ??= new LocalOutbox({ storageKey: QUEUES.approvals, handler: sendReport });
-  outbox.start();
-}
+export const sendApprovalReports = () => startOutbox(QUEUES.approvals, sendReport);
 
 async function sendReport({
   id: approvalId,
   createdAt,
   branch: branchCode,
   payload,
-}: OutboxTask): Promise<void> {
-  const report = payload as unknown as Report;
+}: TaskOf<typeof QUEUES.approvals>): Promise<void> {
   const agoMs = Date.now() - Date.parse(createdAt);
-  const { isValid } = await callFunction("logPinApproval", { ...report, approvalId, agoMs, branchCode });
-  if (!isValid) await forgetPin(textOf(report.employeeId), textOf(report.pinMark));
+  const { isValid } = await callFunction("logPinApproval", { ...payload, approvalId, agoMs, branchCode });
+  if (!isValid) await forgetPin(textOf(payload.employeeId), textOf(payload.pinMark));
 }

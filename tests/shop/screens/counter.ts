@@ -35,7 +35,7 @@ function metadataOf(lines: OrderItem[], createdAtClient: number) {
 export function takeOrder(id: string, lines: OrderItem[]): void {
   const createdAtClient = currentTime();
   const metadata = metadataOf(lines, createdAtClient);
-  const payload = { clientOrderId: id, cartItems: lines, paymentType: "pay_later", metadata };
+  const payload = { clientOrderId: id, cartItems: lines, paymentType: "pay_later", metadata } as const;
   enqueue(QUEUES.orders, { id, type: "placeOrder", payload });
   const order = { id, clientOrderId: id, items: lines, ...metadata.localTotals, createdAtClient };
   sendMessage(window.parent, "zuriz-ivere-v2:local-order-created", {
@@ -68,7 +68,7 @@ export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): 
     clientOrderId: order.clientOrderId!,
     paymentStatus: cash + card >= toCents(order.total ?? 0) ? "paid" : "pending",
     paymentType: tender,
-  };
+  } as const;
   const amount = fromCents(cents);
   const paymentDetails = { paymentId: id, amountReceived: amount, applyAmount: amount };
   enqueue(QUEUES.payments, { id, type: "updateOrderPayment", payload: { ...told, paymentDetails } });

@@ -5,7 +5,6 @@ import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/dis
 import { retireDrafts } from "../../../services/orders/draft-retirement";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
-import { getVoidOutbox } from "../../../services/orders/voids";
 import { tellOfRefusedVoids } from "../notices/refused-voids";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
 import { followDays } from "./days";
@@ -13,6 +12,7 @@ import { keepSelection } from "./first-selection";
 import { publishHandles } from "./handles";
 import { ShellLedger } from "./ledger";
 import { hearScreens } from "./messages";
+import { sendQueuedWork } from "./queues";
 
 /** Joins what the device, its screens and the cloud know of today's orders. It needs no page around it. */
 export async function startOrders(context: RestaurantContext): Promise<void> {
@@ -24,7 +24,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
     return undefined;
   });
   hearScreens(store, ledger);
-  getVoidOutbox();
+  sendQueuedWork();
   tellOfRefusedVoids();
   const sync = new TodayOrdersSync(store);
   followCloudState(store);

@@ -3,7 +3,6 @@ import type { RestaurantContext } from "../../../services/identity/context";
 import { brainEvents } from "../../../services/menu/events";
 import { startAutoSync } from "../../../services/menu/sync";
 import { followTaxRate } from "../../../services/orders/tax-rate";
-import { sendApprovalReports } from "../../../services/permissions/approval-reports";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
 import { startPrinting } from "../../../services/printing/thermal-printer";
 import { noteCloudState } from "../orders";
@@ -21,7 +20,6 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     () => subscribeBranchSettingsFromCloud(context.branch),
     () => followTaxRate(context.branch),
     startAutoSync,
-    sendApprovalReports,
     prewarmFrames,
     () => brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged()),
   ]);

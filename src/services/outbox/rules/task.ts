@@ -1,14 +1,13 @@
-import { textOf } from "../../../base/text";
+import { recordOf, textOf } from "../../../base/text";
 import { isPausing, SECOND } from "../../../base/time";
 
 /** Work for the cloud that a screen has handed over. The device keeps it until it is done. */
 export interface OutboxTask {
   /** Unique in its queue. A task stored under the id of another one takes its place. */
   id: string;
-  /** What kind of work, for the queue's handler. */
+  /** What kind of work; `rules/work.ts` lists them all. */
   type: string;
-  /** `timeoutMs` is the queue's: how long one attempt may take. */
-  payload: Record<string, unknown>;
+  payload: object;
   /** For which account and branch it was made. It is sent only while the device works for them. */
   uid: string;
   branch: string;
@@ -38,16 +37,17 @@ const BASE_DELAY = 2 * SECOND;
 const MAX_DELAY = 60 * SECOND;
 const MAX_REFUSALS = 200;
 
+const NAMES = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"];
+
 /** The ids by which a task names its order. */
 export function orderNamesOf({ payload }: OutboxTask): string[] {
-  const names = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"].map((field) =>
-    textOf(payload[field]),
-  );
+  const said = recordOf(payload);
+  const names = NAMES.map((field) => textOf(said[field]));
   return [...new Set(names)].filter((name) => name !== "");
 }
 
 /** Those to try now, the longest due first. `tasks` come in the order in which they were made. */
-export function dueTasks(tasks: OutboxTask[], now: number): OutboxTask[] {
+export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): Task[] {
   return tasks
     .filter((task, at) => isDue(task, now) && !tasks.slice(0, at).some((older) => isReplacedBy(older, task)))
     .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || a.createdAt.localeCompare(b.createdAt));
@@ -59,7 +59,7 @@ export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boole
 
 /** New lines of an order take the place of all that it had. Older ones that arrive after them would undo them. */
 function isReplacedBy(older: OutboxTask, newer: OutboxTask): boolean {
-  if (!Array.isArray(older.payload.items) || !Array.isArray(newer.payload.items)) return false;
+  if (![older, newer].every(({ payload }) => Array.isArray(recordOf(payload).items))) return false;
   const names = orderNamesOf(newer);
   return orderNamesOf(older).some((name) => names.includes(name));
 }
@@ -71,7 +71,12 @@ function retryDelay(attempts: number, chance: number): number {
 }
 
 /** The task after a failed attempt: it waits for the next one, or is given up. */
-export function afterFailure(task: OutboxTask, failure: Failure, now: number, chance: number): OutboxTask {
+export function afterFailure<Task extends OutboxTask>(
+  task: Task,
+  failure: Failure,
+  now: number,
+  chance: number,
+): Task {
   const at = new Date(now).toISOString();
   const refusals = task.refusals + (failure.unanswered ? 0 : 1);
   const failed = { ...task, refusals, lastError: failure.message, updatedAt: at };
@@ -81,8 +86,15 @@ export function afterFailure(task: OutboxTask, failure: Failure, now: number, ch
 }
 
 /** The task as new, for another round. What was not answered may have arrived all the same, and still counts. */
-export function revived({ deadAt, deadReason, ...task }: OutboxTask, now: number): OutboxTask {
-  const updatedAt = new Date(now).toISOString();
-  const attempts = task.attempts - task.refusals;
-  return { ...task, attempts, refusals: 0, lastError: null, nextAttemptAt: now, updatedAt };
+export function revived<Task extends OutboxTask>(dead: Task, now: number): Task {
+  return {
+    ...dead,
+    attempts: dead.attempts - dead.refusals,
+    refusals: 0,
+    lastError: null,
+    nextAttemptAt: now,
+    updatedAt: new Date(now).toISOString(),
+    deadAt: undefined,
+    deadReason: undefined,
+  };
 }

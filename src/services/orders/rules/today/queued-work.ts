@@ -1,7 +1,7 @@
 import { centsOf } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
-import type { OutboxTask } from "../../../outbox/rules/task";
+import type { CheckoutWork, TaskOf } from "../../../outbox/rules/work";
 import { readLines } from "../items/line";
 import { isRecorded, type Payment } from "../money/pay";
 import type { OrderDoc, OrderMetadata, PaymentDetails, Tender } from "../order-document";
@@ -17,7 +17,7 @@ export interface QueuedPayment extends Payment {
   sentAt?: number;
 }
 
-export function queuedPaymentsOf(tasks: readonly OutboxTask[]): QueuedPayment[] {
+export function queuedPaymentsOf(tasks: readonly TaskOf[]): QueuedPayment[] {
   return tasks.flatMap(({ type, payload, createdAt }) => {
     if (type !== "updateOrderPayment" || !isRecord(payload.paymentDetails)) return [];
     const details = payload.paymentDetails as PaymentDetails;
@@ -33,19 +33,20 @@ export function withoutRecorded(payments: readonly QueuedPayment[], order: Order
 }
 
 /** Whether the order is to be voided, since when, and whether the cloud has said no. */
-export function queuedVoidOf(tasks: readonly OutboxTask[]): { at: number; isRefused: boolean } | undefined {
+export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused: boolean } | undefined {
   const task = tasks.find(({ type }) => type === "setNoShow");
   return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.deadAt !== undefined };
 }
 
 /** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without totals. */
-export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number): OrderRow | undefined {
-  const items = payload.cartItems;
-  const id = textOf(payload.clientOrderId);
-  if (id === "" || !Array.isArray(items) || items.length === 0) return undefined;
-  const said: OrderMetadata = { ...payload, ...(isRecord(payload.metadata) && payload.metadata) };
+export function orderOfTask({ payload, createdAt }: TaskOf, taxRate: number): OrderRow | undefined {
+  if (!("cartItems" in payload) || !Array.isArray(payload.cartItems)) return undefined;
+  const { cartItems: items, clientOrderId, metadata, customerInfo, draftId }: CheckoutWork = payload;
+  const id = textOf(clientOrderId);
+  if (id === "" || items.length === 0) return undefined;
+  const said: OrderMetadata = { ...payload, ...metadata };
   const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
-  const guest = recordOf(payload.customerInfo);
+  const guest = recordOf(customerInfo);
   return {
     id,
     clientOrderId: id as OrderRow["clientOrderId"],
@@ -57,6 +58,6 @@ export function orderOfTask({ payload, createdAt }: OutboxTask, taxRate: number)
     customerPhone: firstText(said.customerPhone, guest.phone) || undefined,
     createdAtClient: readTime(said.createdAtClient) ?? readTime(createdAt),
     paymentStatus: "pending",
-    __isLocalDraft: textOf(payload.draftId) !== "",
+    __isLocalDraft: textOf(draftId) !== "",
   };
 }

@@ -1,7 +1,7 @@
 import { type Cents, centsOf, fromCents } from "../../../../base/money";
 import { textOf, wordOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
-import type { OutboxTask } from "../../../outbox/rules/task";
+import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
@@ -131,7 +131,7 @@ export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
  * Notes which work for the order waits in a queue: until it is sent, what the device has changed holds without a
  * limit. Payments are read from the queue itself, which also knows those that the screen had no time to tell of.
  */
-export function withUnsentWork(order: TodayOrder, tasks: readonly OutboxTask[], now: number): TodayOrder {
+export function withUnsentWork(order: TodayOrder, tasks: readonly TaskOf[], now: number): TodayOrder {
   const isUnsent = tasks.length > 0;
   const changes = Object.entries(withQueuedVoid(order.changes, tasks)).map(
     ([kind, { sentAt = now, ...change }]) => [kind, isUnsent ? change : { ...change, sentAt }],
@@ -144,7 +144,7 @@ export function withUnsentWork(order: TodayOrder, tasks: readonly OutboxTask[], 
 }
 
 /** A void is on the board for as long as it waits, and goes when the cloud refuses it. */
-function withQueuedVoid(changes: TodayOrder["changes"], tasks: readonly OutboxTask[]): TodayOrder["changes"] {
+function withQueuedVoid(changes: TodayOrder["changes"], tasks: readonly TaskOf[]): TodayOrder["changes"] {
   const queued = queuedVoidOf(tasks);
   if (!queued) return changes;
   const { void: known, ...others } = changes;

@@ -1,0 +1,102 @@
+import type { OrderEdit } from "../../cloud/rules/functions";
+import type {
+  OrderItem,
+  OrderMetadata,
+  OrderType,
+  PlaceOrderRequest,
+  UpdatePaymentRequest,
+} from "../../orders/rules/order-document";
+import type { PinApprovalReport } from "../../permissions/rules/pin";
+import type { OutboxTask } from "./task";
+
+/** Every queue of the device, by the beginning of its stored keys. */
+export const QUEUES = {
+  orders: "zel:outbox:placeOrder:v1",
+  checkout: "zel:outbox:m2:checkout:v1",
+  menuEditorCheckout: "zel:outbox:new_panel:checkout:v1",
+  payments: "zel:outbox:panel:payments:v1",
+  orderEdits: "zel:outbox:panel:orderEdits:v1",
+  voids: "zel:outbox:panel:voids:v1",
+  approvals: "zel:outbox:panel:pinApprovals:v1",
+} as const;
+
+export type Queue = (typeof QUEUES)[keyof typeof QUEUES];
+
+/**
+ * All work that can wait for the cloud: in which queue, under which type, and what it says. Any screen puts work into
+ * any queue; the module named beside it carries it out. What is read was perhaps written by an older version.
+ */
+export interface QueuedWork {
+  /** `orders/place-order.ts` */
+  [QUEUES.orders]: { placeOrder: OrderWork };
+  /** Of the order screen; no module carries it out yet. */
+  [QUEUES.checkout]: { m2_placeOrder: CheckoutWork; m2_editOrder: EditWork };
+  /** Of the menu editor; no module carries it out yet. */
+  [QUEUES.menuEditorCheckout]: { new_panel_placeOrder: CheckoutWork };
+  /** `payments/send-payment.ts` */
+  [QUEUES.payments]: { updateOrderPayment: PaymentWork };
+  /** No module carries it out yet. */
+  [QUEUES.orderEdits]: { m2EditSave: EditWork };
+  /** `orders/voids.ts` */
+  [QUEUES.voids]: { setNoShow: VoidWork };
+  /** `permissions/approval-reports.ts` */
+  [QUEUES.approvals]: { logPinApproval: ApprovalWork };
+}
+
+/** What there is to do in that queue, or in any: the type says what the payload is. */
+export type WorkOf<Of extends Queue = Queue> = {
+  [Each in Of]: {
+    [Type in keyof QueuedWork[Each]]: { type: Type; payload: QueuedWork[Each][Type] };
+  }[keyof QueuedWork[Each]];
+}[Of];
+
+export type TaskOf<Of extends Queue = Queue> = OutboxTask & WorkOf<Of>;
+
+/** What all work may say beside its own. */
+interface Work {
+  /** How long one attempt may take, in place of the queue's own limit. */
+  timeoutMs?: number;
+}
+
+/** By which ids the work knows its order. An id of the device leads to the cloud's once there is one. */
+interface WorkOnOrder extends Work {
+  orderId?: string;
+  clientOrderId?: string;
+  cloudOrderId?: string;
+  /** For people. */
+  orderNumber?: string;
+}
+
+export interface OrderWork extends Work {
+  /** The cloud makes one order for each. */
+  clientOrderId: string;
+  cartItems: readonly OrderItem[];
+  paymentType?: PlaceOrderRequest["paymentType"];
+  metadata?: OrderMetadata;
+}
+
+/** An order as the order screen hands it over, with what it knows in fields of its own. */
+export interface CheckoutWork extends OrderWork, Omit<OrderMetadata, "orderType"> {
+  /** Equal to `clientOrderId`, when payment began on a draft. */
+  draftId?: string;
+  customerInfo?: {
+    orderType?: OrderType;
+    name?: string;
+    phone?: string;
+    phoneNormalized?: string;
+    deliveryAddress?: string;
+  };
+}
+
+export interface EditWork extends WorkOnOrder, Omit<OrderEdit, "orderId" | "orderNumber"> {
+  localOrderId?: string;
+}
+
+export interface PaymentWork extends WorkOnOrder, Omit<UpdatePaymentRequest, "orderId"> {}
+
+export interface VoidWork extends WorkOnOrder {
+  employeeId: string;
+  employeeName: string;
+}
+
+export interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}

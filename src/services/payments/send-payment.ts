@@ -1,0 +1,19 @@
+import { callCloud } from "../cloud/functions";
+import { resolveCloudOrderId } from "../orders/cloud-order-id";
+import type { UpdatePaymentResponse } from "../orders/rules/order-document";
+import type { OrderRow } from "../orders/rules/order-row";
+import { NotYetError } from "../outbox/failure";
+import { startOutbox } from "../outbox/outbox";
+import { QUEUES, type TaskOf } from "../outbox/tasks";
+
+/** Sends the payments that were taken on this device, from its first call on. */
+export const getPaymentOutbox = () => startOutbox(QUEUES.payments, sendPayment);
+
+/** The cloud records one payment once, by the ids in its details, however often it comes. */
+async function sendPayment({ payload }: TaskOf<typeof QUEUES.payments>): Promise<UpdatePaymentResponse> {
+  const { orderId: id, clientOrderId, branchCode, paymentStatus, paymentType, paymentDetails } = payload;
+  const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
+  if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
+  const request = { orderId, paymentStatus, paymentType, paymentDetails, ...(branchCode && { branchCode }) };
+  return callCloud("updateOrderPayment", request);
+}
