@@ -31,22 +31,23 @@ export function checkEnd({ shop, book }: Run): void {
         .map(docInShort),
       expected: orders.filter(isToday).map((order) => bookedInShort(order, isVoid(order))),
     });
-    for (const order of orders) checkLedger(shop, till, order);
+    for (const order of orders.filter(isToday)) checkLedger(shop, till, order);
     for (const task of till.counter.listUnsent()) shop.fault(name, `has not sent ${task}`);
   }
 }
 
-/** The ledger hears late of what others took, or never. It must not count anything twice. */
+/** The ledger has each order once, with what was taken for it on any till. */
 function checkLedger(shop: Shop, { device, shell }: Till, order: BookedOrder): void {
   const ledger = shell.findLedger()?.listOrders() ?? [];
   const found = ledger.filter(({ orderMeta }) => orderMeta.clientOrderId === order.id);
   const paid = (tender: string) => sumOf(order.payments.filter((payment) => payment.tender === tender));
-  const isTooMuch = found.some((entry) => entry.cashCents > paid("cash") || entry.cardCents > paid("card"));
-  if (found.length <= 1 && !isTooMuch) return;
+  const isRight = ({ cashCents, cardCents }: (typeof found)[number]) =>
+    cashCents === paid("cash") && cardCents === paid("card");
+  if (found.length === 1 && found.every(isRight)) return;
   const texts = found.map(
     (entry) => `${moneyText(entry.cashCents)} cash, ${moneyText(entry.cardCents)} card`,
   );
-  shop.fault(device.name, `has in its ledger ${texts.join(" and ")} for ${bookedInFull(order)}`);
+  shop.fault(device.name, `has in its ledger ${texts.join(" and ") || "nothing"} for ${bookedInFull(order)}`);
 }
 
 function compare(

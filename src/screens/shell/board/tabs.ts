@@ -10,6 +10,7 @@ import {
 import {
   getOrderDateMs,
   getOrderScheduledMs,
+  hasUnsentWork,
   type OrderRow,
   sourceOf,
 } from "../../../services/orders/rules/order-row";
@@ -39,12 +40,6 @@ export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number):
 /** The moment that places an order on a day. */
 export function getBoardDateMs(order: OrderRow): number {
   return getOrderScheduledMs(order) || getOrderDateMs(order);
-}
-
-/** Whether something of it has still to reach the cloud. */
-export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
-  if (!marks) return false;
-  return marks.source !== "cloud" || marks.pendingCreate || marks.pendingEdit || marks.pendingPayment;
 }
 
 /** Whether the tab leaves it out, whatever else it shows. */

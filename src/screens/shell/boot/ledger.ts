@@ -1,15 +1,15 @@
 import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
+import { MINUTE, SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
 import { OrderStore } from "../../../services/ledger/order-store";
 import type { NewOp } from "../../../services/ledger/rules/operations";
 import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
 import { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
-import { openingOf } from "../../../services/orders/rules/ledger/ops";
+import { isAsOpened, openingOf } from "../../../services/orders/rules/ledger/ops";
 import type { ClientOrderId } from "../../../services/orders/rules/order-document";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { hasUnsentWork, type OrderRow } from "../../../services/orders/rules/order-row";
 import { stateOf } from "../../../services/orders/rules/state";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
@@ -30,7 +30,10 @@ export interface Subject {
  */
 export class ShellLedger {
   readonly sync: EventOrderSyncEngine;
+  /** Rows are replaced when their order changes. */
+  private readonly followed = new WeakSet<TodayOrderRow>();
   private isSeeding = false;
+  private retry: ReturnType<typeof setTimeout> | undefined;
   private isAskedAgain = false;
 
   static async open(today: TodayOrdersStore): Promise<ShellLedger> {
@@ -85,25 +88,40 @@ export class ShellLedger {
         for (const order of this.today.listForRender()) {
           // a ticket that takes something back has no payments of its own
           if (stateOf(order) === "no-bill") continue;
-          if (this.orders.getOrder(order.id)) await this.catchUp(order);
+          if (this.followed.has(order)) continue;
+          if (this.orders.getOrder(order.id)) await this.follow(order);
           else if (!this.isBeingChanged(order)) {
             await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
-          }
+          } else continue;
+          this.followed.add(order);
         }
       }
     } catch (error) {
       report(error);
+      // a full device has room again some day
+      clearTimeout(this.retry);
+      this.retry = setTimeout(() => this.seed(), MINUTE);
     } finally {
       this.isSeeding = false;
     }
   }
 
-  /** An edit that could not be recorded, on a full device or in its last moments, is still on the board. */
-  private async catchUp({ id, items = [], __v2LocalMeta }: TodayOrderRow): Promise<void> {
-    // other devices record their own edits
-    const isOwn = __v2LocalMeta.pendingEdit || __v2LocalMeta.source !== "cloud";
-    if (!isOwn || items.length === 0) return;
-    await this.orders.change(id, (order) => (order ? opsOfEdit(order.itemLines, items) : []));
+  /**
+   * The cloud's copy knows what other devices took and gave back. An edit of this one that could not be recorded, on a
+   * full device or in its last moments, is still on the board.
+   */
+  private async follow(order: TodayOrderRow): Promise<void> {
+    const { id, items = [] } = order;
+    const isOwn = hasUnsentWork(order);
+    const opening = openingOf(order, getTaxRate());
+    await this.orders.change(id, (known) => {
+      if (!known) return [];
+      const edits = items.length > 0 ? opsOfEdit(known.itemLines, items) : [];
+      if (isOwn) return edits;
+      return edits.length === 0 && isAsOpened(known, opening)
+        ? []
+        : [{ type: "CREATE_ORDER", payload: opening }];
+    });
   }
 
   /** What this device has just changed is recorded as that change, unless the ledger had the order before. */

@@ -59,6 +59,8 @@ export interface OrderOpening {
   cashCents?: Cents;
   cardPayments?: CardPayment[];
   source?: string;
+  /** When the cloud's copy that all this comes from was changed last. What had happened until then is in it. */
+  copiedAt?: number | undefined;
   /** Kept with the order. `clientOrderId` is the id by which the ledger may know the same order already. */
   meta?: { clientOrderId?: string; [name: string]: unknown };
 }

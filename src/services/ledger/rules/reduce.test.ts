@@ -194,3 +194,18 @@ test("cash that an order had before it was opened again counts once", () => {
   const [payment, opening] = asOps([cash(300), create({ totalCents: 1000, cashCents: 300 })]);
   expect(foldOrder([payment!, opening!])).toMatchObject({ cashCents: 300, balanceDueCents: 700 });
 });
+
+test("the cloud's copy stands over what was recorded before it, and what came after it on top", () => {
+  const copy = { totalCents: 1200, cashCents: 200, copiedAt: 3 * 60_000 };
+  const ops = asOps([plain, cash(500), card("pi_refunded", 300), create(copy), cash(400)]);
+  const cardNews = {
+    ...asOps([card("pi_new", 100)])[0]!,
+    opId: "new",
+    deviceId: "cloud",
+    emittedAt: 200_000,
+  };
+  expect(foldOrder([...ops, cardNews])).toMatchObject({
+    ...{ totalCents: 1200, cashCents: 600, cardCents: 100 },
+    balanceDueCents: 500,
+  });
+});

@@ -37,6 +37,8 @@ export type OrderSnapshot = Readonly<{
   voidedPaymentOpIds: readonly string[];
   orderMeta: Record<string, unknown>;
 
+  /** Of the cloud's copy that it follows. */
+  copiedAt?: number | undefined;
   serviceFeeCents?: Cents;
   /** Percent. Without one, or with 0, the tax stays as it was when lines change. */
   taxRate?: number;

@@ -1,11 +1,9 @@
-import type { Cents } from "../../../base/money";
+import { type Cents, fromCents, toCents } from "../../../base/money";
+import { storedTotals, totalsUnder } from "../../orders/rules/totals";
 import type { OrderSnapshot } from "./snapshot";
 import { readAmount, toFiniteNumber, toText, wholeAmount } from "./values";
 
-/**
- * The order with a change of its lines or its discount, and the totals that follow: the discount comes off the
- * lines, the tax is taken of the rest, the service fee is added last.
- */
+/** The order with a change of its lines or its discount, and the totals that follow by the rules of every order. */
 export function withTotals(before: OrderSnapshot, change: Partial<OrderSnapshot>): OrderSnapshot {
   const order = { ...before, ...change };
   const isBare = before.itemLines.length === 0 && order.itemLines.length === 0;
@@ -13,9 +11,14 @@ export function withTotals(before: OrderSnapshot, change: Partial<OrderSnapshot>
   const lineSum = isBare
     ? before.subtotalCents + wholeAmount(before.discountAmountCents)
     : order.itemLines.reduce((sum, line) => sum + line.totalPriceCents, 0);
-  const discountAmountCents = discountOf(order, lineSum);
-  const subtotalCents = lineSum - discountAmountCents;
-  return withTax({ ...order, subtotalCents, discountAmountCents }, taxOf(order, subtotalCents));
+  const { taxRate = 0, taxExempt = false, discountType: type, discountValue: value = 0 } = order;
+  const terms = { discount: { type, value }, taxRate: Math.max(0, taxRate), taxExempt };
+  const totals = storedTotals(totalsUnder(terms, fromCents(lineSum)));
+  const discountAmountCents = toCents(totals.discountAmount);
+  const subtotalCents = totals.totalCents - totals.taxCents;
+  // without a known rate the tax stays as it was given
+  const taxCents = taxRate > 0 ? totals.taxCents : order.taxCents;
+  return withTax({ ...order, subtotalCents, discountAmountCents }, taxCents);
 }
 
 export function withTax(order: OrderSnapshot, taxCents: Cents): OrderSnapshot {
@@ -24,19 +27,6 @@ export function withTax(order: OrderSnapshot, taxCents: Cents): OrderSnapshot {
     taxCents,
     totalCents: order.subtotalCents + taxCents + wholeAmount(order.serviceFeeCents),
   };
-}
-
-function discountOf({ discountType, discountValue = 0 }: OrderSnapshot, lineSum: Cents): Cents {
-  if (discountType === "percent") {
-    return Math.round(lineSum * (Math.min(100, Math.max(0, discountValue)) / 100));
-  }
-  return discountType === "cash" ? Math.min(lineSum, wholeAmount(discountValue * 100)) : 0;
-}
-
-/** Without a known rate the tax stays as it was given. */
-function taxOf({ taxRate = 0, taxExempt, taxCents }: OrderSnapshot, subtotalCents: Cents): Cents {
-  if (taxRate <= 0) return taxCents;
-  return taxExempt ? 0 : Math.round(subtotalCents * (taxRate / 100));
 }
 
 export function readDiscount(payload: {

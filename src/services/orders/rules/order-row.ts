@@ -30,6 +30,12 @@ export interface LocalMarks {
   localUpdatedAt: number;
 }
 
+/** Whether something of it has still to reach the cloud. */
+export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
+  if (!marks) return false;
+  return marks.source !== "cloud" || marks.pendingCreate || marks.pendingEdit || marks.pendingPayment;
+}
+
 export function orderIdOf(row: OrderRow): string {
   return firstText(row.id, row.orderId);
 }

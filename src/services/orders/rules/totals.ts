@@ -19,7 +19,11 @@ const DEFAULT_TAX_RATE = 8;
 
 /** The totals of an order, not rounded: a total that is rounded in steps is a cent off from time to time. */
 export function calculateCartTotalsFromCart(lines: readonly OrderLine[], terms: OrderTerms): CartTotals {
-  const subtotal = fromCents(lines.reduce((sum, line) => sum + getCartItemLineTotal(line), 0));
+  return totalsUnder(terms, fromCents(lines.reduce((sum, line) => sum + getCartItemLineTotal(line), 0)));
+}
+
+/** The same for dishes whose sum is known. */
+export function totalsUnder(terms: OrderTerms, subtotal: number): CartTotals {
   const subtotalAfterDiscount = afterDiscount(subtotal, terms.discount);
   const tax = terms.taxExempt ? 0 : (subtotalAfterDiscount * terms.taxRate) / 100;
   return { subtotal, subtotalAfterDiscount, tax, total: subtotalAfterDiscount + tax };

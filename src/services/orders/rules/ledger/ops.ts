@@ -1,10 +1,11 @@
 import { type Cents, centsOf, readNumber } from "../../../../base/money";
 import { firstText, textOf, wordOf } from "../../../../base/text";
+import { readTime } from "../../../../base/time";
 import type { CardPayment, NewOp, OpPayloads, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
 import { moneyOf } from "../money/money";
-import { type OrderRow, orderIdOf } from "../order-row";
+import { hasUnsentWork, type OrderRow, orderIdOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
 
 /** What orders, and the messages about their money, mean to this device's ledger. */
@@ -26,6 +27,7 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
     discountValue: readNumber(order.discountValue),
     items: ledgerLinesOf(order.items),
     ...knownPaymentsOf(order),
+    copiedAt: hasUnsentWork(order) ? undefined : readTime(order.updatedAt),
     source: textOf(order.source) || SOURCE,
     meta: {
       orderNumber: firstText(order.orderNumber, order.orderDisplayNumber, order.displayNumber),
@@ -40,6 +42,15 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
       orderType: textOf(order.orderType),
     },
   };
+}
+
+/** Whether the ledger's order has the amounts with which it would be opened now. */
+export function isAsOpened(
+  order: OrderSnapshot,
+  { totalCents, cashCents, cardPayments }: OrderOpening,
+): boolean {
+  const cardCents = cardPayments?.reduce((sum, { amountCents }) => sum + amountCents, 0);
+  return order.totalCents === totalCents && order.cashCents === cashCents && order.cardCents === cardCents;
 }
 
 /** An order that came with its amounts but without their entries is paid all the same. */
