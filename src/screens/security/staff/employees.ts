@@ -108,10 +108,12 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     if (failure === NO_ANSWER && id === newId && employees.some((employee) => employee.id === id)) finish(id);
   }
 
+  const noRoles = () =>
+    rows.state === "loaded" && roles.length === 0 ? "Close this, and tap Add Role first." : undefined;
   const employeeForm = () => html`<h3>Add / Edit Employee</h3>
     ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => type({ id }) })}
     ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => type({ name }) })}
-    ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), onInput: (roleId) => type({ roleId }) })}
+    ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), error: noRoles(), onInput: (roleId) => type({ roleId }) })}
     ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", hint: "At least four digits", autocomplete: "new-password", value: fields.pin, onInput: (pin) => type({ pin }) })}
     ${checkBox({ label: "Active", checked: fields.isActive, onChange: (isActive) => type({ isActive }) })}
     <p class="security-status" role="status">${message}</p>
