@@ -48,6 +48,8 @@ export function loginView(
       return;
     }
     busy = true;
+    // a cloud that answers late may take the card away
+    typedAt = Number.NEGATIVE_INFINITY;
     fail(undefined);
     const next = await logIn(credentials);
     if (!next) entry.password = "";

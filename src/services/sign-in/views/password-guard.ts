@@ -50,13 +50,12 @@ export function guardPassword(form: HTMLFormElement): () => void {
   form.addEventListener("submit", letGo, { signal });
   for (const button of form.querySelectorAll("button")) button.addEventListener("focus", letGo, { signal });
   const onPointer = ({ target }: Event) => {
-    const isLabel = target instanceof Element && target.closest("label")?.control === email;
-    if (target === email || isLabel) movedAt = performance.now();
+    if (target === email) movedAt = performance.now();
   };
   const giveBack = () => requestAnimationFrame(() => isHeld() && isAstray() && password.focus());
   email.addEventListener("focus", () => isHeld() && giveBack(), { signal });
   document.addEventListener("pointerdown", onPointer, { capture: true, signal });
-  // a label gives the focus on only when the finger has left it
+  // a tap on its label is a click on the field
   document.addEventListener("click", onPointer, { capture: true, signal });
   document.addEventListener("keydown", redirect, { capture: true, signal });
   return () => ending.abort();
