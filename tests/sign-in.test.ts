@@ -30,6 +30,21 @@ async function openShell(): Promise<Page> {
 
 const board = (page: Page) => page.locator("#app-root");
 const stored = (page: Page) => page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
+
+/** Work as a screen puts it into a queue; answers under which key it waits. */
+function leaveUnsent(page: Page, queue: string, payload: object, type = queue): Promise<string> {
+  return page.evaluate(
+    ([queue, type, payload]) => {
+      const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
+      const [key, createdAt] = [`zel:outbox:${queue}:v1:task`, new Date().toISOString()];
+      const counts = { attempts: 0, refusals: 0, nextAttemptAt: 0 };
+      localStorage[key] = JSON.stringify({ id: "task", type, payload, uid, branch, createdAt, ...counts });
+      return key;
+    },
+    [queue, type, payload] as const,
+  );
+}
+
 const devicesOf = (branch: string) => cloud.database.query({ collection: `branches/${branch}/devices` });
 
 test("a new restaurant's first day, and its second start without the Internet", async () => {
@@ -139,7 +154,11 @@ test("a manager's two restaurants", async () => {
     south.uid,
   ]);
 
-  await goNorth();
+  await leaveUnsent(page, "panel:voids", { orderId: "nowhere" }, "setNoShow");
+  await page.getByRole("button", { name: "Switch Restaurant" }).click();
+  await page.getByRole("button", { name: "North" }).click();
+  await page.getByText("1 unsent change").waitFor();
+  await page.getByRole("button", { name: "Switch anyway" }).click();
   await page.getByRole("button", { name: "Create Device" }).click();
   await board(page).waitFor();
   const [made] = devicesOf(north.branch);
@@ -169,7 +188,7 @@ test("a full device does not call that a missing connection", async () => {
   await page.getByText("This device's storage is full.").waitFor();
 });
 
-test("a logout leaves nothing but what must still reach the cloud", async () => {
+test("a logout tells of what must still reach the cloud, and leaves nothing else", async () => {
   const restaurant = await addRestaurant(cloud.database);
   const page = await openShell();
   await logIn(page, restaurant);
@@ -177,14 +196,16 @@ test("a logout leaves nothing but what must still reach the cloud", async () => 
   await board(page).waitFor();
   const other = await openShell();
   await board(other).waitFor();
-  const unsent = "zel:outbox:panel:payments:v1:task";
   const secrets = ["ps:v2:localPin:v1:binding", "zel:employeeSession:v1:branch", "kioskExitPassword"];
-  await page.evaluate(
-    (keys) => {
-      for (const key of keys) localStorage[key] = "{}";
-    },
-    [unsent, ...secrets],
-  );
+  await page.evaluate((keys) => {
+    for (const key of keys) localStorage[key] = "{}";
+  }, secrets);
+  cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "Not now" }] });
+  const cartItems = [{ name: "Soup", quantity: 1, basePrice: 10, totalPrice: 10 }];
+  await leaveUnsent(page, "placeOrder", { clientOrderId: "loc_1", cartItems });
+  const paymentDetails = { paymentId: "cash_1", applyAmount: 13.2 };
+  const cash = { orderId: "nowhere", paymentType: "cash", paymentDetails };
+  const unsent = await leaveUnsent(page, "panel:payments", cash, "updateOrderPayment");
 
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("button", { name: "Logout" }).click();
@@ -193,7 +214,15 @@ test("a logout leaves nothing but what must still reach the cloud", async () => 
   await page.getByText("This PIN is not authorized to logout.").waitFor();
   await page.getByLabel("Enter admin PIN to logout:").fill(restaurant.bossPin);
   await page.keyboard.press("Enter");
+  const waits = page.getByRole("list", { name: "Unsent work" });
+  await waits.getByText("$10.80").waitFor();
+  expect(await waits.innerText()).toMatch(/1 unsent order\s+\$10.80\s+1 unsent cash payment\s+\$13.20/);
+  cloud.switches.set({});
+  await page.getByRole("button", { name: "Wait" }).click();
+  await waits.getByText("0 unsent orders").waitFor();
+  await page.getByRole("button", { name: "Log out anyway" }).click();
   for (const window of [page, other]) await window.getByRole("button", { name: "Login" }).waitFor();
+  await page.getByText("Still on this device: 1 unsent cash payment ($13.20).").waitFor();
   const left = Object.keys(await stored(page));
   expect(left).toContain(unsent);
   const account = ["restaurantUid", "restaurantBranch", "restaurantRecord", "deviceId", "deviceSecret"];

@@ -12,7 +12,7 @@ import {
 import { isRecord } from "../../base/text";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { makeRoom } from "./headroom";
-import { type OutboxTask, orderNamesOf, revived } from "./rules/task";
+import { isDue, type OutboxTask, orderNamesOf, revived } from "./rules/task";
 import type { Queue, TaskOf, WorkOf } from "./rules/work";
 
 export { QUEUES, type TaskOf } from "./rules/work";
@@ -98,14 +98,24 @@ export function removeTask(queue: Queue, id: string): void {
 
 /** Gives everything that the queue has given up on another round; answers how many there were. */
 export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
-  const dead = listDeadLetters(queue);
-  for (const task of dead) {
+  return requeue(queue, listDeadLetters(queue), now);
+}
+
+/** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once. */
+export function hurry(queue: Queue, now = Date.now()): void {
+  // what is being sent is left alone, as it was due
+  const pausing = ownTasks(queue).filter((task) => !isDue(task, now));
+  requeue(queue, pausing, now);
+}
+
+function requeue(queue: Queue, tasks: TaskOf[], now: number): number {
+  for (const task of tasks) {
     const next = revived(task, now);
     // shorter than what it replaces, so that a full device takes it too
     writeTask(queue, next);
     announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: next });
   }
-  return dead.length;
+  return tasks.length;
 }
 
 /** The unsent work for an order, by whichever of its ids it names the order. */

@@ -48,6 +48,7 @@ import {
   takeNextRestaurant,
 } from "./manager-session";
 import { type DeviceNeed, findNextStep, findStepInto, type NextStep } from "./next-step";
+import { leftWorkText, mayLeaveUnsentWork } from "./unsent-work";
 import { customerDisplayView } from "./views/customer-display";
 import { deviceSetupView } from "./views/device-setup";
 import { createGate } from "./views/gate";
@@ -81,7 +82,9 @@ export function startSignIn(screen: SignInScreen): void {
   const logOut = async () => {
     if (await requireAdminPinForLogout()) await leave();
   };
-  const leave = () => handleLogout({ keepsDevice: screen.device === "none" });
+  const leave = async () => {
+    if (await mayLeaveUnsentWork("Log out")) await handleLogout({ keepsDevice: screen.device === "none" });
+  };
   // the screen around a frame signs in for it, perhaps later
   if (window.parent !== window) {
     onceContextKnown((context) => screen.onSignedIn(context, logOut));
@@ -126,7 +129,7 @@ export function startSignIn(screen: SignInScreen): void {
 
   function showLogin(failure?: LoginFailure): void {
     gate.show("login", (redraw) => {
-      login = loginView(screen.login, logIn, redraw);
+      login = loginView({ ...screen.login, notice: leftWorkText() }, logIn, redraw);
       return login;
     });
     login?.fail(failure);
@@ -143,6 +146,7 @@ export function startSignIn(screen: SignInScreen): void {
       const uid = textOf(restaurant.uid);
       const isOther = uid !== getChosenRestaurant();
       if (goBack && !isOther) goBack();
+      else if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
       else if (!(await openChosenRestaurant(restaurant))) return;
       else if (isOther && need === "registered" && getStoredDeviceId() !== "") setDeviceUpFor(uid);
       else {

@@ -5,6 +5,7 @@ import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/dis
 import { retireDrafts } from "../../../services/orders/draft-retirement";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { sendQueuedWork } from "../../../services/sign-in/queues";
 import { tellOfRefusedVoids } from "../notices/refused-voids";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
 import { followDays } from "./days";
@@ -12,7 +13,6 @@ import { keepSelection } from "./first-selection";
 import { publishHandles } from "./handles";
 import { ShellLedger } from "./ledger";
 import { hearScreens } from "./messages";
-import { sendQueuedWork } from "./queues";
 
 /** Joins what the device, its screens and the cloud know of today's orders. It needs no page around it. */
 export async function startOrders(context: RestaurantContext): Promise<void> {

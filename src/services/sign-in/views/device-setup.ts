@@ -22,7 +22,8 @@ import {
   pageOfOtherDevice,
 } from "../../devices/rules/page-types";
 import { createDeviceForSetup, listDevicesForSetup, selectDeviceForSetup } from "../../devices/setup";
-import { getAllowedBranches } from "../../identity/context";
+import { getAllowedBranches, getRestaurantContext } from "../../identity/context";
+import { mayLeaveUnsentWork } from "../unsent-work";
 import type { GateView } from "./gate";
 import { type SetupActions, setupCorners } from "./setup-corners";
 
@@ -82,10 +83,12 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
     error = "";
     redraw();
     try {
-      await selectDeviceForSetup(device);
-      const page = pageOfOtherDevice(device.type);
-      if (page) location.href = page;
-      else await on.bound();
+      if (await mayGoTo(device.branchCode)) {
+        await selectDeviceForSetup(device);
+        const page = pageOfOtherDevice(device.type);
+        if (page) location.href = page;
+        else await on.bound();
+      }
     } catch (failure) {
       console.error("[AUTH] Error selecting device:", failure);
       error = "Error selecting device. Please try again.";
@@ -99,13 +102,16 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
     creating = true;
     error = "";
     redraw();
-    const timer = setTimeout(() => {
-      isLate = true;
-      redraw();
-    }, 5 * SECOND);
+    let timer: ReturnType<typeof setTimeout> | undefined;
     try {
-      await createDeviceForSetup({ ...entry, name: entry.name.trim() });
-      await on.bound();
+      if (await mayGoTo(entry.branchCode)) {
+        timer = setTimeout(() => {
+          isLate = true;
+          redraw();
+        }, 5 * SECOND);
+        await createDeviceForSetup({ ...entry, name: entry.name.trim() });
+        await on.bound();
+      }
     } catch (failure) {
       console.error("[AUTH] Error creating device:", failure);
       error = messageOf(failure) || "Error creating device";
@@ -213,6 +219,11 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
       return () => {};
     },
   };
+}
+
+/** In another branch, the device could not send what it has taken for this one. */
+async function mayGoTo(branch: string): Promise<boolean> {
+  return branch === getRestaurantContext().branch || mayLeaveUnsentWork("Set up");
 }
 
 function emptyText(isPanel: boolean, lockedType: string | undefined): string {

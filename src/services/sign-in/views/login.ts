@@ -16,6 +16,8 @@ export interface LoginCard {
   footer: string;
   /** It stands where many pass: the browser offers no stored passwords, and no field takes the focus by itself. */
   atCounter?: boolean;
+  /** Above the fields, as long as no failure has more to say. */
+  notice?: string;
 }
 
 export interface LoginView extends GateView {
@@ -26,7 +28,7 @@ export interface LoginView extends GateView {
 
 /** `logIn` answers why it failed, or nothing once the next step shows. */
 export function loginView(
-  { title, subtitle, footer, atCounter = false }: LoginCard,
+  { title, subtitle, footer, atCounter = false, notice: news = "" }: LoginCard,
   logIn: (credentials: Credentials) => Promise<LoginFailure | undefined>,
   redraw: () => void,
 ): LoginView {
@@ -94,13 +96,15 @@ export function loginView(
   return {
     fail,
     isInUse: () => !busy && performance.now() - typedAt < MINUTE,
-    content: () =>
-      gate({
+    content() {
+      const said = failure?.notice ?? news;
+      return gate({
         title,
         subtitle,
         footer,
-        content: html`${failure?.notice ? notice("warn", failure.notice) : nothing}${form(submit, fields())}`,
-      }),
+        content: html`${said ? notice("warn", said) : nothing}${form(submit, fields())}`,
+      });
+    },
     opened(host) {
       fillIn();
       if (!atCounter) host.querySelector("input")?.focus();

@@ -1,0 +1,110 @@
+import { html } from "lit-html";
+import { moneyText } from "../../base/money";
+import { badge } from "../../ui/content/badge";
+import { list } from "../../ui/content/list";
+import { button } from "../../ui/controls/button";
+import { openModal } from "../../ui/overlays/modal";
+import { findRestaurantContext } from "../identity/context";
+import { unsentSums } from "../orders/rules/today/unsent-sums";
+import { getTaxRate } from "../orders/tax-rate";
+import type { OutboxTask } from "../outbox/rules/task";
+import { hurry, listDeadLetters, listTasks, onUnsentWork, QUEUES, unsentWorkByOrder } from "../outbox/tasks";
+import { sendQueuedWork } from "./queues";
+import "./views/views.css";
+
+/** Those that a restaurant would miss. */
+const COUNTED = Object.values(QUEUES).filter((queue) => queue !== QUEUES.approvals);
+
+const listUnsent = () => COUNTED.flatMap((queue) => [...listTasks(queue), ...listDeadLetters(queue)]);
+
+/**
+ * To be asked before the device stops working for its account or branch, since nobody else can send what waits on it.
+ * Answers whether to go on. `leave` is what somebody is about to do: "Log out".
+ */
+export async function mayLeaveUnsentWork(leave: string): Promise<boolean> {
+  return listUnsent().length === 0 || ask(leave);
+}
+
+function ask(leave: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const branch = findRestaurantContext()?.branch ?? "its branch";
+    /** What has been sent keeps its row, so that no button moves. */
+    const shown = new Set<string>();
+    let isWaiting = false;
+
+    const answer = (mayLeave: boolean) => {
+      endListening();
+      modal.close();
+      resolve(mayLeave);
+    };
+    const wait = () => {
+      isWaiting = true;
+      // perhaps no other window is open that does
+      sendQueuedWork();
+      for (const queue of COUNTED) hurry(queue);
+      modal.redraw();
+    };
+
+    const content = () => {
+      const tasks = listUnsent();
+      const sums = unsentSums(tasks, getTaxRate());
+      for (const { kind, count } of sums) if (count > 0) shown.add(kind);
+      const isSent = tasks.length === 0;
+      const isSending = isWaiting && tasks.some(({ deadAt }) => !deadAt);
+      const news =
+        isWaiting || isSent ? newsOf(tasks) : `This stays on the device until it works for ${branch} again.`;
+      return html`${list({
+        label: "Unsent work",
+        content: { state: "loaded", rows: sums.filter(({ kind }) => shown.has(kind)) },
+        emptyText: "",
+        key: ({ kind }) => kind,
+        row: ({ label, count, cents }) => ({
+          title: label,
+          ...(count === 0 && { end: badge("paid", "Sent") }),
+          ...(cents && { amount: moneyText(cents) }),
+        }),
+      })}
+      <p class="unsent-work-news" role="status">${news}</p>
+      <div class="ui-modal-actions">
+        ${button({
+          label: isSent ? leave : `${leave} anyway`,
+          look: isSent ? "main" : "dangerous",
+          onTap: () => answer(true),
+        })}
+        ${
+          isSent
+            ? button({ label: "Stay", onTap: () => answer(false) })
+            : button({
+                label: isSending ? "Sending…" : "Wait",
+                look: "main",
+                busy: isSending,
+                autofocus: true,
+                onTap: wait,
+              })
+        }
+      </div>`;
+    };
+    const modal = openModal({
+      title: `${leave}?`,
+      onDismiss: () => answer(false),
+      content,
+    });
+    const endListening = onUnsentWork(() => modal.redraw());
+  });
+}
+
+function newsOf(tasks: OutboxTask[]): string {
+  const open = tasks.filter(({ deadAt }) => !deadAt);
+  if (tasks.length === 0) return "Everything has been sent.";
+  if (open.length === 0) return `The cloud refuses the rest: ${tasks[0]!.deadReason}`;
+  return open.some(({ lastError }) => lastError) ? "The cloud has not taken it yet. It is tried again." : "";
+}
+
+/** What any account has left on the device, for whoever signs in next. */
+export function leftWorkText(): string {
+  const tasks = [...new Set([...unsentWorkByOrder().values()].flat())];
+  const sums = unsentSums(tasks, getTaxRate()).filter(({ count }) => count > 0);
+  if (sums.length === 0) return "";
+  const texts = sums.map(({ label, cents }) => (cents ? `${label} (${moneyText(cents)})` : label));
+  return `Still on this device: ${texts.join(", ")}. Log in with the account that took them.`;
+}
