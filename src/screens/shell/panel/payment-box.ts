@@ -1,18 +1,16 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Cents, centsOf, moneyText } from "../../../base/money";
-import { lessRefunds, moneyOf, overText } from "../../../services/orders/rules/money/money";
+import { lessRefunds, moneyOf, type OrderMoney, overText } from "../../../services/orders/rules/money/money";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { showPanelFriendlyMessage } from "../notices/messages";
 import { removeDiscount } from "./hooks";
 
 /** What the order costs, what was paid on it, and what is due. */
 export function paymentBox(order: TodayOrderRow): TemplateResult {
-  const money = lessRefunds(moneyOf(order));
-  const { subtotal, discount, tax, total, cash, card, tips, due } = money;
+  const money = shownMoney(order);
+  const { subtotal, discount, tax, total, cash, card, change, tips, due } = money;
   const isOpen = ["unpaid", "partly-paid", "free"].includes(money.state);
-  // once the order itself says what was paid, the guest has long gone with the change
-  const isSummedUp = [order.amountPaid, order.cashPaid, order.cardPaid].some((paid) => centsOf(paid) > 0);
-  const change = isSummedUp ? 0 : money.change;
   const isBoth = cash > 0 && card > 0;
   const costs = column([
     line("Subtotal:", subtotal),
@@ -38,6 +36,13 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
     class="payment-box ${isBoth ? "payment-box-both" : ""}"
     style="--digits: ${digits}; --all-lines: ${lines}"
   >${costs.list}${paid.list}</div>`;
+}
+
+/** Once the order itself says what was paid, the guest has long gone with the change. */
+export function shownMoney(order: OrderRow): OrderMoney {
+  const money = lessRefunds(moneyOf(order));
+  const isSummedUp = [order.amountPaid, order.cashPaid, order.cardPaid].some((paid) => centsOf(paid) > 0);
+  return isSummedUp ? { ...money, change: 0 } : money;
 }
 
 function column(all: (TemplateResult | false)[]) {

@@ -18,7 +18,7 @@ export function orderCard(
   isChosen: boolean,
 ): TemplateResult {
   const facts = factsOf(order, tab);
-  const { type, total, paid, special = paid, isCash } = facts;
+  const { type, total, over, paid, special = paid, isCash } = facts;
   const name = textOf(order.customerName);
   const phone = firstText(order.customerPhone, order.phone);
   return html`<div
@@ -37,7 +37,7 @@ export function orderCard(
     </div>
     <div class="order-card-type-line">${type}</div>
     <div class="order-card-total-line"><b>${moneyText(total)}</b>${stateMark(facts)}</div>
-    ${time > 0 ? timeLines(time, getOrderScheduledMs(order) > 0) : nothing}
+    ${time > 0 ? timeLines(time, getOrderScheduledMs(order) > 0, over) : nothing}
     ${name ? html`<div class="order-card-name-line">${name}</div>` : nothing}
     ${phone ? html`<div class="order-card-phone-line">${phone}</div>` : nothing}
   </div>`;
@@ -56,18 +56,18 @@ const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]
 
 /** The card's colour in words. */
 function stateMark({ paid, due, special, over }: OrderFacts): TemplateResult | typeof nothing {
-  if (over !== "") return html`<span class="order-card-state order-card-over"><span>${over}</span></span>`;
-  if (special === "cancelled-delivery") return nothing;
+  if (special === "cancelled-delivery" || over !== "") return nothing;
   const [drawing, text] = MARKS[special ?? paid] ??
     MARKS[paid] ?? ["circleHalf" as const, `${moneyText(due)} due`];
   return html`<span class="order-card-state"><span>${text}</span>${sign(drawing)}</span>`;
 }
 
-/** "12/23/2026", "6:05 pm" */
-function timeLines(time: number, isScheduled: boolean): TemplateResult {
+/** "12/23/2026", "6:05 pm". Mostly the date is today's, and gives its place to money that nobody owes. */
+function timeLines(time: number, isScheduled: boolean, over: string): TemplateResult {
   const date = new Date(time);
   const hour = date.getHours() % 12 || 12;
   const minute = String(date.getMinutes()).padStart(2, "0");
-  return html`<div class="order-card-date-line">${date.getMonth() + 1}/${date.getDate()}/${date.getFullYear()}</div>
+  const day = `${date.getMonth() + 1}/${date.getDate()}/${date.getFullYear()}`;
+  return html`<div class="order-card-date-line ${over ? "order-card-over" : ""}">${over || day}</div>
     <div class="order-card-time-line">${isScheduled ? sign("clock") : nothing}${hour}:${minute} ${date.getHours() < 12 ? "am" : "pm"}</div>`;
 }

@@ -55,14 +55,19 @@ export function isAsOpened(
 
 /** An order that came with its amounts but without their entries is paid all the same. */
 function knownPaymentsOf(order: OrderRow): { cashCents: Cents; cardPayments: CardPayment[] } {
-  const cardPayments = cardPaymentsOf(order);
-  const entered = cardPayments.reduce((sum, { amountCents }) => sum + amountCents, 0);
   const { paid, card } = moneyOf(order);
-  const cardCents = Math.max(entered, card);
+  let missing = card;
+  const cardPayments = cardPaymentsOf(order).flatMap((payment) => {
+    // an entry can have the tip in it
+    const amountCents = Math.min(payment.amountCents, missing);
+    missing -= amountCents;
+    return amountCents > 0 ? { ...payment, amountCents } : [];
+  });
   // one taken on this device is entered by the cloud, under the card processor's own id
-  const missing = order.__v2LocalMeta?.pendingPayment ? 0 : cardCents - entered;
-  if (missing > 0) cardPayments.push({ paymentIntentId: `${orderIdOf(order)}:card`, amountCents: missing });
-  return { cashCents: Math.max(0, paid - cardCents), cardPayments };
+  if (missing > 0 && !order.__v2LocalMeta?.pendingPayment) {
+    cardPayments.push({ paymentIntentId: `${orderIdOf(order)}:card`, amountCents: missing });
+  }
+  return { cashCents: paid - card, cardPayments };
 }
 
 /** What a screen says has been paid on an order, in all. */
