@@ -3,7 +3,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
-import type { PaymentDetails, PlaceOrderResponse } from "../../../src/services/orders/rules/order-document";
+import { moneyOf } from "../../../src/services/orders/rules/money/money";
+import type {
+  OrderDoc,
+  PaymentDetails,
+  PlaceOrderResponse,
+} from "../../../src/services/orders/rules/order-document";
 import { openDatabase } from "../../database/database";
 import { type Database, type Fields, SERVER_TIME } from "../../database/types";
 import type { CallableFunctions, FunctionContext } from "../types";
@@ -250,6 +255,10 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   const before = stored(orderId);
   await call("setNoShow", { orderId, employeeName: "Ben" });
   expect(stored(orderId)).toEqual(before);
+  // another till has taken its cash meanwhile
+  const paymentDetails = { paymentId: "cash_late", amountReceived: 5 };
+  await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails });
+  expect(moneyOf(stored(orderId) as OrderDoc)).toMatchObject({ state: "cancelled-paid", over: 500 });
   await database.transaction((transaction) => transaction.set(path("split"), { isSplitParent: true }));
   await expect(call("setNoShow", { orderId: "split" })).rejects.toThrow("was split or merged");
 });
