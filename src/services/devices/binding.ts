@@ -1,6 +1,7 @@
 import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf, wordOf } from "../../base/text";
 import { STORAGE_FULL } from "../identity/context";
+import { findBranchCode } from "../identity/rules/restaurant-record";
 
 /**
  * What this installation remembers of the device it is bound to, so that it starts, pays and prints without
@@ -67,9 +68,14 @@ export function printProfileOf(value: unknown): string | undefined {
   return PRINT_PROFILES.includes(profile) ? profile : undefined;
 }
 
-/** Kiosks ask for it before they let anybody out. A new device takes it over from the one that was here. */
-export function getKioskExitPassword(): string {
-  return firstText(...EXIT_PASSWORDS.map(readText));
+/**
+ * Kiosks ask for it before they let anybody out. A new device takes it over from the one that was here, but not from
+ * that of another restaurant.
+ */
+export function getKioskExitPassword(branches: readonly string[]): string {
+  const branch = textOf(readText(BRANCH));
+  const isOurs = branch === "" || findBranchCode(branches, branch) !== undefined;
+  return isOurs ? firstText(...EXIT_PASSWORDS.map(readText)) : "";
 }
 
 export function getDeviceName(): string {

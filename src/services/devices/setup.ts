@@ -75,7 +75,7 @@ async function makeAndBind(form: DeviceForm, secretFunctions: SecretFunction[]):
     deviceId: idOfNewDevice(branchCode),
     branchCode,
     name: name || getDeviceNameSuggestion(type),
-    kioskExitPassword: getKioskExitPassword(),
+    kioskExitPassword: getKioskExitPassword(getAllowedBranches()),
   });
   const secret = await askForSecret(device.id, secretFunctions);
   if (getStoredDeviceId() === boundBefore) bind(device, secret);
