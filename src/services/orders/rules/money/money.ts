@@ -102,8 +102,9 @@ function workOut(order: OrderDoc): OrderMoney {
   const state = stateOf(order);
   const addons = recordsOf(order.addons).map((addon) => ticketMoney(addon, state));
   const money = addons.reduce(add, ticketMoney(order, state));
-  const addonsDue = addons.reduce((sum, { due }) => sum + due, 0);
-  return { ...money, addonsDue, state: moneyState(money, state) };
+  money.addonsDue = addons.reduce((sum, { due }) => sum + due, 0);
+  money.state = moneyState(money, state);
+  return money;
 }
 
 function add(one: OrderMoney, other: OrderMoney): OrderMoney {
@@ -129,23 +130,35 @@ function moneyState({ total, paid, due, over }: OrderMoney, state: OrderState): 
 
 /** Of an order without its additions, or of one of these. */
 function ticketMoney(ticket: OrderDoc, state: OrderState): OrderMoney {
-  const cost = costOf(ticket);
+  const { subtotal, discount, tax, fees, total } = costOf(ticket);
   const refunded = refundedOf(ticket);
   const tips = tipsOf(ticket);
   const recorded = takenFor(ticket);
-  const taken = believed(recorded, cost.total, tips);
+  const taken = believed(recorded, total, tips);
   const ways = divide(recorded, taken);
   const isOpen = state === "open";
-  const missing = isOpen && saysPaid(ticket, recorded.all) ? Math.max(0, cost.total - taken) : 0;
+  const missing = isOpen && saysPaid(ticket, recorded.all) ? Math.max(0, total - taken) : 0;
   ways[wayOf(ticket.paymentType)] += missing;
   const paid = taken + missing;
+  const { cash, card, other } = ways;
+  // spreading these records would take longer than all the rest
   return {
-    ...cost,
-    ...ways,
-    ...{ paid, refunded, tips, change: changeOf(ticket), addonsDue: 0 },
-    due: isOpen ? Math.max(0, cost.total - Math.max(paid, refunded.total)) : 0,
+    subtotal,
+    discount,
+    tax,
+    fees,
+    total,
+    cash,
+    card,
+    other,
+    paid,
+    refunded,
+    tips,
+    change: changeOf(ticket),
+    addonsDue: 0,
+    due: isOpen ? Math.max(0, total - Math.max(paid, refunded.total)) : 0,
     // what a platform took is not ours to return
-    over: Math.max(0, isOpen ? paid - cost.total : ways.cash + ways.card - refunded.total),
+    over: Math.max(0, isOpen ? paid - total : cash + card - refunded.total),
     isLocked: isPaymentStarted(ticket, recorded),
     state: "free",
   };

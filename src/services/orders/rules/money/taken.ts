@@ -58,7 +58,7 @@ export function wayOf(word: unknown): Way {
 }
 
 /** One payment, however often the order lists it. */
-export interface Payment {
+export interface ListedPayment {
   ids: string[];
   /** Nothing when the entry does not say. */
   way: Way | undefined;
@@ -70,9 +70,9 @@ export interface Payment {
  * Entries that share an id are one payment. Of those without any, one list can repeat the other: the one that adds
  * up to more counts.
  */
-export function paymentsOf({ payments, paymentsV2 }: OrderDoc): Payment[] {
+export function paymentsOf({ payments, paymentsV2 }: OrderDoc): ListedPayment[] {
   const lists = [payments, paymentsV2].map((list) => recordsOf(list).map(readEntry));
-  let named: Payment[] = [];
+  let named: ListedPayment[] = [];
   for (const payment of lists.flat().filter(({ ids }) => ids.length > 0)) {
     const same = named.filter(({ ids }) => ids.some((id) => payment.ids.includes(id)));
     const known = same.find(({ cents }) => cents !== 0) ?? payment;
@@ -83,9 +83,9 @@ export function paymentsOf({ payments, paymentsV2 }: OrderDoc): Payment[] {
   return [...named, ...(sumOf(unnamedV2) > sumOf(unnamed) ? unnamedV2 : unnamed)];
 }
 
-const sumOf = (payments: Payment[]) => payments.reduce((sum, { cents }) => sum + cents, 0);
+const sumOf = (payments: ListedPayment[]) => payments.reduce((sum, { cents }) => sum + cents, 0);
 
-function readEntry(entry: PaymentEntry & OlderEntry): Payment {
+function readEntry(entry: PaymentEntry & OlderEntry): ListedPayment {
   const word = entry.method ?? entry.type ?? entry.paymentType;
   return {
     ids: idsOf(entry),
