@@ -69,7 +69,10 @@ const inCloud = (id: string) =>
   });
 
 test.each<[string, Faults]>([
-  ["refused", { calls: [{ name: "placeOrder", refuse: "The kitchen is closed", times: 1 }] }],
+  [
+    "refused by a cloud over its quota",
+    { calls: [{ name: "placeOrder", refuse: "Too much at once", code: "resource-exhausted", times: 1 }] },
+  ],
   ["answered too late", { calls: [{ name: "placeOrder", lateMs: 700, times: 1 }] }],
   // for as often as it takes: the browser itself sends a request again when an old connection breaks
   ["answered, and the answer lost", { calls: [{ name: "placeOrder", loseAnswer: true }] }],

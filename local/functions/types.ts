@@ -45,6 +45,7 @@ export type RefusalCode =
   | "not-found"
   | "already-exists"
   | "permission-denied"
+  | "resource-exhausted"
   | "unauthenticated"
   | "internal"
   | "unavailable";

@@ -29,7 +29,14 @@ export interface Records {
 /** Screens can do without until their next start; a storage that hangs would keep people from their orders. */
 const OPEN_LIMIT = 10 * SECOND;
 
-export async function openRecords(name: string): Promise<Records> {
+/**
+ * A write that has ended outlives the browser. With `durability` "strict" it outlives a power cut too, and takes as long
+ * as the disk.
+ */
+export async function openRecords(
+  name: string,
+  { durability = "default" }: IDBTransactionOptions = {},
+): Promise<Records> {
   let opened: Promise<IDBDatabase> | undefined;
   const connect = () => {
     opened ??= open(name, () => {
@@ -45,7 +52,7 @@ export async function openRecords(name: string): Promise<Records> {
   const write = async (work: (store: IDBObjectStore) => void): Promise<void> => {
     const database = await connect();
     return new Promise((resolve, reject) => {
-      const transaction = database.transaction(STORE, "readwrite");
+      const transaction = database.transaction(STORE, "readwrite", { durability });
       transaction.oncomplete = () => resolve();
       // a full disk aborts without an error event on any request
       transaction.onabort = () =>

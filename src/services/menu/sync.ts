@@ -4,6 +4,7 @@ import { MINUTE, SECOND } from "../../base/time";
 import { getCloud } from "../cloud/client";
 import { followDocument } from "../cloud/follow";
 import { findRestaurantContext } from "../identity/context";
+import { isOnline } from "../platform/online";
 import { refreshConfigs } from "./configs";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor } from "./documents";
 import { recordFailure, recordSuccess } from "./events";
@@ -122,7 +123,7 @@ export type BrainRefreshResult =
 
 /** Asks the cloud for everything but the quick menu and the layouts of contexts. Fails when the menu cannot be read. */
 export async function refreshOnce(wanted: Partial<Place> = {}): Promise<BrainRefreshResult> {
-  if (!navigator.onLine) return { ok: false, reason: "offline" };
+  if (!isOnline()) return { ok: false, reason: "offline" };
   const { auth } = getCloud();
   await auth.authStateReady();
   if (!auth.currentUser) return { ok: false, reason: "unauthenticated" };
@@ -134,7 +135,7 @@ export async function refreshOnce(wanted: Partial<Place> = {}): Promise<BrainRef
 }
 
 function every(period: number, work: () => Promise<unknown>): () => void {
-  const timer = setInterval(() => navigator.onLine && attempt(work), period);
+  const timer = setInterval(() => isOnline() && attempt(work), period);
   return () => clearInterval(timer);
 }
 

@@ -4,6 +4,7 @@ import { readJson, remove } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { enqueue, QUEUES } from "../outbox/tasks";
+import { isOnline } from "../platform/online";
 import { listDraftIds, removeLocalDraft } from "./drafts";
 import { readDraftResolve, readResolvedOrder } from "./resolves";
 import type { CloudOrderId, Tender } from "./rules/order-document";
@@ -34,7 +35,7 @@ export function retireDrafts(store: TodayOrdersStore, now = currentTime()): void
     if (!created) continue;
     const order = store.find({ orderId: created.orderId });
     const hasCome = order !== undefined && order.__localDraftId === undefined;
-    const isLate = navigator.onLine && now > (readDraftResolve(draftId)?.at ?? now) + MINUTE;
+    const isLate = isOnline() && now > (readDraftResolve(draftId)?.at ?? now) + MINUTE;
     if (!hasCome && !isLate) continue;
     try {
       queuePayments(draftId, created.orderId);

@@ -3,6 +3,7 @@ import { callCloud } from "../cloud/functions";
 import { getRestaurantContext } from "../identity/context";
 import { startOutbox } from "../outbox/outbox";
 import { QUEUES, type TaskOf } from "../outbox/tasks";
+import { writeResolvedOrder } from "./resolves";
 import { readLines } from "./rules/items/line";
 import { toCloudItem } from "./rules/items/written-line";
 import type {
@@ -73,13 +74,15 @@ async function placeQueuedOrder({
 }: TaskOf<typeof QUEUES.orders>): Promise<PlaceOrderResponse> {
   if (type !== "placeOrder") throw new Error(`Unsupported outbox task type: ${type}`);
   const { cartItems, paymentType = "pending", metadata, clientOrderId } = payload;
+  // the task's id is as good a key: without one, each try would make an order
+  const key = (textOf(clientOrderId) || id) as ClientOrderId;
   const created = await createOrderWithCloudFunctions({
     cartItems: Array.isArray(cartItems) ? cartItems : [],
     paymentType,
     metadata: recordOf(metadata),
-    // the task's id is as good a key: without one, each try would make an order
-    clientOrderId: (textOf(clientOrderId) || id) as ClientOrderId,
+    clientOrderId: key,
   });
+  writeResolvedOrder(key, created);
   return created;
 }
 

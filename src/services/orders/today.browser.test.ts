@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY, MINUTE, SECOND } from "../../base/time";
+import { writeTask } from "../outbox/entries";
 import type { PaymentWork } from "../outbox/rules/work";
-import { enqueue, patchTask, QUEUES, removeTask, writeTask } from "../outbox/tasks";
+import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { OrderRow } from "./rules/order-row";
 import { forgetTodayOrders, TodayOrdersStore } from "./today";

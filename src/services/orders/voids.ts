@@ -1,7 +1,7 @@
-import { messageOf, recordOf, textOf } from "../../base/text";
+import { textOf } from "../../base/text";
 import { callFunction, getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
-import { NotYetError, RefusedError } from "../outbox/failure";
+import { NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
 import { enqueue, QUEUES, type TaskOf } from "../outbox/tasks";
 import { resolveCloudOrderId } from "./cloud-order-id";
@@ -32,13 +32,5 @@ async function sendVoid({ payload }: TaskOf<typeof QUEUES.voids>): Promise<unkno
   const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
   const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName) };
-  try {
-    return await callFunction("setNoShow", { orderId, noshow: true, reason: "no-show", ...by });
-  } catch (error) {
-    const { code } = recordOf(error);
-    // it stands as it is, and will: money was taken, or it was split
-    throw DECISIONS.includes(textOf(code)) ? new RefusedError(messageOf(error)) : error;
-  }
+  return callFunction("setNoShow", { orderId, noshow: true, reason: "no-show", ...by });
 }
-
-const DECISIONS = ["failed-precondition", "not-found", "invalid-argument"].map((code) => `functions/${code}`);

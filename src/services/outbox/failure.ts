@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from "../../base/text";
+import { isRecord, messageOf, textOf } from "../../base/text";
 import { LateError } from "../../base/wait";
 import type { Failure } from "./rules/task";
 
@@ -7,24 +7,37 @@ export class NotYetError extends Error {
   override name = "NotYetError";
 }
 
-/** Thrown by a handler when the cloud has decided against the task, and would again. */
-export class RefusedError extends Error {
-  override name = "RefusedError";
-}
-
-/** What the cloud kit reports when no function has decided: no network, a crash, a sign-in that is not ready. */
-const UNDECIDED = /(^|\/)(unavailable|deadline-exceeded|internal|cancelled|aborted|unauthenticated)$/;
+/**
+ * What the cloud kit reports when nobody has looked at the order itself: no network, a crash, a sign-in that is not
+ * ready, an account without the permission, a cloud over its quota or its rate.
+ */
+const UNDECIDED =
+  /(^|\/)(unavailable|deadline-exceeded|internal|cancelled|aborted|unauthenticated|permission-denied|resource-exhausted)$/;
+/** A function has looked at the order and said no. It would say the same again. */
+const DECIDED = /(^|\/)(failed-precondition|invalid-argument|out-of-range|already-exists|not-found)$/;
 
 export function failureOf(error: unknown): Failure {
+  const decision = findCause(error, isDecision);
   return {
-    message: messageOf(error) || "Unknown error",
-    unanswered: isUnanswered(error),
-    isFinal: error instanceof RefusedError,
+    message: messageOf(decision ?? error) || "Unknown error",
+    unanswered: findCause(error, isUndecided) !== undefined,
+    isFinal: decision !== undefined,
   };
 }
 
-function isUnanswered(error: unknown): boolean {
-  if (error instanceof LateError || error instanceof NotYetError) return true;
-  if (!isRecord(error)) return false;
-  return (typeof error.code === "string" && UNDECIDED.test(error.code)) || isUnanswered(error.cause);
+function isUndecided(error: unknown): boolean {
+  return error instanceof LateError || error instanceof NotYetError || UNDECIDED.test(codeOf(error));
+}
+
+/** A function that is missing, as during an update of the cloud, has the same codes and no sentence. */
+function isDecision(error: unknown): boolean {
+  return DECIDED.test(codeOf(error)) && /\s/.test(messageOf(error).trim());
+}
+
+const codeOf = (error: unknown) => (isRecord(error) ? textOf(error.code) : "");
+
+/** The error itself, or the one behind it. */
+function findCause(error: unknown, is: (error: unknown) => boolean): unknown {
+  if (is(error)) return error;
+  return isRecord(error) && error.cause !== undefined ? findCause(error.cause, is) : undefined;
 }

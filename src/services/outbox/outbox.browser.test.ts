@@ -100,6 +100,57 @@ test("the lines of an order end as they were changed last, also when the first c
   expect([cloud.get("K1"), listTasks(queue)]).toEqual([["soup", "tea"], []]);
 });
 
+test("one slow answer holds up only the work for its own order, which keeps its order", async () => {
+  const sent: string[] = [];
+  let answer = () => {};
+  const slow = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const outbox = outboxWith(async (id, { orderId }) => {
+    if (id === "a1") await slow;
+    sent.push(`${orderId} ${id}`);
+  });
+  for (const id of ["a1", "a2", "b1", "c1", "d1", "b2"]) queueWork({ orderId: id[0] }, id);
+  const all = outbox.flush();
+  await expect.poll(() => sent).toHaveLength(4);
+  answer();
+  await all;
+  expect(sent).toEqual(["b b1", "c c1", "b b2", "d d1", "a a1", "a a2"]);
+});
+
+test("what has waited for an order goes as soon as the cloud has it, from whichever queue", async () => {
+  const edits = QUEUES.orderEdits;
+  let isCreated = false;
+  const waits = async () => {
+    if (!isCreated) throw new NotYetError("The order comes first");
+  };
+  const others = [queue, edits].map(
+    (storageKey) => new LocalOutbox({ storageKey, handler: waits, now: () => now }),
+  );
+  for (const other of others) other.start();
+  pay("other order", 1);
+  queueWork({ orderId: "loc_1" }, "payment");
+  const why = { editedReason: "items_updated", editedSource: "m2_edit" };
+  enqueue(edits, { id: "edit", type: "m2EditSave", payload: { orderId: "K1", items: [], ...why } }, now);
+  const attempts = () => [...listTasks(queue), ...listTasks(edits)].map((task) => task.attempts);
+  await expect.poll(attempts).toEqual([1, 1, 1]);
+  const orders = new LocalOutbox({
+    storageKey: QUEUES.orders,
+    now: () => now,
+    async handler() {
+      isCreated = true;
+      return { orderId: "K1" };
+    },
+  });
+  enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId: "loc_1", cartItems: [] } }, now);
+  await orders.flush();
+  // the pause between two attempts never ends here
+  await expect
+    .poll(() => [...listTasks(queue), ...listTasks(edits)].map(({ id }) => id))
+    .toEqual(["other order"]);
+  for (const other of others) other.stop();
+});
+
 test("two pages that own one queue send each task once, and hear of new ones", async () => {
   // a pass under way goes on after the test, and must not find the work of the next one
   const storageKey = QUEUES.orders;

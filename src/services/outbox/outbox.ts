@@ -1,14 +1,21 @@
 import { announce } from "../../base/announce";
-import { onStoreChange, readText, remove, withLock } from "../../base/store";
+import { currentTime } from "../../base/clock";
+import { createSignal } from "../../base/signal";
+import { onStoreChange, readText, withLock } from "../../base/store";
+import { isRecord, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
-import { withLimit } from "../../base/wait";
+import { LateError, withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
+import { isOnline } from "../platform/online";
+import { taskKey, writeTask } from "./entries";
 import { failureOf } from "./failure";
-import { afterFailure, dueTasks, isDue, type OutboxTask } from "./rules/task";
+import { afterFailure, dueTasks, isDue, isSameOrder, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
-import { listTasks, readTask, taskKey, writeTask } from "./tasks";
+import { hurryOrder, listTasks, readTask, removeTask } from "./tasks";
 
 const ATTEMPT_LIMIT = 12 * SECOND;
+/** So that a slow answer holds up only its own order. A browser opens six connections to one host, for all queues. */
+const AT_ONCE = 3;
 
 export interface OutboxOptions {
   storageKey: Queue;
@@ -23,13 +30,18 @@ export interface OutboxOptions {
   chance?(): number;
 }
 
+/** The names of an order for which something has just reached the cloud. */
+const orderMoved = createSignal<string[]>();
+
 /**
- * Sends what a queue holds, one task at a time, until the cloud has taken it. Several pages may do so for one
- * queue: a lock lets one of them at it at a time, for one attempt.
+ * Sends what a queue holds until the cloud has taken it: a few orders at once, the work for each one after the other.
+ * Several pages may do so for one queue: a lock lets one of them at a task at a time, for one attempt.
  */
 export class LocalOutbox {
-  private passing = false;
-  private askedAgain = false;
+  private readonly underWay = new Map<string, { task: TaskOf; attempt: Promise<void> }>();
+  /** Since the last call or success: a full device cannot store when to try again. */
+  private readonly tried = new Set<string>();
+  private atOnce = AT_ONCE;
   private endings: (() => void)[] = [];
 
   constructor(private readonly options: OutboxOptions) {}
@@ -56,37 +68,40 @@ export class LocalOutbox {
     soon("start");
   }
 
-  /** A pass under way ends by itself. */
+  /** Attempts under way end by themselves. */
   stop(): void {
     for (const end of this.endings.splice(0)) end();
   }
 
-  /** Tries everything that is due. Work that comes in meanwhile gets a pass of its own right after. */
+  /** Tries everything that is due, and ends when nothing is under way any more. */
   async flush({ reason = "manual" } = {}): Promise<void> {
-    this.askedAgain = true;
-    if (this.passing) return;
-    this.passing = true;
-    try {
-      while (this.askedAgain) {
-        this.askedAgain = false;
-        await this.pass(reason);
-      }
-    } finally {
-      this.passing = false;
+    this.tried.clear();
+    this.sendNext(reason);
+    while (this.underWay.size > 0) {
+      await Promise.all([...this.underWay.values()].map(({ attempt }) => attempt));
     }
   }
 
-  private async pass(reason: string): Promise<void> {
-    const { storageKey, now = Date.now } = this.options;
-    for (const { id } of dueTasks(listTasks(storageKey), now())) {
-      if (navigator.onLine === false) return;
-      await withLock(storageKey, () => this.attempt(id, reason));
+  private sendNext(reason: string): void {
+    const { storageKey, now = currentTime } = this.options;
+    if (!isOnline()) return;
+    for (const task of dueTasks(listTasks(storageKey), now())) {
+      if (this.underWay.size >= this.atOnce) return;
+      const { id } = task;
+      const isBusy = [...this.underWay.values()].some((other) => isSameOrder(other.task, task));
+      if (isBusy || this.underWay.has(id) || this.tried.has(id)) continue;
+      this.tried.add(id);
+      const attempt = withLock(taskKey(storageKey, id), () => this.attempt(id, reason)).finally(() => {
+        this.underWay.delete(id);
+        this.sendNext(reason);
+      });
+      this.underWay.set(id, { task, attempt });
     }
   }
 
   private async attempt(id: string, reason: string): Promise<void> {
-    const { storageKey: outboxKey, handler, now = Date.now, chance = Math.random } = this.options;
-    // read anew: since the pass began another page may have tried it, or another account signed in
+    const { storageKey: outboxKey, now = currentTime, chance = Math.random } = this.options;
+    // read anew: another page may have tried it meanwhile, or another account signed in
     const task = readTask(outboxKey, id);
     const here = findRestaurantContext();
     if (!task || !isDue(task, now()) || task.uid !== here?.uid || task.branch !== here.branch) return;
@@ -94,24 +109,33 @@ export class LocalOutbox {
     writeTask(outboxKey, sending);
     const key = taskKey(outboxKey, id);
     const sent = readText(key);
+    const names = orderNamesOf(task);
+    let hasMoved = false;
+    const endListening = orderMoved.listen((moved) => {
+      hasMoved ||= moved.some((name) => names.includes(name));
+    });
     announce("zel:outbox", { outboxKey, event: "task_sending", task: sending, reason });
     try {
-      const { timeoutMs } = task.payload;
-      const limit = typeof timeoutMs === "number" && timeoutMs > 0 ? timeoutMs : ATTEMPT_LIMIT;
-      const result = await withLimit(
-        (async () => handler(sending))(),
-        limit,
-        `${task.type} timed out after ${limit}ms`,
-      );
+      const result = await this.carryOut(sending);
+      this.atOnce = AT_ONCE;
       announce("zel:outbox", { outboxKey, event: "task_success", task: sending, result });
       // a newer task under the same id is still to be sent
-      if (readText(key) === sent) remove(key);
-      // others may have waited for it
-      this.askedAgain = true;
+      if (readText(key) === sent) removeTask(outboxKey, id);
+      this.tried.clear();
+      const order = [...names, isRecord(result) ? textOf(result.orderId) : ""].filter((name) => name !== "");
+      orderMoved.emit(order);
+      hurryOrder(order, now());
     } catch (error) {
+      // a cloud that is silent would in the end hold all connections
+      this.atOnce = error instanceof LateError ? 1 : AT_ONCE;
       if (readText(key) !== sent) return;
       const failure = failureOf(error);
       const failed = afterFailure(sending, failure, now(), chance());
+      if (hasMoved && !failed.deadAt) {
+        // it may have waited for just that
+        failed.nextAttemptAt = now();
+        this.tried.delete(id);
+      }
       writeTask(outboxKey, failed);
       announce("zel:outbox", {
         outboxKey,
@@ -121,7 +145,16 @@ export class LocalOutbox {
           ? { event: "task_dead_lettered" }
           : { event: "task_failed", retryInMs: failed.nextAttemptAt - now() }),
       });
+    } finally {
+      endListening();
     }
+  }
+
+  private carryOut(task: TaskOf): Promise<unknown> {
+    const { timeoutMs } = task.payload;
+    const limit = typeof timeoutMs === "number" && timeoutMs > 0 ? timeoutMs : ATTEMPT_LIMIT;
+    const work = (async () => this.options.handler(task))();
+    return withLimit(work, limit, `${task.type} timed out after ${limit}ms`);
   }
 }
 

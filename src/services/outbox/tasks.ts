@@ -1,24 +1,15 @@
 import { announce } from "../../base/announce";
+import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
-import {
-  keysWith,
-  onStoreChange,
-  readJson,
-  readText,
-  remove,
-  type Stored,
-  writeJson,
-} from "../../base/store";
-import { isRecord } from "../../base/text";
+import { onStoreChange, remove, type Stored } from "../../base/store";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
+import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
 import { makeRoom } from "./headroom";
-import { isDue, type OutboxTask, orderNamesOf, revived } from "./rules/task";
+import { noteEntry } from "./journal";
+import { isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
 import type { Queue, TaskOf, WorkOf } from "./rules/work";
 
 export { QUEUES, type TaskOf } from "./rules/work";
-
-/** Begins the keys of all queues. */
-const OUTBOX = "zel:outbox:";
 
 /** What happens to a task, raised on the screen where it happens. */
 export type OutboxEvent = { outboxKey: Queue; task: TaskOf } & (
@@ -41,7 +32,7 @@ export type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; crea
  * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it
  * stays on the device through reloads and logouts until it is sent. Fails when the device could not store it.
  */
-export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = Date.now()): OutboxTask {
+export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = currentTime()): OutboxTask {
   const { id, type, payload, createdAt } = work as NewTask;
   const { uid, branch } = getRestaurantContext();
   const at = new Date(now).toISOString();
@@ -59,7 +50,7 @@ export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = Da
     lastError: null,
   };
   // it is worth more than the copies of what the cloud has
-  const isStored = () => writeTask(queue, task) === "stored";
+  const isStored = () => keepTask(queue, task) === "stored";
   if (!isStored() && !(makeRoom() && isStored())) {
     throw new Error("This device's storage is full, so nothing was saved. Please contact support.");
   }
@@ -89,38 +80,49 @@ export function patchTask<Of extends Queue>(
   const task = readTask(queue, id);
   if (!task) return "missing";
   if (task.attempts > 0) return "sent";
-  return writeTask(queue, { ...task, payload: { ...task.payload, ...patch } });
+  const updatedAt = new Date(currentTime()).toISOString();
+  return keepTask(queue, { ...task, payload: { ...task.payload, ...patch }, updatedAt });
 }
 
 export function removeTask(queue: Queue, id: string): void {
   remove(taskKey(queue, id));
+  noteEntry(taskKey(queue, id));
 }
 
 /** Gives everything that the queue has given up on another round; answers how many there were. */
-export function requeueDeadLetters(queue: Queue, now = Date.now()): number {
+export function requeueDeadLetters(queue: Queue, now = currentTime()): number {
   return requeue(queue, listDeadLetters(queue), now);
 }
 
 /** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once. */
-export function hurry(queue: Queue, now = Date.now()): void {
+export function hurry(queue: Queue, now = currentTime()): void {
   // what is being sent is left alone, as it was due
   const pausing = ownTasks(queue).filter((task) => !isDue(task, now));
   requeue(queue, pausing, now);
 }
 
 function requeue(queue: Queue, tasks: TaskOf[], now: number): number {
-  for (const task of tasks) {
-    const next = revived(task, now);
-    // shorter than what it replaces, so that a full device takes it too
-    writeTask(queue, next);
-    announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: next });
-  }
+  // shorter than what it replaces, so that a full device takes it too
+  for (const task of tasks) wake(queue, revived(task, now));
   return tasks.length;
+}
+
+function wake(queue: Queue, task: TaskOf): void {
+  writeTask(queue, task);
+  announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
+}
+
+/** Ends the waiting of all work for an order, in whichever queue it stands. */
+export function hurryOrder(names: readonly string[], now = currentTime()): void {
+  for (const [key, task] of readEntries()) {
+    if (task.deadAt || task.nextAttemptAt <= now || !isOfOrder(task, names)) continue;
+    wake(queueOf(key, task), { ...task, nextAttemptAt: now });
+  }
 }
 
 /** The unsent work for an order, by whichever of its ids it names the order. */
 export function tasksOfOrder<Of extends Queue>(queue: Of, names: readonly string[]): TaskOf<Of>[] {
-  return ownTasks(queue).filter((task) => orderNamesOf(task).some((name) => names.includes(name)));
+  return ownTasks(queue).filter((task) => isOfOrder(task, names));
 }
 
 /**
@@ -129,14 +131,7 @@ export function tasksOfOrder<Of extends Queue>(queue: Of, names: readonly string
  */
 export function unsentWorkByOrder(): Map<string, TaskOf[]> {
   const work = new Map<string, TaskOf[]>();
-  const before = lastRead;
-  lastRead = new Map();
-  for (const key of keysWith(OUTBOX)) {
-    const text = readText(key) ?? "";
-    const known = before.get(key);
-    const task = known?.text === text ? known.task : readJson(key, decodeTask);
-    if (!task) continue;
-    lastRead.set(key, { text, task });
+  for (const task of readEntries().values()) {
     for (const name of orderNamesOf(task)) work.set(name, [...(work.get(name) ?? []), task]);
   }
   return work;
@@ -147,30 +142,21 @@ export function onUnsentWork(listener: () => void): () => void {
   return onStoreChange(OUTBOX, listener);
 }
 
-/** After hours without a network hundreds of tasks wait, and each tap asks for all of them. */
-let lastRead = new Map<string, { text: string; task: TaskOf }>();
-
-export function taskKey(queue: Queue, id: string): string {
-  return `${queue}:${id}`;
-}
-
 export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | undefined {
-  return readJson(taskKey(queue, id), decodeTask<Of>);
+  return readEntry(taskKey(queue, id)) as TaskOf<Of> | undefined;
 }
 
-export function writeTask(queue: Queue, task: OutboxTask): Stored {
-  return writeJson(taskKey(queue, task.id), task);
+/** Stores work that is new, or says something else than before. */
+function keepTask(queue: Queue, task: OutboxTask): Stored {
+  const stored = writeTask(queue, task);
+  if (stored === "stored") noteEntry(taskKey(queue, task.id));
+  return stored;
 }
 
 function ownTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   const here = findRestaurantContext();
-  return keysWith(`${queue}:`)
-    .flatMap((key) => readJson(key, decodeTask<Of>) ?? [])
+  return [...readEntries(`${queue}:`).values()]
+    .map((task) => task as OutboxTask as TaskOf<Of>)
     .filter((task) => task.uid === here?.uid && task.branch === here.branch)
     .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
-}
-
-function decodeTask<Of extends Queue>(value: unknown): TaskOf<Of> | undefined {
-  const isTask = isRecord(value) && isRecord(value.payload) && typeof value.createdAt === "string";
-  return isTask ? (value as unknown as TaskOf<Of>) : undefined;
 }

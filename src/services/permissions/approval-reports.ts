@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { textOf } from "../../base/text";
 import { callFunction } from "../cloud/client";
 import { startOutbox } from "../outbox/outbox";
@@ -40,7 +41,7 @@ async function sendReport({
   branch: branchCode,
   payload,
 }: TaskOf<typeof QUEUES.approvals>): Promise<void> {
-  const agoMs = Date.now() - Date.parse(createdAt);
+  const agoMs = currentTime() - Date.parse(createdAt);
   const { isValid } = await callFunction("logPinApproval", { ...payload, approvalId, agoMs, branchCode });
   if (!isValid) await forgetPin(textOf(payload.employeeId), textOf(payload.pinMark));
 }

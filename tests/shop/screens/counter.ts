@@ -2,8 +2,6 @@ import { currentTime } from "../../../src/base/clock";
 import { fromCents, toCents } from "../../../src/base/money";
 import { getCloud } from "../../../src/services/cloud/client";
 import { sendMessage } from "../../../src/services/frames/frames";
-import { getOrderOutbox } from "../../../src/services/orders/place-order";
-import { writeResolvedOrder } from "../../../src/services/orders/resolves";
 import { readLines } from "../../../src/services/orders/rules/items/line";
 import type { OrderItem, Tender } from "../../../src/services/orders/rules/order-document";
 import type { OrderRow } from "../../../src/services/orders/rules/order-row";
@@ -13,12 +11,6 @@ import { enqueue, listDeadLetters, listTasks, patchTask, QUEUES } from "../../..
 /** What the order screen and the payment screen of a till store, queue and tell the shell, until they exist. */
 
 getCloud();
-getOrderOutbox();
-addEventListener("zel:outbox", ({ detail }) => {
-  if (detail.event !== "task_success" || detail.outboxKey !== QUEUES.orders) return;
-  writeResolvedOrder(detail.task.id, detail.result as { orderId: string });
-});
-
 const totalsOf = (lines: OrderItem[]) =>
   storedTotals(calculateCartTotalsFromCart(readLines(lines), { taxRate: 8, taxExempt: false }));
 

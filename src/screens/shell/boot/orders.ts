@@ -5,6 +5,7 @@ import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/dis
 import { retireDrafts } from "../../../services/orders/draft-retirement";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { sendQueuedWork } from "../../../services/sign-in/queues";
 import { tellOfRefusedVoids } from "../notices/refused-voids";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
@@ -16,7 +17,12 @@ import { hearScreens } from "./messages";
 
 /** Joins what the device, its screens and the cloud know of today's orders. It needs no page around it. */
 export async function startOrders(context: RestaurantContext): Promise<void> {
+  await recoverUnsentWork().catch((error) =>
+    console.error("[BOOT] What was taken right before a power cut cannot be found:", error),
+  );
   const store = await TodayOrdersStore.open(context);
+  // the counter may have been lost with the power, and no two guests get one number
+  updateLocalDisplayCounterFromCloud(store.listForRender());
   keepSelection();
   showOrders(store);
   const ledger = ShellLedger.open(store).catch((error) => {

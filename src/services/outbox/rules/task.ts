@@ -46,10 +46,24 @@ export function orderNamesOf({ payload }: OutboxTask): string[] {
   return [...new Set(names)].filter((name) => name !== "");
 }
 
+export function isOfOrder(task: OutboxTask, names: readonly string[]): boolean {
+  return orderNamesOf(task).some((name) => names.includes(name));
+}
+
+export function isSameOrder(task: OutboxTask, other: OutboxTask): boolean {
+  return isOfOrder(task, orderNamesOf(other));
+}
+
 /** Those to try now, the longest due first. `tasks` come in the order in which they were made. */
 export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): Task[] {
+  const withOlderLines = new Set<string>();
   return tasks
-    .filter((task, at) => isDue(task, now) && !tasks.slice(0, at).some((older) => isReplacedBy(older, task)))
+    .filter((task) => {
+      const names = hasNewLines(task) ? orderNamesOf(task) : [];
+      const waits = names.some((name) => withOlderLines.has(name));
+      for (const name of names) withOlderLines.add(name);
+      return isDue(task, now) && !waits;
+    })
     .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || a.createdAt.localeCompare(b.createdAt));
 }
 
@@ -58,10 +72,8 @@ export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boole
 }
 
 /** New lines of an order take the place of all that it had. Older ones that arrive after them would undo them. */
-function isReplacedBy(older: OutboxTask, newer: OutboxTask): boolean {
-  if (![older, newer].every(({ payload }) => Array.isArray(recordOf(payload).items))) return false;
-  const names = orderNamesOf(newer);
-  return orderNamesOf(older).some((name) => names.includes(name));
+function hasNewLines({ payload }: OutboxTask): boolean {
+  return Array.isArray(recordOf(payload).items);
 }
 
 /** How long to wait after the n-th attempt; spread, so that a branch's devices do not all come back at once. */

@@ -53,6 +53,7 @@ export function orderOfTask({ payload, createdAt }: TaskOf, taxRate: number): Or
     items,
     ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(readLines(items), terms)),
     displayNumber: firstText(said.localDisplayNumber, said.displayNumber) || undefined,
+    source: said.source,
     orderType: said.orderType ?? (guest.orderType as OrderRow["orderType"]),
     customerName: firstText(said.customerName, guest.name) || undefined,
     customerPhone: firstText(said.customerPhone, guest.phone) || undefined,

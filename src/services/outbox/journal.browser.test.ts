@@ -1,0 +1,62 @@
+import { beforeEach, expect, test } from "vitest";
+import { openRecords } from "../../base/records";
+import { recoverUnsentWork } from "./journal";
+import { enqueue, listTasks, patchTask, QUEUES, readTask, removeTask } from "./tasks";
+
+const queue = QUEUES.orders;
+const take = (name: string) =>
+  enqueue(queue, {
+    id: "order",
+    type: "placeOrder",
+    payload: { clientOrderId: "loc_1", cartItems: [{ name }] },
+  });
+/** What a power cut leaves of the small store: its state of some seconds ago. */
+let onDisk: Record<string, string> = {};
+const reachDisk = () => {
+  onDisk = { ...localStorage };
+};
+/** Each step is one tap, and the journal has it before the next. */
+async function noted(): Promise<void> {
+  const records = await openRecords("unsent");
+  const says = (task: unknown) => JSON.stringify(task ?? "done");
+  await expect
+    .poll(async () =>
+      [...(await records.read("")).values()].map((note) => says((note as { task?: object }).task)),
+    )
+    .toEqual([says(readTask(queue, "order"))]);
+  records.close();
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
+  const records = await openRecords("unsent");
+  await records.remove((await records.read("")).keys());
+  records.close();
+  reachDisk();
+});
+
+test.each<[string, (() => void)[], string[]]>([
+  ["taken", [() => take("soup")], ["soup"]],
+  [
+    "changed",
+    [() => take("soup"), reachDisk, () => patchTask(queue, "order", { cartItems: [{ name: "tea" }] })],
+    ["tea"],
+  ],
+  ["sent", [() => take("soup"), reachDisk, () => removeTask(queue, "order")], []],
+  [
+    "sent, and taken anew",
+    [() => take("soup"), reachDisk, () => removeTask(queue, "order"), () => take("tea")],
+    ["tea"],
+  ],
+])("an order that was %s right before a power cut", async (_, steps, left) => {
+  for (const step of steps) {
+    step();
+    await noted();
+  }
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  await recoverUnsentWork();
+  const found = listTasks(queue).map(({ payload }) => payload.cartItems[0]?.name);
+  expect(found).toEqual(left);
+});
