@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { OrderDoc, PaymentDetails, Tender } from "../order-document";
 import { moneyOf } from "./money";
-import { isRecorded, payOrder } from "./pay";
+import { isRecorded, paidFigures, payOrder } from "./pay";
 
 const order: OrderDoc = { subtotal: 20, tax: 1.6, total: 21.6, paymentType: "pay_later" };
 const serviceFees = [{ id: "fee_1", name: "Service Fee", type: "percent" as const, value: 3, amount: 0.65 }];
@@ -67,4 +67,10 @@ test("a payment for the group settles the add-ons first and keeps them apart fro
   expect(isRecorded(part, { paymentId: "a" })).toBe(true);
   const rest = pay(part, "card", { paymentId: "b", payAddons: true, amountReceived: 23.1 });
   expect([rest.amountPaid, moneyOf(rest).addonsDue, rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
+});
+
+test("an order that costs nothing is open until somebody has settled it", () => {
+  const free: OrderDoc = { total: 0 };
+  expect(paidFigures(free).paymentStatus).toBe("pending");
+  expect(paidFigures(pay(free, "cash", {})).paymentStatus).toBe("paid");
 });

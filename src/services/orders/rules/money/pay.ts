@@ -48,6 +48,8 @@ export function paidFigures(order: OrderDoc): PaidFigures {
   const taken = takenFor(order);
   const { total } = costOf(order);
   const balanceDueCents = Math.max(0, total - taken.all);
+  // one that costs nothing is open until somebody has settled it
+  const isSettled = taken.all > 0 || order.paymentStatus === "paid";
   const ways = divide(taken, taken.all);
   const tenders = (["cash", "card"] as const).filter((tender) => ways[tender] > 0);
   return {
@@ -66,8 +68,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
     paidCents: taken.all,
     balanceDueCents,
     paymentType: tenders.length > 1 ? "mixed" : (tenders[0] ?? order.paymentType ?? ""),
-    // one that costs nothing is open until somebody says otherwise
-    paymentStatus: balanceDueCents === 0 && taken.all > 0 ? "paid" : "pending",
+    paymentStatus: balanceDueCents === 0 && isSettled ? "paid" : "pending",
   };
 }
 
@@ -96,13 +97,13 @@ export function payOrder(order: OrderDoc, payment: Payment): PaidFields {
   const paid = paidFigures({
     ...charged,
     ...before,
+    paymentStatus: "paid",
     amountPaid: fromCents(before.paidCents + toOrder),
     [paidField]: fromCents(toCents(before[paidField]) + toOrder),
   });
   const allTips = (order.tipCents ?? 0) + tipCents;
   return {
     ...paid,
-    paymentStatus: paid.balanceDueCents === 0 ? "paid" : "pending",
     payments: [...recordsOf(order.payments), ...entries],
     // the same list for readers of either generation, who count a payment by its id
     paymentsV2: [...recordsOf(order.paymentsV2), ...entries],
