@@ -134,6 +134,28 @@ test("an order that has not left the device goes for good; one that may have is 
   await voided.click();
 });
 
+test("an order that the cloud will not take says why, and reaches it once somebody tries again", async () => {
+  cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "The kitchen is closed." }] });
+  const cartItems = [{ itemId: "soup", name: "Soup", quantity: 1, price: 5 }];
+  const metadata = { customerName: "Vera", localTotals: { subtotal: 5, tax: 0.4, total: 5.4 } };
+  const payload = { clientOrderId: "loc_vera", cartItems, metadata };
+  const task = { id: "vera", type: "placeOrder", payload, createdAt: new Date().toISOString() };
+  await page.evaluate((waiting) => {
+    const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
+    const counts = { attempts: 0, refusals: 0, nextAttemptAt: 0 };
+    localStorage["zel:outbox:placeOrder:v1:vera"] = JSON.stringify({ uid, branch, ...waiting, ...counts });
+  }, task);
+  await reload();
+  await card("Vera").getByText("Not sent: The kitchen is closed.").waitFor();
+  const banner = page.getByRole("status").filter({ hasText: "was not sent: The kitchen is closed." });
+  cloud.switches.set({});
+  await banner.getByRole("button", { name: "Try again" }).click();
+  await banner.waitFor({ state: "detached" });
+  await card("Vera").getByText("Not sent").waitFor({ state: "detached" });
+  const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  expect(orders.filter(({ fields }) => fields.clientOrderId === "loc_vera")).toHaveLength(1);
+});
+
 test("an order from outside, whatever stands in it, takes no other from the board and stays text", async () => {
   const markup = "<img src=x onerror=document.title='run'>";
   const items = [null, { name: markup, quantity: 1, path: "none", refunds: {} }];

@@ -277,9 +277,9 @@ export class TodayOrdersStore {
     const unsent = unsentWorkByOrder();
     const now = this.now();
     let isChanged = false;
-    for (const { key, names, changes, payments = [] } of [...this.book.records.values()]) {
+    for (const { key, names, changes, payments = [], refusal } of [...this.book.records.values()]) {
       const tasks = [...new Set(names.flatMap((name) => unsent.get(name) ?? []))];
-      if (tasks.length + payments.length + Object.keys(changes).length === 0) continue;
+      if (!refusal && tasks.length + payments.length + Object.keys(changes).length === 0) continue;
       isChanged =
         this.book.records.change([key], (orders) => {
           const order = orders.get(key);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { writeTask } from "./entries";
 import { NotYetError } from "./failure";
 import { LocalOutbox } from "./outbox";
 import type { OutboxTask } from "./rules/task";
@@ -149,6 +150,19 @@ test("what has waited for an order goes as soon as the cloud has it, from whiche
     .poll(() => [...listTasks(queue), ...listTasks(edits)].map(({ id }) => id))
     .toEqual(["other order"]);
   for (const other of others) other.stop();
+});
+
+test("a start begins anew with what only ran out of attempts, not with what the cloud has refused", async () => {
+  for (const id of ["refused", "spent"]) {
+    const dead = { deadAt: "2026-01-18T12:00:00.000Z", deadReason: "no", isRefused: id === "refused" };
+    writeTask(queue, { ...queueWork({}, id), ...dead });
+  }
+  const sent: string[] = [];
+  const outbox = outboxWith(async (id) => sent.push(id));
+  outbox.start();
+  await expect.poll(() => sent).toEqual(["spent"]);
+  outbox.stop();
+  expect(listDeadLetters(queue)).toMatchObject([{ id: "refused" }]);
 });
 
 test("two pages that own one queue send each task once, and hear of new ones", async () => {

@@ -11,7 +11,7 @@ import { taskKey, writeTask } from "./entries";
 import { failureOf } from "./failure";
 import { afterFailure, dueTasks, isDue, isSameOrder, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
-import { hurryOrder, listTasks, readTask, removeTask } from "./tasks";
+import { hurryOrder, listTasks, readTask, removeTask, requeueSpent } from "./tasks";
 
 const ATTEMPT_LIMIT = 12 * SECOND;
 /** So that a slow answer holds up only its own order. A browser opens six connections to one host, for all queues. */
@@ -65,6 +65,7 @@ export class LocalOutbox {
         if (foreign && value) soon("enqueue");
       }),
     ];
+    requeueSpent(storageKey);
     soon("start");
   }
 

@@ -63,7 +63,7 @@ export function listTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => !task.deadAt);
 }
 
-/** What the queue has given up on: the cloud has refused it for hours. */
+/** What the queue has given up on: the cloud has decided against it, or it has failed for hours. */
 export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => task.deadAt);
 }
@@ -92,6 +92,15 @@ export function removeTask(queue: Queue, id: string): void {
 /** Gives everything that the queue has given up on another round; answers how many there were. */
 export function requeueDeadLetters(queue: Queue, now = currentTime()): number {
   return requeue(queue, listDeadLetters(queue), now);
+}
+
+/** The same for what the cloud has not decided against: hours of a fault that may be mended by now. */
+export function requeueSpent(queue: Queue, now = currentTime()): void {
+  requeue(
+    queue,
+    listDeadLetters(queue).filter(({ isRefused }) => !isRefused),
+    now,
+  );
 }
 
 /** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once. */

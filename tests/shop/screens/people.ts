@@ -8,4 +8,7 @@ export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234
 
 export const showToast = (message: string) => tellStaff(message);
 
-export const showPanelWarningBanner = (message: string) => tellStaff(message);
+export const showPanelWarningBanner = (message: string) => {
+  if (message) tellStaff(message);
+  return () => {};
+};

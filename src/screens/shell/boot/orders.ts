@@ -8,6 +8,7 @@ import { TodayOrdersSync } from "../../../services/orders/today-sync";
 import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { sendQueuedWork } from "../../../services/sign-in/queues";
 import { tellOfRefusedVoids } from "../notices/refused-voids";
+import { tellOfRefusedWork } from "../notices/refused-work";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
 import { followDays } from "./days";
 import { keepSelection } from "./first-selection";
@@ -32,6 +33,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   hearScreens(store, ledger);
   sendQueuedWork();
   tellOfRefusedVoids();
+  tellOfRefusedWork();
   const sync = new TodayOrdersSync(store);
   followCloudState(store);
   loadOrdersAgain.fill(() => sync.follow());

@@ -1,4 +1,4 @@
-import { html, render } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { readJson, remove, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { branchKey } from "../../../services/identity/branch-key";
@@ -15,34 +15,60 @@ const banner = document.createElement("div");
 banner.className = "warning-banner";
 banner.setAttribute("role", "status");
 
-/** With `persist` the next start shows it again. The function given back takes it away, unless there is another by then. */
-export function showPanelWarningBanner(message: string, { persist = true } = {}): () => void {
+interface Warning {
+  text: string;
+  /** What somebody can do about it. */
+  action?: { label: string; work: () => void } | undefined;
+  /** The next start shows it again. */
+  persist?: boolean;
+}
+
+/** The last one is shown. Under it wait those that nobody has dismissed yet. */
+let warnings: Warning[] = [];
+
+/** The function given back takes it away. */
+export function showPanelWarningBanner(
+  message: string,
+  { persist = true, action }: Omit<Warning, "text"> = {},
+): () => void {
   const text = message.trim();
   if (text === "") return () => {};
-  const dismiss = () => hidePanelWarningBanner();
-  render(
-    html`${sign("alert")}<span title=${text}>${text}</span>
-      <button type="button" title="Dismiss" aria-label="Dismiss" @click=${dismiss}>×</button>`,
-    banner,
-  );
-  document.body.append(banner);
-  if (persist) writeJson(branchKey(KEY), { msg: text, at: Date.now() });
-  return () => {
-    if (banner.textContent?.includes(text)) hidePanelWarningBanner({ clearPersisted: persist });
-  };
+  const warning = { text, persist, action };
+  warnings = [...warnings.filter((other) => other.text !== text), warning];
+  draw();
+  return () => takeAway(warning);
 }
 
 export function isPanelWarningShown(): boolean {
-  return banner.isConnected;
+  return warnings.length > 0;
 }
 
-export function hidePanelWarningBanner({ clearPersisted = true } = {}): void {
-  banner.remove();
-  if (clearPersisted) remove(branchKey(KEY));
+function takeAway(warning: Warning): void {
+  warnings = warnings.filter((other) => other !== warning);
+  draw();
+}
+
+function draw(): void {
+  const kept = warnings.findLast(({ persist }) => persist);
+  if (kept) writeJson(branchKey(KEY), { msg: kept.text, at: Date.now() });
+  else remove(branchKey(KEY));
+  const warning = warnings.at(-1);
+  if (!warning) {
+    banner.remove();
+    return;
+  }
+  const { text, action } = warning;
+  render(
+    html`${sign("alert")}<span title=${text}>${text}</span>
+      ${action ? html`<button type="button" class="warning-banner-action" @click=${action.work}>${action.label}</button>` : nothing}
+      <button type="button" title="Dismiss" aria-label="Dismiss" @click=${() => takeAway(warning)}>×</button>`,
+    banner,
+  );
+  document.body.append(banner);
 }
 
 /** For the moment at which the board is first shown. */
 export function initPanelWarningBanner(): void {
   const message = readJson(branchKey(KEY), (stored) => (isRecord(stored) ? textOf(stored.msg) : undefined));
-  if (message) showPanelWarningBanner(message, { persist: false });
+  if (message) showPanelWarningBanner(message);
 }

@@ -26,6 +26,8 @@ export interface LocalMarks {
   /** Changed here, and no copy from the cloud shows it yet. */
   pendingEdit: boolean;
   pendingPayment: boolean;
+  /** Why the cloud will not take something that was done here. */
+  refusal?: string | undefined;
   /** When the device last changed it; 0 when it never did. */
   localUpdatedAt: number;
 }

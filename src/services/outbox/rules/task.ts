@@ -23,6 +23,8 @@ export interface OutboxTask {
   /** Set when the queue has given up on it. It stays on the device until somebody decides. */
   deadAt?: string;
   deadReason?: string;
+  /** The cloud has decided against it. Without this only its attempts have run out, and the next start begins anew. */
+  isRefused?: boolean;
 }
 
 export interface Failure {
@@ -92,8 +94,9 @@ export function afterFailure<Task extends OutboxTask>(
   const at = new Date(now).toISOString();
   const refusals = task.refusals + (failure.unanswered ? 0 : 1);
   const failed = { ...task, refusals, lastError: failure.message, updatedAt: at };
-  if (failure.isFinal || refusals >= MAX_REFUSALS)
-    return { ...failed, deadAt: at, deadReason: failure.message };
+  if (failure.isFinal || refusals >= MAX_REFUSALS) {
+    return { ...failed, deadAt: at, deadReason: failure.message, isRefused: failure.isFinal };
+  }
   return { ...failed, nextAttemptAt: now + retryDelay(task.attempts, chance) };
 }
 
@@ -108,5 +111,6 @@ export function revived<Task extends OutboxTask>(dead: Task, now: number): Task 
     updatedAt: new Date(now).toISOString(),
     deadAt: undefined,
     deadReason: undefined,
+    isRefused: undefined,
   };
 }

@@ -19,6 +19,7 @@ export function orderCard(
 ): TemplateResult {
   const facts = factsOf(order, tab);
   const { type, total, over, paid, special = paid, isCash } = facts;
+  const { refusal } = order.__v2LocalMeta;
   const name = textOf(order.customerName);
   const phone = firstText(order.customerPhone, order.phone);
   return html`<div
@@ -31,13 +32,13 @@ export function orderCard(
       <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}">#${getDisplayNumber(order)}</b>
       <span class="order-card-marks">
         ${special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing}
-        ${hasUnsentWork(order) ? UNSENT : nothing}
+        ${refusal ? html`<span class="order-card-refused">${sign("alert")}</span>` : hasUnsentWork(order) ? UNSENT : nothing}
         ${isCash ? html`<span class="order-card-cash"></span>` : nothing}
       </span>
     </div>
     <div class="order-card-type-line">${type}</div>
     <div class="order-card-total-line"><b>${moneyText(total)}</b>${stateMark(facts)}</div>
-    ${time > 0 ? timeLines(time, getOrderScheduledMs(order) > 0, over) : nothing}
+    ${time > 0 ? timeLines(time, getOrderScheduledMs(order) > 0, refusal ? `Not sent: ${refusal}` : over) : nothing}
     ${name ? html`<div class="order-card-name-line">${name}</div>` : nothing}
     ${phone ? html`<div class="order-card-phone-line">${phone}</div>` : nothing}
   </div>`;
@@ -62,7 +63,7 @@ function stateMark({ paid, due, special, over }: OrderFacts): TemplateResult | t
   return html`<span class="order-card-state"><span>${text}</span>${sign(drawing)}</span>`;
 }
 
-/** "12/23/2026", "6:05 pm". Mostly the date is today's, and gives its place to money that nobody owes. */
+/** "12/23/2026", "6:05 pm". Mostly the date is today's, and gives its place to what somebody has to see to. */
 function timeLines(time: number, isScheduled: boolean, over: string): TemplateResult {
   const date = new Date(time);
   const hour = date.getHours() % 12 || 12;

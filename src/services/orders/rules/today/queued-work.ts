@@ -38,6 +38,11 @@ export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused:
   return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.deadAt !== undefined };
 }
 
+/** Why the cloud will not take something of it. Of a refused void nothing stays, and whoever wanted it is told. */
+export function refusalOf(tasks: readonly TaskOf[]): string | undefined {
+  return tasks.find(({ type, isRefused }) => isRefused && type !== "setNoShow")?.deadReason;
+}
+
 /** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without totals. */
 export function orderOfTask({ payload, createdAt }: TaskOf, taxRate: number): OrderRow | undefined {
   if (!("cartItems" in payload) || !Array.isArray(payload.cartItems)) return undefined;

@@ -9,7 +9,13 @@ import { divide, takenFor, type Ways } from "../money/taken";
 import { noShowFields } from "../no-show";
 import { getIntentKey, getOrderDateMs, type LocalMarks, type OrderRow, orderIdOf } from "../order-row";
 import { isRefundTicket } from "../state";
-import { type QueuedPayment, queuedPaymentsOf, queuedVoidOf, withoutRecorded } from "./queued-work";
+import {
+  type QueuedPayment,
+  queuedPaymentsOf,
+  queuedVoidOf,
+  refusalOf,
+  withoutRecorded,
+} from "./queued-work";
 
 /**
  * An order of today as this device keeps it: the cloud's newest copy, or the order as it was taken here, and
@@ -29,6 +35,8 @@ export interface TodayOrder {
   changes: { [kind in ChangeKind]?: LocalChange };
   /** Taken on this device, and not in the cloud's copy yet. */
   payments?: QueuedPayment[];
+  /** Why the cloud will not take something that still waits in a queue. */
+  refusal?: string | undefined;
 }
 
 export type ChangeKind = "edit" | "payment" | "void";
@@ -92,6 +100,7 @@ export function withCloudCopy(
     placedAt: Math.max(order?.placedAt ?? 0, getOrderDateMs(copy)),
     changes: Object.fromEntries(changes),
     payments,
+    refusal: order?.refusal,
   };
 }
 
@@ -139,7 +148,7 @@ export function withUnsentWork(order: TodayOrder, tasks: readonly TaskOf[], now:
   const queued = withoutRecorded(queuedPaymentsOf(tasks), order.doc);
   const sent = (order.payments ?? []).filter(({ id }) => !queued.some((payment) => payment.id === id));
   const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
-  const next = { ...order, changes: Object.fromEntries(changes), payments };
+  const next = { ...order, changes: Object.fromEntries(changes), payments, refusal: refusalOf(tasks) };
   return haveSameContent({ payments: [], ...order }, next) ? order : next;
 }
 
@@ -210,6 +219,7 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
       pendingCreate: isDraft,
       pendingEdit: changes.edit !== undefined || changes.void !== undefined,
       pendingPayment: isPaying,
+      refusal: order.refusal,
       localUpdatedAt: Math.max(0, ...Object.values(changes).map(({ at }) => at)),
     },
   };

@@ -1,0 +1,69 @@
+import { moneyText, readCents } from "../../../base/money";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { orderNamesOf } from "../../../services/outbox/rules/task";
+import {
+  listDeadLetters,
+  onUnsentWork,
+  QUEUES,
+  requeueDeadLetters,
+  type TaskOf,
+} from "../../../services/outbox/tasks";
+import { findOrder } from "../orders";
+import { getSelectedOrder, selectionChanged } from "../selection";
+import { showPanelWarningBanner } from "./warning-banner";
+
+/** Those whose work stays until somebody decides. A refused void is over, and no guest waits for a report. */
+const ASKED = [
+  QUEUES.orders,
+  QUEUES.checkout,
+  QUEUES.menuEditorCheckout,
+  QUEUES.orderEdits,
+  QUEUES.payments,
+] as const;
+
+/**
+ * An order or a payment that the cloud will not take is on this device alone. Whoever has taken it hears why, and can
+ * have it tried again once the reason is gone.
+ */
+export function tellOfRefusedWork(): void {
+  let told = "";
+  let takeAway = () => {};
+  const tell = () => {
+    const refused = ASKED.flatMap((queue) => listDeadLetters(queue) as TaskOf[]).filter(
+      ({ isRefused }) => isRefused,
+    );
+    const text = refused.map(sentenceOf).join(" ");
+    // once dismissed it comes back with other news, or when its order is selected
+    if (text === told) return;
+    told = text;
+    takeAway();
+    const work = () => {
+      for (const queue of ASKED) requeueDeadLetters(queue);
+    };
+    takeAway = showPanelWarningBanner(text, { persist: false, action: { label: "Try again", work } });
+  };
+  onUnsentWork(tell);
+  selectionChanged.listen(() => {
+    if (getSelectedOrder()?.__v2LocalMeta.refusal) told = "";
+    tell();
+  });
+  tell();
+}
+
+function sentenceOf(task: TaskOf): string {
+  const order = orderNamesOf(task)
+    .map((orderId) => findOrder({ orderId }))
+    .find(Boolean);
+  const name = order ? `order #${getDisplayNumber(order)}` : "an order";
+  return `${whatOf(task, name)}: ${task.deadReason}`;
+}
+
+function whatOf({ type, payload }: TaskOf, order: string): string {
+  if (type === "updateOrderPayment") {
+    const { applyAmount, amountReceived } = payload.paymentDetails;
+    const amount = moneyText(readCents(applyAmount) ?? readCents(amountReceived) ?? 0);
+    return `A payment of ${amount} for ${order} was not recorded`;
+  }
+  if ("items" in payload) return `A change of ${order} was not saved`;
+  return `${order[0]!.toUpperCase()}${order.slice(1)} was not sent`;
+}
