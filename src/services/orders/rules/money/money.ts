@@ -74,9 +74,9 @@ export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
 
 /** What holds now, for whom looks at one order. Lists and paper show what was sold. */
 export function lessRefunds(money: OrderMoney): OrderMoney {
-  const { refunded, over } = money;
+  const { refunded, due, over } = money;
   const total = money.total - refunded.total;
-  const kept = (paid: Cents) => Math.min(paid, Math.max(0, total) + over);
+  const kept = (paid: Cents) => Math.min(paid, Math.max(0, total - due) + over);
   return {
     ...money,
     ...{ subtotal: money.subtotal - refunded.subtotal, tax: money.tax - refunded.tax, total },

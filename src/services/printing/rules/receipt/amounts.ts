@@ -1,6 +1,6 @@
 import { fromCents, roundToCents } from "../../../../base/money";
 import { recordOf, textOf, wordOf } from "../../../../base/text";
-import { moneyOf } from "../../../orders/rules/money/money";
+import { moneyOf, overText } from "../../../orders/rules/money/money";
 import type { AppliedServiceFee, OrderDoc } from "../../../orders/rules/order-document";
 import type { PrintedOrder } from "../order";
 import { firstPresent, moneyNum } from "../text";
@@ -17,11 +17,14 @@ export interface ReceiptAmounts {
   change: number;
   /** Still to pay, unpaid additions included. */
   due: number;
+  /** In words, what was taken and is not owed. */
+  over: string;
 }
 
 export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
   const document = asDocument(order);
   const own = moneyOf({ ...document, addons: [] });
+  const all = moneyOf(document);
   return {
     subtotal: fromCents(own.subtotal),
     discount: fromCents(own.discount),
@@ -31,7 +34,8 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
     cashPaid: fromCents(own.cash),
     cardPaid: fromCents(own.card),
     change: fromCents(own.change),
-    due: fromCents(moneyOf(document).due),
+    due: fromCents(all.due),
+    over: overText(all),
   };
 }
 

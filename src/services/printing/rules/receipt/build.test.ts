@@ -258,14 +258,16 @@ No cutlery
 1  Cola                   $-2.25`,
   ],
   [
-    "an order that was cancelled: nobody cooks it, and nobody is asked for its money",
-    { orderStatus: "cancelled", subtotal: 5, total: 5, paymentType: "pay_later" },
+    "an order that was cancelled: nobody cooks it or is asked for its money, and what was paid goes back",
+    { orderStatus: "cancelled", subtotal: 5, total: 5, cashPaid: 2, paymentType: "pay_later" },
     profile("customer", { content: noHeader }),
     `
 *** CANCELLED ***
 ================================================
 ------------------------------------------------
-Subtotal: $5.00`,
+Subtotal: $5.00
+Cash: $2.00
+Cancelled, $2.00 was paid`,
   ],
   [
     "two soups that the kitchen need not make any more",

@@ -28,7 +28,7 @@ export function writeTotals(sheet: Sheet, order: PrintedOrder, amounts: ReceiptA
 }
 
 function moneyLines(amounts: ReceiptAmounts): string[] {
-  const { subtotal, discount } = amounts;
+  const { subtotal, discount, over } = amounts;
   const others: [name: string, amount: number][] = [
     ["Tax", amounts.tax],
     ...amounts.fees.map((fee): [string, number] => [fee.name, fee.amount]),
@@ -42,6 +42,7 @@ function moneyLines(amounts: ReceiptAmounts): string[] {
     `Subtotal: ${priceText(subtotal)}`,
     ...(discount > 0 ? [`Discount: -${priceText(discount)}`] : []),
     ...others.filter(([, amount]) => amount > 0).map(([name, amount]) => `${name}: ${priceText(amount)}`),
+    ...(over === "" ? [] : [over]),
   ];
 }
 
