@@ -11,11 +11,12 @@ interface DemoAccount {
   restaurant?: Fields;
 }
 
-const withBranches = (name: string, ...branchCodes: string[]): Fields => ({
+const withBranches = (name: string, ...branchCodes: string[]) => ({
   name,
   branchCode: branchCodes[0]!,
   branchCodes,
 });
+const TWO_BRIDGES = withBranches("Two Bridges Diner", "B1", "B2");
 const NORTH = { uid: "demo_north", email: "north@corvanta.test", ...withBranches("North", "N1") };
 const SOUTH = { uid: "demo_south", email: "south@corvanta.test", ...withBranches("South", "S1", "S2") };
 
@@ -29,7 +30,7 @@ export const ACCOUNTS: DemoAccount[] = [
       phone: RESTAURANT.phone,
     },
   },
-  { uid: "demo_two", email: "two@corvanta.test", restaurant: withBranches("Two Bridges Diner", "B1", "B2") },
+  { uid: "demo_two", email: "two@corvanta.test", restaurant: TWO_BRIDGES },
   {
     uid: "demo_manager",
     email: "manager@corvanta.test",
@@ -39,5 +40,5 @@ export const ACCOUNTS: DemoAccount[] = [
   { uid: "demo_none", email: "none@corvanta.test" },
 ];
 
-/** They look like the demo restaurant and have taken a few orders today. */
-export const SMALL_BRANCHES = ["B1", "B2", "N1", "S1", "S2"];
+/** They look like the demo restaurant, but for the name, and have taken a few orders today. */
+export const SMALL_BRANCHES = { B1: TWO_BRIDGES, B2: TWO_BRIDGES, N1: NORTH, S1: SOUTH, S2: SOUTH };

@@ -1,11 +1,15 @@
 import { Timestamp } from "../database/types";
 import { cardMenu } from "./menu/card-menu";
 import { quickMenu } from "./menu/quick-menu";
-import { printerSettings } from "./printers";
+import { type PrintedRestaurant, printerSettings } from "./printers";
 import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
 
 /** What a branch has before its first order, but for its employees: documents by their paths. */
-export function branchDocuments(branch: string, openedAt: number): Map<string, object> {
+export function branchDocuments(
+  branch: string,
+  restaurant: PrintedRestaurant,
+  openedAt: number,
+): Map<string, object> {
   const root = `branches/${branch}`;
   const documents = new Map<string, object>();
   const time = Timestamp.fromMillis(openedAt);
@@ -13,7 +17,7 @@ export function branchDocuments(branch: string, openedAt: number): Map<string, o
     documents.set(`${root}${path}`, { createdAt: time, updatedAt: time, ...fields });
 
   add("", { systemType: "m2" });
-  add("/settings/config", { ...SETTINGS, ...printerSettings(), psPrinterSharedUpdatedAt: time });
+  add("/settings/config", { ...SETTINGS, ...printerSettings(restaurant), psPrinterSharedUpdatedAt: time });
   add("/settings/reportsExpenseConfig", EXPENSES);
   for (const { id, rights, ...role } of ROLES) {
     add(`/roles/${id}`, { ...role, permissions: Object.fromEntries(rights.map((right) => [right, true])) });

@@ -4,15 +4,17 @@ import {
   type PrinterProfile,
 } from "../../src/services/printing/rules/printer-config";
 import { RESTAURANT_PRINTERS } from "../print-service/printers";
-import { RESTAURANT } from "./restaurant";
+
+/** What stands at the top of its receipts. */
+export interface PrintedRestaurant {
+  name: string;
+  address?: string;
+  phone?: string;
+}
 
 /** The branch's shared printer settings: receipts at the counter, tickets in the kitchen and at the fryer. */
-export function printerSettings() {
-  const texts = {
-    restaurantName: RESTAURANT.name,
-    restaurantAddress: RESTAURANT.address,
-    restaurantPhone: RESTAURANT.phone,
-  };
+export function printerSettings({ name, address = "", phone = "" }: PrintedRestaurant) {
+  const texts = { restaurantName: name, restaurantAddress: address, restaurantPhone: phone };
   const builtIn = builtInProfiles().map((profile) => ({ ...profile, ...texts }));
   const kitchen = builtIn.find((profile) => profile.id === "kitchen");
   const fryer = { ...completeConfig({ ...kitchen }), id: "fryer", name: "Fryer Ticket" };

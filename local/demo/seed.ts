@@ -9,8 +9,9 @@ import { branchDocuments } from "./branch";
 import { callAt } from "./clock";
 import { planPastDay, planQuietDay, planToday } from "./orders/day";
 import { placeOrders } from "./orders/place";
+import type { PrintedRestaurant } from "./printers";
 import { createRandom } from "./random";
-import { BRANCH, EMPLOYEES, PAYOUTS, PIN_CHECKS } from "./restaurant";
+import { BRANCH, EMPLOYEES, PAYOUTS, PIN_CHECKS, RESTAURANT } from "./restaurant";
 
 export interface DemoOptions {
   /** An empty one. */
@@ -32,7 +33,10 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
   );
   const openedAt = past.at(-1) ?? now;
   await addAccounts(database);
-  await Promise.all([BRANCH, ...SMALL_BRANCHES].map((branch) => openBranch(database, branch, openedAt)));
+  const branches = Object.entries({ [BRANCH]: RESTAURANT, ...SMALL_BRANCHES });
+  await Promise.all(
+    branches.map(([branch, restaurant]) => openBranch(database, branch, restaurant, openedAt)),
+  );
 
   const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY));
   const today = planToday(now, createRandom(0), ordersToday);
@@ -43,7 +47,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
       ...past.filter((_, index) => index % 5 === 0).map((day) => day + 15 * HOUR),
     ]),
     checkPins(database, now - 30 * MINUTE),
-    ...SMALL_BRANCHES.map((branch, index) =>
+    ...Object.keys(SMALL_BRANCHES).map((branch, index) =>
       placeOrders(database, branch, planQuietDay(now, createRandom(100 + index))),
     ),
   ]);
@@ -58,9 +62,15 @@ async function addAccounts(database: Database): Promise<void> {
   });
 }
 
-async function openBranch(database: Database, branch: string, openedAt: number): Promise<void> {
+async function openBranch(
+  database: Database,
+  branch: string,
+  restaurant: PrintedRestaurant,
+  openedAt: number,
+): Promise<void> {
   await database.transaction((transaction) => {
-    for (const [path, fields] of branchDocuments(branch, openedAt)) transaction.set(path, toChanges(fields));
+    for (const [path, fields] of branchDocuments(branch, restaurant, openedAt))
+      transaction.set(path, toChanges(fields));
   });
   for (const employee of EMPLOYEES) await saveEmployee(database, branch, employee);
 }

@@ -37,8 +37,8 @@ test.each<[string, Tender, PaymentDetails, object]>([
 });
 
 test("two tenders settle an order in either order, each fee comes once and on the whole order", () => {
-  const cash: PaymentDetails = { paymentId: "cash_1", amountReceived: 10, applyAmount: 10 };
-  const card: PaymentDetails = { paymentId: "pi_1", amountReceived: 12.25, serviceFees };
+  const cash: PaymentDetails = { paymentId: "cash_1", amountReceived: 10, applyAmount: 10, tipCents: 100 };
+  const card: PaymentDetails = { paymentId: "pi_1", amountReceived: 12.25, tipCents: 200, serviceFees };
   const cashFirst = pay(pay(order, "cash", cash), "card", card);
   const cardFirst = pay(pay(order, "card", card), "cash", cash);
   for (const paid of [cashFirst, cardFirst]) {
@@ -48,6 +48,7 @@ test("two tenders settle an order in either order, each fee comes once and on th
       cashPaid: 10,
       cardPaid: 12.25,
       amountPaid: 22.25,
+      tipCents: 300,
     });
     expect(paid).toMatchObject({ paymentType: "mixed", paymentStatus: "paid", remainingDue: 0 });
     expect(paid.payments).toHaveLength(2);
@@ -55,7 +56,8 @@ test("two tenders settle an order in either order, each fee comes once and on th
   // of two tills that take the same money, the second charges no fee on an order that owes nothing
   const again = pay(pay(order, "cash", {}), "card", { ...card, amountReceived: 22.25 });
   expect(again).toMatchObject({ total: 21.6, amountPaid: 43.85, serviceFees: [] });
-  expect(isRecorded(cashFirst, { paymentIntentId: "pi_1" })).toBe(true);
+  // some writers fill one of the two lists
+  expect(isRecorded({ paymentsV2: cashFirst.paymentsV2 }, { paymentIntentId: "pi_1" })).toBe(true);
   expect(isRecorded(cashFirst, { paymentId: "cash_2" })).toBe(false);
 });
 
@@ -67,6 +69,7 @@ test("a payment for the group settles the add-ons first and keeps them apart fro
   expect(isRecorded(part, { paymentId: "a" })).toBe(true);
   const rest = pay(part, "card", { paymentId: "b", payAddons: true, amountReceived: 23.1 });
   expect([rest.amountPaid, moneyOf(rest).addonsDue, rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
+  expect(rest.addons?.map((addon) => addon.payments?.length)).toEqual([1, 2]);
 });
 
 test("an order that costs nothing is open until somebody has settled it", () => {

@@ -33,7 +33,7 @@ test.each<[string, PrintedOrder, Partial<ReceiptAmounts>]>([
   ],
   [
     "change of the last cash payment",
-    { payments: [{ changeDue: 1 }, { method: "cash", changeDue: 2.5 }, { method: "card", changeDue: 9 }] },
+    { payments: [{ changeDue: 1 }, { amount: 7.5, amountReceived: 10 }, { method: "card", changeDue: 9 }] },
     { change: 2.5 },
   ],
 ])("%s", (_, order, expected) => {
