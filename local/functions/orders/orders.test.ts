@@ -169,9 +169,14 @@ test("no line costs less than nothing, and an amount that cannot be read is refu
   ]) {
     await expect(place(9, "loc_9b", {}, [{ ...soup, ...item }])).rejects.toThrow("cannot be read");
   }
-  const cash = { paymentId: "cash_9", amountReceived: "2,20" };
-  const payment = { orderId: "loc_9", paymentType: "cash", paymentDetails: cash };
-  await expect(call("updateOrderPayment", payment)).rejects.toThrow("cannot be read");
+  for (const [amountReceived, reason] of [
+    ["2,20", "cannot be read"],
+    [-2.2, "cannot be below $0.00"],
+  ] as const) {
+    const cash = { paymentId: "cash_9", amountReceived };
+    const payment = { orderId: "loc_9", paymentType: "cash", paymentDetails: cash };
+    await expect(call("updateOrderPayment", payment)).rejects.toThrow(reason);
+  }
 });
 
 test("a line keeps its id and, beside the device's totals, the prices that the guest was told", async () => {
@@ -186,11 +191,16 @@ test("a line keeps its id and, beside the device's totals, the prices that the g
 
 test("payments are recorded once, and the amounts decide the order's state", async () => {
   const { orderId } = await place(6, "loc_6", { orderStatus: "AWAITING_PAYMENT" });
+  // a screen has marked it as paid before it knew how much came
+  await database.transaction((transaction) =>
+    transaction.merge(`branches/MAIN/orders/${orderId}`, { paidAt: 1 }),
+  );
   const pay = (paymentType: string, paymentDetails: PaymentDetails, id: string = orderId) =>
     call("updateOrderPayment", { orderId: id, paymentType, paymentStatus: "pending", paymentDetails });
   const cash = { paymentId: "cash_1", amountReceived: 10, applyAmount: 5 };
   const [first] = await Promise.all([pay("cash", cash), pay("cash", cash, "loc_6"), pay("cash", cash)]);
   expect(first).toMatchObject({ success: true, amountPaid: 5, remainingDue: 8.2, paymentStatus: "pending" });
+  expect(stored(orderId)).not.toHaveProperty("paidAt");
   const card = { paymentId: "pi_1", amountReceived: 8.7, tipCents: 100 };
   const settled = {
     total: 13.7,

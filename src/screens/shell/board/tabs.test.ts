@@ -21,6 +21,7 @@ test.each<[what: string, order: object, tabs: string]>([
   ["never fetched", { ...cancelled, noshow: true }, "voided"],
   ["cancelled without a line", { ...cancelled, items: [] }, "voided"],
   ["deleted", { ...cancelled, isDeletedSource: true }, ""],
+  ["deleted after payment", { ...cancelled, isDeletedSource: true, cashPaid: 12 }, "all paid voided"],
   [
     "of which one line was voided",
     { voidStatus: "deleted_after_sent_to_kitchen", items: [{}, { voided: true }] },

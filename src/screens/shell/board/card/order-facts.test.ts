@@ -12,6 +12,7 @@ test.each<[what: string, order: object, facts: string]>([
     { paymentStatus: "paid", amountPaid: 10, cardPaid: 10, orderType: "Pickup" },
     "pickup paid 0",
   ],
+  ["paid twice", { payments: [12, 12].map((amount, id) => ({ id: `p${id}`, amount })) }, "walkin overpaid 0"],
   ["without a total yet", { total: 0 }, "walkin unpaid 0"],
   [
     "a platform's, paid there",
