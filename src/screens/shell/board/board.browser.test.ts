@@ -1,9 +1,12 @@
+import { render } from "lit-html";
 import { expect, test } from "vitest";
+import { MINUTE } from "../../../base/time";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { showOrders } from "../orders";
 import { getSelectedOrder } from "../selection";
 import { startBoard } from "./board";
+import { orderCard } from "./card/order-card";
 
 test("news change their own card only, and never what a finger is on", async () => {
   const context = { uid: `owner ${Date.now()}`, branch: "MAIN" };
@@ -59,4 +62,15 @@ test("news change their own card only, and never what a finger is on", async () 
   pointer("pointerdown", card(40), "touch");
   pointer("click", card(40), "touch");
   expect(getSelectedOrder()?.id).toBe("K39");
+});
+
+test("a card says that it waits for the connection after a while, however often it is drawn", async () => {
+  const store = await TodayOrdersStore.open({ uid: "owner", branch: "MAIN" });
+  const place = document.body.appendChild(document.createElement("div"));
+  const isMarked = (takenAt: number) => {
+    store.upsertLocalOrder({ id: "loc_1", items: [{ name: "Soup" }], createdAtClient: takenAt });
+    render(orderCard({ order: store.listAll()[0]!, time: takenAt }, "all", false), place);
+    return getComputedStyle(place.querySelector(".order-card-unsent")!).visibility === "visible";
+  };
+  expect([Date.now() - MINUTE, Date.now()].map(isMarked)).toEqual([true, false]);
 });

@@ -28,7 +28,7 @@ export interface LocalMarks {
   pendingPayment: boolean;
   /** Why the cloud will not take something that was done here. */
   refusal?: string | undefined;
-  /** When the device last changed it; 0 when it never did. */
+  /** When the device last took, changed or paid it, as far as the cloud does not show that; else 0. */
   localUpdatedAt: number;
 }
 

@@ -1,6 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { currentTime } from "../../../../base/clock";
 import { moneyText } from "../../../../base/money";
 import { firstText, textOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import { isOrderOutDeliveryOrder } from "../../../../services/orders/rules/order-kinds";
 import { getOrderScheduledMs, hasUnsentWork } from "../../../../services/orders/rules/order-row";
@@ -19,7 +21,7 @@ export function orderCard(
 ): TemplateResult {
   const facts = factsOf(order, tab);
   const { type, total, over, paid, special = paid, isCash } = facts;
-  const { refusal } = order.__v2LocalMeta;
+  const { refusal, localUpdatedAt } = order.__v2LocalMeta;
   const name = textOf(order.customerName);
   const phone = firstText(order.customerPhone, order.phone);
   return html`<div
@@ -32,7 +34,7 @@ export function orderCard(
       <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}">#${getDisplayNumber(order)}</b>
       <span class="order-card-marks">
         ${special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing}
-        ${refusal ? html`<span class="order-card-refused">${sign("alert")}</span>` : hasUnsentWork(order) ? UNSENT : nothing}
+        ${refusal ? html`<span class="order-card-refused">${sign("alert")}</span>` : hasUnsentWork(order) ? unsentMark(localUpdatedAt) : nothing}
         ${isCash ? html`<span class="order-card-cash"></span>` : nothing}
       </span>
     </div>
@@ -45,7 +47,12 @@ export function orderCard(
 }
 
 /** Most orders and payments reach the cloud within a second: it shows only on those that take long. */
-const UNSENT = html`<span class="order-card-unsent" title="Waits for the connection">${sign("offline")}</span>`;
+function unsentMark(since: number): TemplateResult {
+  const isNew = currentTime() < since + 10 * SECOND;
+  return html`<span class="order-card-unsent ${isNew ? "order-card-unsent-new" : ""}" title="Waits for the connection"
+    >${sign("offline")}</span
+  >`;
+}
 
 const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]]?: [SignName, string] } = {
   paid: ["circleCheck", "Paid"],

@@ -220,7 +220,10 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
       pendingEdit: changes.edit !== undefined || changes.void !== undefined,
       pendingPayment: isPaying,
       refusal: order.refusal,
-      localUpdatedAt: Math.max(0, ...Object.values(changes).map(({ at }) => at)),
+      localUpdatedAt: Math.max(
+        order.source === "cloud" ? 0 : order.placedAt,
+        ...[...Object.values(changes), ...payments].map(({ at }) => at),
+      ),
     },
   };
 }
