@@ -14,6 +14,10 @@ export interface BookedOrder {
   /** Since when a till shows it so. */
   voided?: Deed;
   isGone?: boolean;
+  /** Somebody split it at a terminal that is not here. */
+  isSplit?: boolean;
+  /** It is these, merged there. */
+  sources?: BookedOrder[];
 }
 
 export type BookedPayment = TakenPayment & { taken: Deed };
@@ -29,6 +33,10 @@ export interface BookedLine {
   priceCents: number;
 }
 
+export function totalOf({ sources, lines }: BookedOrder): number {
+  return sources ? sources.reduce((sum, source) => sum + totalOf(source), 0) : totalCentsOf(lines);
+}
+
 /** As somebody would work it out on paper, with 8 % tax. */
 export function totalCentsOf(lines: readonly BookedLine[]): number {
   const sum = lines.reduce((all, { quantity, priceCents }) => all + quantity * priceCents, 0);
@@ -37,4 +45,9 @@ export function totalCentsOf(lines: readonly BookedLine[]): number {
 
 export function sumOf(payments: readonly TakenPayment[]): number {
   return payments.reduce((all, { cents }) => all + cents, 0);
+}
+
+/** The cloud refuses a void only when money was taken, or when the order has become others. */
+export function mustBeVoid({ voided, payments, isSplit, sources }: BookedOrder): boolean {
+  return voided !== undefined && payments.length === 0 && !isSplit && !sources;
 }

@@ -6,6 +6,7 @@ import { checkBoards } from "./checks/boards";
 import { checkEnd } from "./checks/end";
 import { boardOf, docInFull, docInShort, ordersInCloud, tillsOf } from "./checks/words";
 import { openShop, type Shop } from "./shop";
+import * as elsewhere from "./steps/elsewhere";
 import * as failures from "./steps/failures";
 import * as staff from "./steps/staff";
 import type { Story } from "./story";
@@ -20,13 +21,15 @@ export interface Run {
   lastTaps: Map<Device, { at: number; till: Till }>;
 }
 
-type Step = (run: Run, device: Device) => void;
+type Step = (run: Run, device: Device) => void | Promise<void>;
 
 const STEPS: [weight: number, step: Step][] = [
   [6, staff.takeOrder],
   [3, staff.editOrder],
   [6, staff.pay],
   [1, staff.voidOrder],
+  [1, elsewhere.splitOrder],
+  [1, elsewhere.mergeOrders],
   [1, failures.loseNetwork],
   [1, failures.haveTrouble],
   [1, failures.closeInTheMiddle],
@@ -50,7 +53,7 @@ export async function playDay(seed: number): Promise<Story> {
 
   const steps = STEPS.flatMap(([weight, step]) => Array<Step>(weight).fill(step));
   for (let count = random.whole(5, 60); count > 0; count--) {
-    random.pick(steps)(run, random.pick(run.shop.devices));
+    await random.pick(steps)(run, random.pick(run.shop.devices));
     await run.shop.clock.turn(random.whole(0, random.pick([10, SECOND, 20 * SECOND, 2 * MINUTE])));
     checkBoards(run);
   }

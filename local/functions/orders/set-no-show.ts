@@ -16,7 +16,10 @@ export const setNoShow: CallableFunction<"setNoShow"> = (data, context) => {
   return context.database.transaction((transaction) => {
     const found = findOrder(transaction, branch, data.orderId);
     if (isReplaced(found.order)) {
-      throw new Refusal("failed-precondition", "The order was split or merged. Void what it has become.");
+      throw new Refusal(
+        "failed-precondition",
+        "It was split or merged. Void the tickets that took its place.",
+      );
     }
     const tickets = [{ path: found.path, fields: found.order }, ...addedTickets(transaction, branch, found)];
     if (tickets.some(({ fields }) => isOrderPaymentLockedForEdit(fields))) {

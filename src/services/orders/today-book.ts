@@ -1,9 +1,12 @@
 import { firstText } from "../../base/text";
 import { readResolvedOrder } from "./resolves";
+import { haveSameContent } from "./rules/copies";
 import { isSameOrder } from "./rules/identity";
 import { isLikelyLocalId } from "./rules/ids";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
+import { movedPayments } from "./rules/today/moved-payments";
+import type { QueuedPayment } from "./rules/today/queued-work";
 import { joinOrders, namesOf, rowOf, type TodayOrder, type TodayOrderRow } from "./rules/today/today-order";
 import type { TodayRecords } from "./today-records";
 
@@ -16,14 +19,18 @@ export interface OrderReference {
 
 /** Finds the order that a row, a message or an id means, and keeps each order once. */
 export class TodayBook {
-  private readonly rows = new WeakMap<TodayOrder, TodayOrderRow>();
+  private readonly rows = new WeakMap<TodayOrder, { row: TodayOrderRow; moved: readonly QueuedPayment[] }>();
 
   constructor(readonly records: TodayRecords) {}
 
   /** The same record for as long as nothing of the order changes. */
   rowOf(order: TodayOrder): TodayOrderRow {
-    const row = this.rows.get(order) ?? rowOf(order);
-    this.rows.set(order, row);
+    const moved = movedPayments(order, this.records);
+    const known = this.rows.get(order);
+    if (known && haveSameContent(known.moved, moved)) return known.row;
+    const payments = [...(order.payments ?? []), ...moved];
+    const row = rowOf(moved.length > 0 ? { ...order, payments } : order);
+    this.rows.set(order, { row, moved });
     return row;
   }
 

@@ -250,6 +250,22 @@ test("a void that the cloud refuses leaves no trace", async () => {
   expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 2 }]);
 });
 
+test("money taken for an order that was split meanwhile is on its tickets before the cloud has it", async () => {
+  const store = await open();
+  for (const step of [take, queueHalf, cloud(copy(1))]) step(store);
+  const ticket = (letter: string, fields: object = {}) =>
+    copy(2, { id: letter, subId: letter, clientOrderId: undefined, parentOrderId: "K1", ...fields });
+  cloud(copy(2, { isSplitParent: true }), ticket("A", { total: 3 }), ticket("B", { total: 7 }))(store);
+  const onTickets = () => ["A", "B"].map((orderId) => store.find({ orderId })?.amountPaid);
+  expect(onTickets()).toEqual([3, 2]);
+  const payments = (id: string, amount: number) => [{ ...half(`here_${id}`), amount }];
+  cloud(
+    ticket("A", { updatedAt: noon + 3, total: 3, amountPaid: 3, payments: payments("A", 3) }),
+    ticket("B", { updatedAt: noon + 3, total: 7, amountPaid: 2, payments: payments("B", 2) }),
+  )(store);
+  expect(onTickets()).toEqual([3, 2]);
+});
+
 test("at midnight the day's orders go, but for what is still to be sent", async () => {
   const store = await open();
   store.upsertLocalOrder(taken);

@@ -60,3 +60,19 @@ test.each<[string, (() => void)[], string[]]>([
   const found = listTasks(queue).map(({ payload }) => payload.cartItems[0]?.name);
   expect(found).toEqual(left);
 });
+
+test("what a window took back right before it was closed stays so", async () => {
+  take("soup");
+  await noted();
+  const records = await openRecords("unsent");
+  const notes = await records.read("");
+  removeTask(queue, "order");
+  reachDisk();
+  await noted();
+  await records.updateAll([...notes.keys()], () => [...notes]);
+  records.close();
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  await recoverUnsentWork();
+  expect(listTasks(queue)).toEqual([]);
+});

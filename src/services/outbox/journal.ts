@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { openRecords, type Records } from "../../base/records";
-import { remove, writeJson } from "../../base/store";
+import { readText, remove, writeJson, writeText } from "../../base/store";
 import { DAY } from "../../base/time";
 import { OUTBOX, readEntries, readEntry } from "./entries";
 import { makeRoom } from "./headroom";
@@ -31,8 +31,13 @@ function open(): Promise<Records> {
   return journal;
 }
 
+/** Says in the small store that an entry is done, until the journal says so: a window can be closed in between. */
+const DONE = "zel:outboxDone:";
+
 /** Notes how the entry with this key stands by now: what it says, or that it is done. */
 export function noteEntry(key: string): void {
+  if (readEntry(key)) remove(DONE + key);
+  else writeText(DONE + key, "1");
   waiting.add(key);
   if (!isWriting) writeNotes();
 }
@@ -46,6 +51,7 @@ async function writeNotes(): Promise<void> {
       const records = await open();
       // read only now, when no other window can come between: whoever writes last knows the last state
       await records.updateAll(keys, () => keys.map((key) => [key, noteOf(readEntry(key))]));
+      for (const key of keys) remove(DONE + key);
     } catch (error) {
       console.error("[OUTBOX] Unsent work is not safe from a power cut on this device:", error);
       // until the next note
@@ -70,8 +76,9 @@ export async function recoverUnsentWork(): Promise<void> {
   for (const [key, { at, task }] of notes) {
     const entry = readEntry(key);
     if (entry && entry.updatedAt >= at) continue;
-    if (task) restore(key, task);
-    else remove(key);
+    if (!task) remove(key);
+    else if (readText(DONE + key) === undefined) restore(key, task);
+    else noteEntry(key);
   }
   // a window that was closed at once had no time for its notes
   for (const [key, { updatedAt }] of readEntries()) {

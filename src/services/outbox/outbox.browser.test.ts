@@ -76,7 +76,7 @@ test("what changes while it is being sent stays changed", async () => {
   await outbox.flush();
   await outbox.flush();
   expect(sent).toEqual([1, 9, 2]);
-  expect(localStorage.length).toBe(2);
+  expect([...listTasks(queue), ...listDeadLetters(queue)]).toEqual([]);
 });
 
 test("the lines of an order end as they were changed last, also when the first change was late", async () => {

@@ -1,21 +1,22 @@
 import { moneyText, toCents } from "../../../src/base/money";
 import { dayKey, SECOND, startOfDay } from "../../../src/base/time";
 import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
-import { type BookedOrder, type Deed, sumOf, totalCentsOf } from "../book";
+import { type BookedOrder, type Deed, mustBeVoid, sumOf, totalOf } from "../book";
 import type { Till } from "../browser/device";
 import type { Run } from "../day";
 import type { Shop } from "../shop";
-import { boardOf, docInShort, ordersInCloud, tillsOf } from "./words";
+import { boardOf, docInShort, joinTickets, ordersInCloud, tillsOf } from "./words";
 
 /** At any moment: what was taken at a till is on its board, and no guest is asked for the same money twice. */
 export function checkBoards({ shop, book }: Run): void {
-  const inCloud = ordersInCloud(shop);
+  const documents = ordersInCloud(shop);
+  const inCloud = joinTickets(documents, documents);
   for (const till of tillsOf(shop)) {
     // right after its start, and until it could store again what it had no room for, a till may lack something
     const { openedAt, frozenUntil, device } = till;
     if (shop.clock.now() < Math.max(openedAt + SECOND, frozenUntil + SECOND, device.roomSince + 6 * SECOND))
       continue;
-    const board = boardOf(till);
+    const board = joinTickets(boardOf(till), documents);
     const unsent = till.counter.listUnsent();
     for (const order of book) {
       const shown = board.filter(({ clientOrderId }) => clientOrderId === order.id);
@@ -45,15 +46,20 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   );
   const isOpen =
     dayKey(order.taken.at) === dayKey(shop.clock.now()) || [order, ...order.payments].some(isUnsent);
+  // after midnight only those of its tickets stay that are unsent
+  if (order.isSplit && dayKey(order.taken.at) !== dayKey(shop.clock.now())) return;
   const isExpected = isOpen && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
   if (!isExpected && shown.length === 0) return;
 
-  const total = totalCentsOf(order.lines);
-  const paid = Math.min(total, sumOf(payments));
+  const total = totalOf(order);
+  const paid = sumOf(payments);
   const isRight =
     shown.length === 1 &&
     toCents(shown[0]!.amountPaid ?? 0) >= paid &&
-    (toCents(shown[0]!.total ?? 0) === total || !isKnown(shop, till, order.changed, isUnsent(order)));
+    (toCents(shown[0]!.total ?? 0) === total ||
+      !isKnown(shop, till, order.changed, isUnsent(order)) ||
+      // a till may know only one of them
+      order.sources !== undefined);
   if (isRight) return;
   const texts = shown.map(docInShort).join(" and ") || "nothing";
   shop.fault(
@@ -63,8 +69,8 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
 }
 
 function checkVoid(shop: Shop, till: Till, { order, shown, unsent }: Seen): void {
-  const { id, voided, payments } = order;
-  const isVoided = voided && payments.length === 0 && isKnown(shop, till, voided, unsent.includes(id));
+  const { id, voided } = order;
+  const isVoided = voided && mustBeVoid(order) && isKnown(shop, till, voided, unsent.includes(id));
   const others = isVoided ? shown.filter(({ noshow }) => !noshow) : [];
   if (others.length > 0) shop.fault(till.device.name, `forgets that ${others.map(docInShort)} was voided`);
 }

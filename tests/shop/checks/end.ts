@@ -1,19 +1,29 @@
 import { moneyText } from "../../../src/base/money";
 import { dayKey } from "../../../src/base/time";
-import { type BookedOrder, sumOf } from "../book";
+import { type BookedOrder, mustBeVoid, sumOf } from "../book";
 import type { Till } from "../browser/device";
 import type { Run } from "../day";
 import type { Shop } from "../shop";
-import { boardOf, bookedInFull, bookedInShort, docInFull, docInShort, ordersInCloud, tillsOf } from "./words";
+import {
+  boardOf,
+  bookedInFull,
+  bookedInShort,
+  docInFull,
+  docInShort,
+  joinTickets,
+  ordersInCloud,
+  tillsOf,
+} from "./words";
 
 /** Once all is calm: the cloud and every till have what staff did, each thing once. */
 export function checkEnd({ shop, book }: Run): void {
-  const inCloud = ordersInCloud(shop);
+  const documents = ordersInCloud(shop);
+  const inCloud = joinTickets(documents, documents);
   // whether an order was still to be voided, only the cloud can say
   const isVoid = ({ id, isVoidAsked }: BookedOrder) =>
     isVoidAsked && inCloud.some((doc) => doc.clientOrderId === id && doc.noshow === true);
   const orders = book.filter(({ isGone }) => !isGone);
-  for (const order of orders.filter(({ voided, payments }) => voided && payments.length === 0)) {
+  for (const order of orders.filter(mustBeVoid)) {
     if (!isVoid(order)) shop.fault("the cloud", `has not voided ${order.id}`);
   }
   const texts = orders.map((order) => bookedInFull(order, isVoid(order)));
@@ -26,7 +36,7 @@ export function checkEnd({ shop, book }: Run): void {
     if (!till.shell.findOrders()) shop.fault(name, "has not started");
     compare(shop, name, {
       // what was taken before midnight may still be there
-      found: boardOf(till)
+      found: joinTickets(boardOf(till), documents)
         .filter(({ clientOrderId = "" }) => !earlier.includes(clientOrderId))
         .map(docInShort),
       expected: orders.filter(isToday).map((order) => bookedInShort(order, isVoid(order))),
@@ -36,8 +46,9 @@ export function checkEnd({ shop, book }: Run): void {
   }
 }
 
-/** The ledger has each order once, with what was taken for it on any till. */
+/** The ledger has each order once, with what was taken for it on any till; tickets of others are orders of their own. */
 function checkLedger(shop: Shop, { device, shell }: Till, order: BookedOrder): void {
+  if (order.isSplit || order.sources) return;
   const ledger = shell.findLedger()?.listOrders() ?? [];
   const found = ledger.filter(({ orderMeta }) => orderMeta.clientOrderId === order.id);
   const paid = (tender: string) => sumOf(order.payments.filter((payment) => payment.tender === tender));

@@ -1,6 +1,12 @@
-import { moneyText, toCents } from "../../../src/base/money";
-import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
-import { type BookedOrder, sumOf, totalCentsOf } from "../book";
+import { fromCents, moneyText, toCents } from "../../../src/base/money";
+import type {
+  ClientOrderId,
+  OrderDoc,
+  PaymentEntry,
+} from "../../../src/services/orders/rules/order-document";
+import { isReplaced } from "../../../src/services/orders/rules/state";
+import type { TodayOrderRow } from "../../../src/services/orders/today";
+import { type BookedOrder, sumOf, totalOf } from "../book";
 import type { Till } from "../browser/device";
 import { BRANCH } from "../cloud/cloud";
 import type { Shop } from "../shop";
@@ -9,7 +15,9 @@ import type { Shop } from "../shop";
 
 export const tillsOf = ({ devices }: Shop): Till[] => devices.flatMap(({ tills }) => tills);
 
-export const boardOf = ({ shell }: Till): OrderDoc[] => shell.findOrders()?.listForRender() ?? [];
+/** Without the sources of splits and merges, which no tab shows. */
+export const boardOf = ({ shell }: Till): TodayOrderRow[] =>
+  (shell.findOrders()?.listForRender() ?? []).filter((order) => !isReplaced(order));
 
 export function ordersInCloud({ cloud }: Shop): OrderDoc[] {
   const stored = cloud.find({ collection: `branches/${BRANCH}/orders` });
@@ -18,8 +26,68 @@ export function ordersInCloud({ cloud }: Shop): OrderDoc[] {
   );
 }
 
-export function bookedInShort({ id, lines, payments }: BookedOrder, isVoid = false): string {
-  return inShort(id, { total: totalCentsOf(lines), paid: sumOf(payments), isVoid });
+/**
+ * The orders as staff took them, whatever was made of them elsewhere: tickets are put together again, and orders that were
+ * merged count as one, also for a till that has not heard of it.
+ */
+export function joinTickets(orders: readonly OrderDoc[], inCloud: readonly OrderDoc[]): OrderDoc[] {
+  const open = orders.filter((order) => !isReplaced(order));
+  const groups = groupBy(open, (order) => nameOf(order, inCloud));
+  return [...groups].map(([name, tickets]) => {
+    const [first] = tickets;
+    if (tickets.length === 1 && first!.clientOrderId === name) return first!;
+    const sum = (field: "total" | "amountPaid") =>
+      fromCents(tickets.reduce((all, ticket) => all + toCents(ticket[field] ?? 0), 0));
+    return {
+      clientOrderId: name as ClientOrderId,
+      items: tickets.flatMap(({ items = [] }) => items),
+      ...{ total: sum("total"), amountPaid: sum("amountPaid") },
+      payments: joinParts(tickets.flatMap(({ payments = [] }) => payments)),
+      noshow: tickets.every(({ noshow }) => noshow),
+    };
+  });
+}
+
+/** "loc_1", or "loc_1+loc_2" for orders that the cloud has as one. */
+export function nameOf(order: OrderDoc, inCloud: readonly OrderDoc[]): string {
+  const origins = originsOf(order, inCloud);
+  const joined = inCloud
+    .map((other) => originsOf(other, inCloud))
+    .filter((others) => origins.some((id) => others.includes(id)))
+    .sort((one, other) => other.length - one.length)[0];
+  return (joined ?? origins).sort().join("+");
+}
+
+function originsOf(
+  { clientOrderId, parentOrderId, mergedFrom = [] }: OrderDoc,
+  inCloud: readonly OrderDoc[],
+) {
+  if (clientOrderId) return [clientOrderId as string];
+  const sources = inCloud.filter(({ id }) => id === parentOrderId || mergedFrom.some((from) => from === id));
+  return sources.flatMap((source): string[] => originsOf(source, inCloud));
+}
+
+function groupBy<Entry>(entries: readonly Entry[], nameOfEntry: (entry: Entry) => string) {
+  const groups = new Map<string, Entry[]>();
+  for (const entry of entries) {
+    const name = nameOfEntry(entry);
+    groups.set(name, [...(groups.get(name) ?? []), entry]);
+  }
+  return groups;
+}
+
+/** A payment that several tickets share has a part on each. */
+function joinParts(parts: PaymentEntry[]): PaymentEntry[] {
+  const payments = groupBy(parts, ({ paymentId = "" }) => paymentId.replace(/_[A-Z]$/, ""));
+  return [...payments].map(([paymentId, entries]) => ({
+    ...entries[0],
+    paymentId,
+    amountCents: entries.reduce((sum, { amountCents = 0 }) => sum + amountCents, 0),
+  }));
+}
+
+export function bookedInShort(order: BookedOrder, isVoid = false): string {
+  return inShort(order.id, { total: totalOf(order), paid: sumOf(order.payments), isVoid });
 }
 
 export function docInShort({ clientOrderId, total = 0, amountPaid = 0, noshow = false }: OrderDoc): string {
@@ -50,7 +118,6 @@ function inFull(
   lines: readonly { quantity?: number; itemId?: string }[],
   payments: string[],
 ): string {
-  return [order, ...lines.map(({ quantity, itemId }) => `${quantity} ${itemId}`), ...payments.sort()].join(
-    ", ",
-  );
+  const texts = lines.map(({ quantity, itemId }) => `${quantity} ${itemId}`);
+  return [order, ...texts.sort(), ...payments.sort()].join(", ");
 }

@@ -5,6 +5,7 @@ import { type CallableFunctions, Refusal } from "../../../local/functions/types"
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { KitQuery } from "./connection";
 import { openMemoryDatabase } from "./database";
+import { mergeElsewhere, splitElsewhere } from "./elsewhere";
 
 /** The cloud as devices reach it: its own functions and rules, over a database in memory. */
 export interface ShopCloud {
@@ -14,6 +15,9 @@ export interface ShopCloud {
     request: string,
   ): Promise<{ answer: string } | { refusal: { code: string; message: string } }>;
   find(query: KitQuery): StoredDocument[];
+  /** By their ids on the devices. Both answer false when it cannot be done any more. */
+  split(id: string): Promise<boolean>;
+  merge(ids: string[]): Promise<boolean>;
   onChange(listener: () => void): void;
 }
 
@@ -51,6 +55,8 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
         where: where.map(([field, is, value]) => [field, is, toValue(value)]),
       });
     },
+    split: (id) => splitElsewhere(database, BRANCH, id),
+    merge: (ids) => mergeElsewhere(database, BRANCH, ids),
     onChange: (listener) => database.onCommit(listener),
   };
 }

@@ -5,6 +5,7 @@ import { SECOND } from "../../../src/base/time";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
 import { type BookedLine, type BookedOrder, totalCentsOf } from "../book";
 import type { Device, Till } from "../browser/device";
+import { boardOf, nameOf, ordersInCloud } from "../checks/words";
 import type { Run } from "../day";
 import type { TakenPayment } from "../screens/counter";
 import { MENU } from "../shop";
@@ -56,10 +57,12 @@ export function voidOrder(run: Run, device: Device): void {
   const [row, order] = pickOrder(run, till);
   // nobody changes their mind within a second
   if (!till || !row || !order || run.shop.clock.now() < order.taken.at + SECOND) return;
+  // a single ticket of an order is not what the book knows
+  if (!row.clientOrderId) return;
   order.isVoidAsked = true;
   attempt(run, till, `voids ${order.id}`, async () => {
     await till.shell.voidOrder(row);
-    const shown = till.shell.findOrders()?.find({ clientOrderId: order.id });
+    const shown = till.shell.findOrders()?.find({ clientOrderId: row.clientOrderId });
     // one that has never left the device is taken back without a trace
     if (!shown) order.isGone = true;
     else if (shown.noshow) order.voided ??= { at: run.shop.clock.now(), till };
@@ -93,9 +96,10 @@ function pickTill({ random, lastTaps, shop }: Run, device: Device): Till | undef
 }
 
 /** One from the till's board, as it stands there and in the book. */
-function pickOrder({ random, book }: Run, till: Till | undefined) {
-  const row = random.pick(till?.shell.findOrders()?.listForRender() ?? []);
-  return [row, book.find(({ id }) => id === row?.clientOrderId)] as const;
+function pickOrder({ random, book, shop }: Run, till: Till | undefined) {
+  const row = till && random.pick(boardOf(till));
+  const name = row && nameOf(row, ordersInCloud(shop));
+  return [row, book.find(({ id }) => id === name)] as const;
 }
 
 /** What fails with a message has not happened, and staff know it. */
