@@ -176,8 +176,9 @@ export interface MenuCardLevels {
 
 export type QuickLevel = "category" | "level1" | "level2" | "level3" | "level4" | "level5" | "level6";
 
-/** Empty on categories. */
-export type QuickBehavior = "" | "OPEN_LEVEL" | "ADD_TO_CART" | "ADD_TO_CART_DIRECT" | "TOGGLE";
+/** Empty on categories. What is optional is an add-on: it stands beside the items of its level and is chosen like an option. */
+export type QuickBehavior =
+  "" | "OPEN_LEVEL" | "ADD_TO_CART" | "ADD_TO_CART_DIRECT" | "OPTIONAL" | "OPTIONAL_WITH_LEVEL" | "TOGGLE";
 
 /** `…/menu/menustate/m2QuickItems/{id}` */
 export interface QuickItem {
@@ -194,6 +195,12 @@ export interface QuickItem {
   revealOnLevel?: QuickLevel | null;
   behavior?: QuickBehavior;
   directToCart?: boolean;
+  /** Of an add-on that is had in three measures. */
+  levels?: MenuCardLevels | null;
+  /** Of an add-on. Read with `readFlag`. */
+  default?: unknown;
+  defaultOffLabel?: string;
+  defaultOffPrintToKitchen?: string;
   prep?: string;
   printToKitchen?: string;
   printToKitchenSecondLanguage?: string;

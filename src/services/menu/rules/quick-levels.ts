@@ -1,0 +1,20 @@
+import { readFlag, wordOf } from "../../../base/text";
+import type { QuickItem, QuickLevel } from "./menu-types";
+
+/** From the categories down. Whatever stands in a quick menu has one of them. */
+export const QUICK_LEVELS = ["category", "level1", "level2", "level3", "level4", "level5", "level6"] as const;
+
+/** 0 for categories, -1 for what is no level. */
+export function rankOf(level: unknown): number {
+  return QUICK_LEVELS.indexOf(wordOf(level) as QuickLevel);
+}
+
+/** Whether a tap on the item sells it. Every other one only opens what belongs to it. */
+export function isDirect({ behavior, directToCart }: QuickItem): boolean {
+  return !isAddOn({ behavior }) && (behavior === "ADD_TO_CART_DIRECT" || readFlag(directToCart));
+}
+
+/** Whether the item is chosen for a dish, like an option, and is none by itself. */
+export function isAddOn({ behavior }: Pick<QuickItem, "behavior">): boolean {
+  return behavior === "OPTIONAL" || behavior === "OPTIONAL_WITH_LEVEL";
+}
