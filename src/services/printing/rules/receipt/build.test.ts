@@ -270,6 +270,16 @@ Cash: $2.00
 Cancelled, $2.00 was paid`,
   ],
   [
+    "an order that was split: its tickets ask for the money",
+    { isSplitParent: true, subtotal: 5, total: 5 },
+    profile("customer", { content: noHeader }),
+    `
+*** REPLACED ***
+================================================
+------------------------------------------------
+Subtotal: $5.00`,
+  ],
+  [
     "two soups that the kitchen need not make any more",
     {
       type: "cancel_after_kitchen",

@@ -26,7 +26,8 @@ import { sizeOf } from "./type-size";
 export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): void {
   const { content } = sheet.config;
   if (order.__kitchenReceiptCopy === true) writeBanner(sheet, "*** COPY ***");
-  if (stateOf(order as OrderDoc) === "cancelled") writeBanner(sheet, "*** CANCELLED ***");
+  const state = stateOf(order as OrderDoc);
+  if (state === "cancelled" || state === "replaced") writeBanner(sheet, `*** ${state.toUpperCase()} ***`);
   if (content.showPrinterName) sectionLine(sheet, "showPrinterName", ticketName(sheet, order));
   writeRestaurant(sheet);
   setAlign(sheet, "left");
@@ -35,7 +36,7 @@ export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): voi
   writeCustomer(sheet, order);
 }
 
-/** A reprint must not be cooked twice, and what was cancelled neither cooked nor paid. */
+/** A reprint must not be cooked twice, and what was cancelled or has other tickets by now neither cooked nor paid. */
 function writeBanner(sheet: Sheet, text: string): void {
   setAlign(sheet, "center");
   setSize(sheet, sizeOf(sheet.config, "showOrderNumber", "xlarge"));
