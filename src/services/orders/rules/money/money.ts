@@ -134,7 +134,7 @@ function ticketMoney(ticket: OrderDoc, state: OrderState): OrderMoney {
   const refunded = refundedOf(ticket);
   const tips = tipsOf(ticket);
   const recorded = takenFor(ticket);
-  const taken = believed(recorded, total, tips);
+  const taken = believed(recorded, total, tips - recorded.tipsApart);
   const ways = divide(recorded, taken);
   const isOpen = state === "open";
   const missing = isOpen && saysPaid(ticket, recorded.all) ? Math.max(0, total - taken) : 0;

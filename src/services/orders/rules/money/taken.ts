@@ -11,6 +11,8 @@ export interface Taken {
   all: Cents;
   /** So much of it is certain: payments of different ids add up to it. */
   named: Cents;
+  /** Tips that were charged beyond these payments' amounts, so are in none of them. */
+  tipsApart: Cents;
   /** By which way it came, as far as that is recorded. */
   ways: Ways;
   /** By which way the rest came. */
@@ -21,15 +23,17 @@ export interface Taken {
 export function takenFor(order: OrderDoc): Taken {
   const payments = paymentsOf(order);
   const named = sumOf(payments.filter(({ ids }) => ids.length > 0));
+  const tipsApart = payments.reduce((sum, { entry }) => sum + chargedTip(entry), 0);
   const [amountPaid, cash, card] = [order.amountPaid, order.cashPaid, order.cardPaid].map((amount) =>
     Math.max(0, centsOf(amount)),
   ) as [Cents, Cents, Cents];
   const stated = Math.max(amountPaid, cash + card, Math.round(readNumber(order.paidCents) ?? 0));
   const all = stated || Math.max(0, sumOf(payments)) || centsOf(order.paidTotal);
-  if (cash + card > 0) return { all, named, ways: { cash, card, other: 0 }, restBy: "other" };
+  const known = { all, named, tipsApart };
+  if (cash + card > 0) return { ...known, ways: { cash, card, other: 0 }, restBy: "other" };
   const by = (way: Way) => Math.max(0, sumOf(payments.filter((payment) => payment.way === way)));
   const ways = { cash: by("cash"), card: by("card"), other: by("other") };
-  return { all, named, ways, restBy: wayOf(order.paymentType) };
+  return { ...known, ways, restBy: wayOf(order.paymentType) };
 }
 
 /** How so much of it came. If the ways add up to more, each keeps its share. */
@@ -104,6 +108,11 @@ function centsOfEntry(entry: PaymentEntry & OlderEntry): Cents {
   const amount = readCents(entry.amount ?? entry.appliedAmount ?? entry.amountApplied);
   const cents = readNumber(entry.amountCents ?? entry.appliedAmountCents);
   return Math.round(amount || cents || readNumber(entry.totalCents) || readCents(entry.amountReceived) || 0);
+}
+
+/** What the card was charged beyond the amount for the order. */
+export function chargedTip({ totalCents = 0, amountCents = totalCents }: PaymentEntry): Cents {
+  return Math.max(0, totalCents - amountCents);
 }
 
 interface OlderEntry {

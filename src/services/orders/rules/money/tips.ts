@@ -1,6 +1,6 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
 import type { OrderDoc, PaymentEntry } from "../order-document";
-import { idsOf, paymentsOf, recordsOf } from "./taken";
+import { chargedTip, idsOf, paymentsOf, recordsOf } from "./taken";
 
 /** Money that passes the counter with a payment and is none of the order's. */
 
@@ -29,11 +29,6 @@ function sumTips(payments: PaymentEntry[] | undefined): Cents {
     for (const id of ids) seen.add(id);
   }
   return tips;
-}
-
-/** What the card was charged beyond the amount for the order. */
-function chargedTip({ totalCents = 0, amountCents = totalCents }: PaymentEntry): Cents {
-  return Math.max(0, totalCents - amountCents);
 }
 
 /** Given back in cash: as the order says, else with its last cash payment. */
