@@ -1,5 +1,14 @@
-import type { QuickLevel } from "./menu-types";
-import type { QuickTree } from "./quick-tree";
+import type { CustomizationRules, QuickItem, QuickLevel } from "./menu-types";
+import { isDirect, rankOf } from "./quick-levels";
+import {
+  defaultMeasure,
+  isStanding,
+  levelsOf,
+  type QuickGroup,
+  type QuickOption,
+  type QuickTree,
+  titleOf,
+} from "./quick-tree";
 
 /**
  * What is open and chosen in a quick menu. The levels on screen, the line in the cart and what a reload shows follow
@@ -22,20 +31,23 @@ export interface QuickChoice {
   count: number;
 }
 
-/** At the start nothing is open; the screen then opens the first category. */
-export const NO_PICKS: QuickPicks = { path: [], chosen: {} };
-
 /** The menu as it is now: what is sold out can be seen, but not chosen. */
 export interface QuickMenu extends QuickTree {
-  isSoldOut(thing: { id?: string; title?: string; prep?: string }): boolean;
+  isSoldOut(thing: Stocked): boolean;
 }
 
-/** A card on a level. An option is a card of its group. */
+export interface Stocked {
+  id: string;
+  title: string;
+  prep?: string;
+}
+
+/** A card on a level. An option is a card of its group, an add-on one by itself. */
 export interface QuickCard {
   id: string;
   option?: string;
-  /** Takes one off an option that can be had several times. */
-  isLess?: boolean;
+  /** Takes one off an option that can be had several times, or all of them. */
+  takes?: "one" | "all";
 }
 
 export interface QuickTap {
@@ -46,9 +58,182 @@ export interface QuickTap {
   soldOut?: string;
 }
 
-/** What a tap on a card does. */
-export function tapCard(_menu: QuickMenu, _picks: QuickPicks, _card: QuickCard): QuickTap {
-  throw new Error("not built yet");
+/** What a tap on a card does. Cards that are not on screen any more do nothing. */
+export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): QuickTap {
+  const levels = levelsOf(menu, picks.path);
+  const group = levels.flatMap(({ groups }) => groups).find(({ id }) => id === card.id);
+  if (group) return tapOption(menu, picks, group, card);
+  const item = menu.items.get(card.id);
+  if (!item || !(rankOf(item.level) === 0 || levels.some(({ items }) => items.includes(item))))
+    return { picks };
+  if (menu.isSoldOut(stockOf(item))) return { picks, soldOut: titleOf(item) };
+  return tapItem(menu, picks, item);
+}
+
+function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap {
+  const rank = rankOf(item.level);
+  const above = itemsOf(menu, picks.path).filter(({ level }) => rankOf(level) < rank);
+  const items = [...above, item];
+  const path = items.map(({ id }) => id);
+  const { edit } = picks;
+  const own = edit && ownCard(menu, picks);
+  if (own && rank > rankOf(own.level)) {
+    return { picks: see(menu, picks, { ...picks, path }), does: "change" };
+  }
+  // what was chosen for one dish is not meant for the next
+  const isNextDish = edit !== undefined || items.length <= 2;
+  const chosen = edit ? {} : isNextDish ? chosenAbove(menu, picks, rank) : picks.chosen;
+  // below a dish that is sold by a tap, everything is sold with it
+  if (!items.some(isDirect)) {
+    return { picks: see(menu, picks, { path, chosen }), ...(edit && { does: "end" }) };
+  }
+  const missing = items.find((part) => menu.isSoldOut(stockOf(part)));
+  if (missing) return { picks, soldOut: titleOf(missing) };
+  return {
+    picks: see(menu, picks, { path, chosen, edit: { dish: path[1]!, isOpened: false } }),
+    does: "add",
+  };
+}
+
+const itemsOf = (menu: QuickTree, path: readonly string[]) => path.flatMap((id) => menu.items.get(id) ?? []);
+
+/** What stands below this card belongs to the line being edited; what stands beside it is another dish. */
+function ownCard(menu: QuickTree, { path, edit }: QuickPicks): QuickItem | undefined {
+  const sold = edit?.isOpened ? undefined : itemsOf(menu, path).find(isDirect);
+  return sold ?? menu.items.get(edit?.dish ?? "");
+}
+
+/** What was chosen on the level of a dish, before the dish. */
+function chosenAbove(menu: QuickTree, { chosen }: QuickPicks, rank: number): QuickPicks["chosen"] {
+  return Object.fromEntries(
+    Object.entries(chosen).filter(([id]) => rankOf(menu.groups.get(id)?.level) <= rank),
+  );
+}
+
+/**
+ * The picks after another path: what was chosen holds while its card stays on screen. A group that is seen for the
+ * first time starts with its defaults.
+ */
+function see(menu: QuickMenu, before: QuickPicks, after: QuickPicks): QuickPicks {
+  const groups = groupsOn(menu, after.path);
+  const isGone = new Set(groupsOn(menu, before.path).map(({ id }) => id));
+  for (const { id } of groups) isGone.delete(id);
+  const chosen = new Map(Object.entries(after.chosen).filter(([id]) => !isGone.has(id)));
+  for (const group of groups) if (!chosen.has(group.id)) chosen.set(group.id, defaultsOf(menu, group));
+  return { ...after, chosen: Object.fromEntries(chosen) };
+}
+
+export function groupsOn(menu: QuickTree, path: readonly string[]): QuickGroup[] {
+  return levelsOf(menu, path).flatMap(({ groups }) => groups);
+}
+
+function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
+  const isOn = (option: QuickOption) => option.isDefault && !menu.isSoldOut(stockOf(group, option));
+  return group.options.filter(isOn).map(({ id }) => ({ id, count: 1 }));
+}
+
+/** What is chosen in a group; nothing when it was not seen yet. */
+export function choicesOf({ chosen }: QuickPicks, groupId: string): readonly QuickChoice[] {
+  return Object.hasOwn(chosen, groupId) ? chosen[groupId]! : [];
+}
+
+export function stockOf(thing: QuickItem | QuickGroup, option?: QuickOption): Stocked {
+  if (!("options" in thing)) return { id: thing.id, title: titleOf(thing), prep: thing.prep };
+  if (thing.addOn) return stockOf(thing.addOn);
+  return { id: option?.id ?? "", title: option?.label ?? "", prep: option?.prep };
+}
+
+function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: QuickCard): QuickTap {
+  const before = choicesOf(picks, group.id);
+  const id = card.option ?? before[0]?.id ?? (group.addOn ? defaultIdOf(group) : "");
+  const option = group.options.find((other) => other.id === id);
+  const count = before.find((choice) => choice.id === id)?.count ?? 0;
+  const next = nextCount(group.rules, count, card.takes);
+  if (next === count || (!option && next > 0)) return { picks };
+  // what the kitchen has already can be taken off also when it is sold out
+  if (next > count && menu.isSoldOut(stockOf(group, option))) {
+    return { picks, soldOut: stockOf(group, option).title };
+  }
+  const chosen = { ...picks.chosen, [group.id]: withCount(before, { id, count: next }, group.rules) };
+  return { picks: { ...picks, chosen }, ...(picks.edit && { does: "change" }) };
+}
+
+function defaultIdOf({ options, addOn }: QuickGroup): string {
+  return options.length > 1 ? defaultMeasure(addOn!) : options[0]!.id;
+}
+
+function nextCount(rules: CustomizationRules, count: number, takes: QuickCard["takes"]): number {
+  if (takes === "all") return 0;
+  if (takes === "one") return Math.max(0, count - 1);
+  if (!rules.allowMultiple) return count > 0 ? 0 : 1;
+  return Math.max(count, Math.min(rules.maxQuantity, count + 1));
+}
+
+/** At the limit the earliest choices give way. */
+function withCount(
+  before: readonly QuickChoice[],
+  choice: QuickChoice,
+  { maxOptions }: CustomizationRules,
+): QuickChoice[] {
+  if (before.some(({ id }) => id === choice.id)) {
+    return before.map((other) => (other.id === choice.id ? choice : other)).filter(({ count }) => count > 0);
+  }
+  return [...before, choice].slice(maxOptions > 0 ? -maxOptions : 0);
+}
+
+/** At the start and after New Order the first category is open. */
+export function firstPicks(menu: QuickMenu): QuickPicks {
+  const first = menu.categories.find((category) => !menu.isSoldOut(stockOf(category))) ?? menu.categories[0];
+  return openCategory(menu, first?.id);
+}
+
+/** The end of an edit that no tap on the menu brings: the category stays open, with its dishes. */
+export function endEdit(menu: QuickMenu, { path }: QuickPicks): QuickPicks {
+  return openCategory(menu, path[0]);
+}
+
+function openCategory(menu: QuickMenu, id: string | undefined): QuickPicks {
+  const none: QuickPicks = { path: [], chosen: {} };
+  return id === undefined ? none : see(menu, none, { path: [id], chosen: {} });
+}
+
+/**
+ * Picks without a line, after a reload or in a menu that has changed: the path ends before the first card that is gone,
+ * or that would have sold something.
+ */
+export function keepPicks(menu: QuickMenu, { path, chosen }: QuickPicks): QuickPicks {
+  const [category = ""] = path;
+  if (!menu.categories.some(({ id }) => id === category)) return firstPicks(menu);
+  const kept = [category];
+  for (const id of path.slice(1)) {
+    const item = menu.items.get(id);
+    if (!item || isDirect(item) || !isStanding(menu, kept, id)) break;
+    kept.push(id);
+  }
+  const standing = new Map(groupsOn(menu, kept).map((group) => [group.id, group]));
+  const isThere = (groupId: string, { id }: QuickChoice) =>
+    standing.get(groupId)?.options.some((option) => option.id === id);
+  const still = Object.entries(chosen)
+    .filter(([id]) => standing.has(id))
+    .map(([id, choices]) => [id, choices.filter((choice) => isThere(id, choice))]);
+  const picks = { path: kept, chosen: Object.fromEntries(still) };
+  return dropSoldOut(menu, see(menu, picks, picks)).picks;
+}
+
+/** What has sold out leaves the picks. Answers what it was called, for who has just promised it. */
+export function dropSoldOut(menu: QuickMenu, picks: QuickPicks): { picks: QuickPicks; soldOut: string[] } {
+  const soldOut: string[] = [];
+  const chosen = { ...picks.chosen };
+  for (const group of groupsOn(menu, picks.path)) {
+    const before = choicesOf(picks, group.id);
+    const gone = group.options.filter(
+      (option) => before.some(({ id }) => id === option.id) && menu.isSoldOut(stockOf(group, option)),
+    );
+    if (gone.length === 0) continue;
+    chosen[group.id] = before.filter(({ id }) => !gone.some((option) => option.id === id));
+    soldOut.push(...gone.map((option) => stockOf(group, option).title));
+  }
+  return soldOut.length > 0 ? { picks: { ...picks, chosen }, soldOut } : { picks, soldOut };
 }
 
 /** What is still to be chosen, and beside which levels that is said. */
@@ -57,10 +242,38 @@ export interface MissingChoice {
   text: string;
 }
 
+/** Holds up no tap: the line is in the cart, and the order waits until all of it is said. */
 export function findMissing(
-  _menu: QuickMenu,
-  _picks: QuickPicks,
-  _requiredLevels: readonly string[],
+  menu: QuickMenu,
+  picks: QuickPicks,
+  requiredLevels: readonly string[],
 ): MissingChoice[] {
-  throw new Error("not built yet");
+  const standing = levelsOf(menu, picks.path);
+  const levels = standing
+    .filter(({ level, items }) => level !== "level1" && requiredLevels.includes(level) && items.length > 0)
+    .filter(({ items }) => !items.some(({ id }) => picks.path.includes(id)))
+    .map(({ level }) => level);
+  const broken = standing.flatMap(({ level, groups }) =>
+    groups.flatMap((group): MissingChoice | [] => {
+      const text = brokenRule(menu, group, choicesOf(picks, group.id));
+      return text === undefined ? [] : { levels: [level], text };
+    }),
+  );
+  return levels.length > 0 ? [{ levels, text: `Required: ${levels.join(", ")}` }, ...broken] : broken;
+}
+
+function brokenRule(menu: QuickMenu, group: QuickGroup, choices: readonly QuickChoice[]): string | undefined {
+  const { title, options, rules } = group;
+  const { maxOptions, maxQuantity, allowMultiple, minNumber } = rules;
+  if (maxOptions > 0 && choices.length > maxOptions) {
+    return `Please select up to ${maxOptions} option(s) for: ${title}`;
+  }
+  const most = choices.find(({ count }) => count > (allowMultiple ? maxQuantity : 1));
+  if (most && !allowMultiple) return `Each option can only be selected once for: ${title}`;
+  if (most) return `Max quantity per option is ${maxQuantity} for: ${title}`;
+  const left = options.filter((option) => !menu.isSoldOut(stockOf(group, option))).length;
+  const reachable = Math.min(left, maxOptions || left) * (allowMultiple ? maxQuantity : 1);
+  const least = Math.min(minNumber, reachable);
+  const total = choices.reduce((sum, { count }) => sum + count, 0);
+  return total < least ? `Please select at least ${least} option(s) for: ${title}` : undefined;
 }

@@ -9,9 +9,10 @@ export function rankOf(level: unknown): number {
   return QUICK_LEVELS.indexOf(wordOf(level) as QuickLevel);
 }
 
-/** Whether a tap on the item sells it. Every other one only opens what belongs to it. */
-export function isDirect({ behavior, directToCart }: QuickItem): boolean {
-  return !isAddOn({ behavior }) && (behavior === "ADD_TO_CART_DIRECT" || readFlag(directToCart));
+/** Whether a tap on the item sells it. Every other one only opens what belongs to it, and so does each category. */
+export function isDirect(item: QuickItem): boolean {
+  if (isAddOn(item) || rankOf(item.level) === 0) return false;
+  return item.behavior === "ADD_TO_CART_DIRECT" || readFlag(item.directToCart);
 }
 
 /** Whether the item is chosen for a dish, like an option, and is none by itself. */

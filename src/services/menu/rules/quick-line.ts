@@ -1,22 +1,299 @@
-import type { OrderLine } from "../../orders/rules/items/line";
-import type { QuickMenu, QuickPicks } from "./quick-choices";
+import { wordOf } from "../../../base/text";
+import { readKitchenTexts } from "../../orders/rules/items/kitchen-texts";
+import {
+  newLineId,
+  type OrderLine,
+  type PathEntry,
+  priceOfParts,
+  withoutCount,
+  withPath,
+} from "../../orders/rules/items/line";
+import { isNoteEntry } from "../../orders/rules/items/notes";
+import type { QuickItem } from "./menu-types";
+import { readMenuPrice } from "./prices";
+import {
+  choicesOf,
+  groupsOn,
+  type QuickChoice,
+  type QuickMenu,
+  type QuickPicks,
+  stockOf,
+  tapCard,
+} from "./quick-choices";
+import { rankOf } from "./quick-levels";
+import {
+  defaultMeasure,
+  isStanding,
+  levelsOf,
+  type QuickGroup,
+  type QuickOption,
+  type QuickTree,
+  titleOf,
+  wayTo,
+} from "./quick-tree";
 
-/** The line that these picks make. */
-export function newLine(_menu: QuickMenu, _picks: QuickPicks): OrderLine {
-  throw new Error("not built yet");
+/**
+ * The way from picks to a line, and back. On a line stand the picks below its dish, then the options in the menu's
+ * order, whatever the order of the taps: else equal dishes would not join.
+ */
+
+/** The line that these picks make; nothing while no dish is picked. */
+export function newLine(menu: QuickMenu, picks: QuickPicks): OrderLine | undefined {
+  const dish = menu.items.get(dishOf(picks) ?? "");
+  if (!dish) return undefined;
+  const line: OrderLine = {
+    ...{ lineId: newLineId(), itemId: dish.id, name: titleOf(dish), quantity: 1, voided: false },
+    ...{ basePrice: priceOf(dish), unitPrice: 0, note: "", notePrice: 0, isNote: false, refunds: [] },
+    path: [...partsOf(menu, picks).values()].flatMap(({ entry }) => entry ?? []),
+    ...readKitchenTexts({ ...dish }),
+  };
+  return { ...line, unitPrice: priceOfParts(line) };
 }
 
-/** The line after a tap. Only what the tap changed is changed on it. */
+/** The line after a tap. Only what the tap changed is changed on it: all else keeps its words and its price. */
 export function changeLine<Line extends OrderLine>(
-  _menu: QuickMenu,
-  _line: Line,
-  _before: QuickPicks,
-  _after: QuickPicks,
+  menu: QuickMenu,
+  line: Line,
+  before: QuickPicks,
+  after: QuickPicks,
 ): Line {
-  throw new Error("not built yet");
+  const [was, is] = [partsOf(menu, before), partsOf(menu, after)];
+  const isMoved = (place: string) => was.get(place)?.value !== is.get(place)?.value;
+  const moved = new Set([...was.keys(), ...is.keys()].filter(isMoved));
+  if (moved.size === 0) return line;
+  const path: { place: string | undefined; entry: PathEntry }[] = [];
+  for (const { entry, place, choice } of readPath(menu, line, before).entries) {
+    if (place === undefined || !moved.has(place)) {
+      path.push({ place, entry });
+      continue;
+    }
+    const wanted = is.get(place)?.entry;
+    moved.delete(place);
+    if (wanted)
+      path.push({ place, entry: choice?.isOff === isOffEntry(wanted) ? withCount(entry, wanted) : wanted });
+  }
+  const places = [...is.keys()];
+  for (const [at, [place, { entry }]] of [...is].entries()) {
+    if (!entry || !moved.has(place)) continue;
+    const earlier = new Set(places.slice(0, at));
+    const index = path.findLastIndex((other) => other.place !== undefined && earlier.has(other.place));
+    path.splice(index + 1, 0, { place, entry });
+  }
+  return withPath(line, { path: path.map(({ entry }) => entry) });
 }
 
-/** The picks of a line that is opened again; nothing when its dish has left the menu. */
-export function openLine(_menu: QuickMenu, _line: OrderLine, _category: string): QuickPicks | undefined {
-  throw new Error("not built yet");
+/** Something that picks put on a line, by its place there: a level, or an option of a group. */
+interface Part {
+  /** By which a change is seen. */
+  value: string | number;
+  /** Absent for what is not chosen and has no words for that. */
+  entry?: PathEntry;
+}
+
+const optionPlace = (groupId: string, optionId: string) => JSON.stringify([groupId, optionId]);
+
+function partsOf(menu: QuickMenu, picks: QuickPicks): Map<string, Part> {
+  const parts = new Map<string, Part>();
+  const dish = picks.path.indexOf(dishOf(picks) ?? "");
+  for (const id of dish < 0 ? [] : picks.path.slice(dish + 1)) {
+    const item = menu.items.get(id);
+    if (item) parts.set(levelPlace(item), { value: id, entry: pickEntry(item) });
+  }
+  for (const group of groupsOn(menu, picks.path)) {
+    const choices = choicesOf(picks, group.id);
+    for (const option of group.options) {
+      const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
+      const entry = count > 0 ? optionEntry(group, option, count) : offEntry(menu, group, option);
+      parts.set(optionPlace(group.id, option.id), { value: count, ...(entry && { entry }) });
+    }
+    for (const { id, count } of choices) {
+      const place = optionPlace(group.id, id);
+      if (!parts.has(place)) parts.set(place, { value: count });
+    }
+  }
+  return parts;
+}
+
+function dishOf({ path, edit }: QuickPicks): string | undefined {
+  return edit?.dish ?? path[1];
+}
+
+const levelPlace = ({ level }: QuickItem) => String(rankOf(level));
+
+function pickEntry(item: QuickItem): PathEntry {
+  return {
+    id: item.id,
+    label: titleOf(item),
+    price: priceOf(item),
+    count: 1,
+    ...readKitchenTexts({ ...item }),
+  };
+}
+
+function optionEntry(group: QuickGroup, option: QuickOption, count: number): PathEntry {
+  const price = priceOf(option);
+  const entry: PathEntry = {
+    id: group.addOn ? group.id : `${group.id}:${option.id}`,
+    ...{ label: option.label, baseLabel: option.label, price, unitPrice: price, count: 1 },
+    __src: group.addOn ? "toggle" : "customization",
+    ...readKitchenTexts({ ...option }),
+  };
+  return withCount(entry, { count });
+}
+
+const OFF = "default_off_";
+const isOffEntry = ({ id }: PathEntry) => id.startsWith(OFF);
+
+/** The kitchen puts a default on unless it is told not to. Of what is sold out it has none anyway. */
+function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption): PathEntry | undefined {
+  const { defaultOffLabel: label = "", defaultOffPrintToKitchen } = option;
+  if (!option.isDefault || label.trim() === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
+  return {
+    id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
+    ...{ label: label.trim(), baseLabel: label.trim(), price: 0, unitPrice: 0, count: 1 },
+    __src: group.addOn ? "default_off" : "customization_default_off",
+    ...readKitchenTexts({ printToKitchen: defaultOffPrintToKitchen }),
+  };
+}
+
+function priceOf({ price }: { price?: number }): number {
+  return readMenuPrice(price) ?? 0;
+}
+
+/** As many of it, each at the price and under the words that it has. */
+function withCount(entry: PathEntry, { count }: Pick<PathEntry, "count">): PathEntry {
+  if (entry.count === count) return entry;
+  const counted = (text: string) => {
+    const plain = withoutCount(text, entry.count);
+    return count > 1 && !plain.startsWith("//") ? `${plain} (x${count})` : plain;
+  };
+  const { printToKitchen: first, printToKitchenSecondLanguage: second } = entry;
+  return {
+    ...entry,
+    label: counted(entry.label),
+    price: (entry.price / entry.count) * count,
+    count,
+    ...(first && { printToKitchen: counted(first) }),
+    ...(second && { printToKitchenSecondLanguage: counted(second) }),
+  };
+}
+
+/**
+ * The picks of a line that is opened again. They are read from the line, and the groups of which it has nothing are
+ * empty: opening changes no line. Nothing when its dish has left the menu.
+ */
+export function openLine(menu: QuickMenu, line: OrderLine, category: string): QuickPicks | undefined {
+  const way = wayTo(menu, line.itemId, category);
+  if (!way || way.length < 2) return undefined;
+  const { path, chosen } = readPath(menu, line, { path: way, edit: { dish: line.itemId, isOpened: true } });
+  for (const { id } of groupsOn(menu, path)) if (!chosen.has(id)) chosen.set(id, []);
+  return { path, chosen: Object.fromEntries(chosen), edit: { dish: line.itemId, isOpened: true } };
+}
+
+interface ReadEntry {
+  entry: PathEntry;
+  /** Absent for what the menu has nothing to do with. */
+  place?: string;
+  choice?: FoundChoice;
+}
+
+/** What the entries of a line are in the menu, with the picks that they make below the line's dish. */
+function readPath(menu: QuickMenu, line: OrderLine, picks: Pick<QuickPicks, "path" | "edit">) {
+  const path = picks.path.slice(0, picks.path.indexOf(picks.edit?.dish ?? "") + 1);
+  const chosen = new Map<string, QuickChoice[]>();
+  const entries = line.path.map((entry): ReadEntry => {
+    const isOther = isNoteEntry(entry) || entry.__src === "discount" || entry.id.startsWith("__");
+    const item = isOther || entry.__src ? undefined : findPick(menu, path, entry);
+    if (item) path.push(item.id);
+    return { entry, ...(isOther && { place: "" }), ...(item && { place: levelPlace(item) }) };
+  });
+  const groups = groupsOn(menu, path);
+  let rank = rankOf(menu.items.get(line.itemId)?.level);
+  for (const read of entries) {
+    const { entry, place } = read;
+    if (place !== undefined) {
+      rank = Number(place) || rank;
+      continue;
+    }
+    const choice = findById(menu, entry) ?? findByName(groups, entry);
+    if (choice) {
+      const { group, option, isOff } = choice;
+      Object.assign(read, { place: optionPlace(group.id, option), choice });
+      const choices = chosen.get(group.id) ?? [];
+      chosen.set(group.id, isOff ? choices : [...choices, { id: option, count: entry.count }]);
+    } else if (entry.id !== "" && !entry.__src) {
+      // the menu no longer has it: the next pick on its level takes its place
+      rank++;
+      read.place = String(rank);
+    }
+  }
+  return { path, chosen, entries };
+}
+
+/** The item that an entry names, by its name when it has no id. */
+function findPick(menu: QuickMenu, path: readonly string[], { id, label }: PathEntry): QuickItem | undefined {
+  const above = rankOf(menu.items.get(path.at(-1) ?? "")?.level);
+  const below = levelsOf(menu, path)
+    .flatMap(({ items }) => items)
+    .filter(({ level }) => rankOf(level) > above);
+  if (id === "") return below.find((item) => wordOf(titleOf(item)) === wordOf(label));
+  const item = menu.items.get(id);
+  return item && rankOf(item.level) > above && isStanding(menu, path, id) ? item : undefined;
+}
+
+interface FoundChoice {
+  group: QuickGroup;
+  option: string;
+  isOff: boolean;
+}
+
+function findById(menu: QuickTree, { id, label }: PathEntry): FoundChoice | undefined {
+  const isOff = id.startsWith(OFF);
+  const name = isOff ? id.slice(OFF.length) : id;
+  const addOn = menu.groups.get(name);
+  if (addOn?.addOn) {
+    const { options } = addOn;
+    const said = options.find((option) => wordOf(option.label) === wordOf(label))?.id;
+    const option = said ?? (options.length > 1 ? defaultMeasure(addOn.addOn) : options[0]!.id);
+    return { group: addOn, option, isOff };
+  }
+  const separator = isOff ? "__" : ":";
+  for (let at = name.indexOf(separator); at > 0; at = name.indexOf(separator, at + 1)) {
+    const group = menu.groups.get(name.slice(0, at));
+    if (group) return { group, option: name.slice(at + separator.length), isOff };
+  }
+  return undefined;
+}
+
+/** For orders that name their options in another way, or only by their text. */
+function findByName(groups: readonly QuickGroup[], { label, count }: PathEntry): FoundChoice | undefined {
+  const name = wordOf(withoutCount(label, count));
+  for (const group of groups) {
+    for (const { id, label: on, defaultOffLabel } of group.options) {
+      if (wordOf(on) === name) return { group, option: id, isOff: false };
+      if (wordOf(defaultOffLabel) === name) return { group, option: id, isOff: true };
+    }
+  }
+  return undefined;
+}
+
+/**
+ * The line without something that was chosen for it, as by a tap on its card: the menu may have words for its absence,
+ * and what stands under these words comes back.
+ */
+export function takeOff<Line extends OrderLine>(
+  menu: QuickMenu,
+  line: Line,
+  entry: PathEntry,
+  category: string,
+): Line {
+  const picks = openLine(menu, line, category);
+  const read = picks && readPath(menu, line, picks).entries.find((other) => other.entry === entry);
+  if (picks && read?.choice) {
+    const { group, option, isOff } = read.choice;
+    const card = { id: group.id, option, ...(!isOff && { takes: "all" as const }) };
+    const { picks: after, does } = tapCard(menu, picks, card);
+    if (does) return changeLine(menu, line, picks, after);
+  }
+  return withPath(line, { path: line.path.filter((other) => other !== entry) });
 }
