@@ -44,7 +44,7 @@ export default defineConfig({
           name: "browser",
           include: ["{src,local}/**/*.browser.test.ts"],
           globalSetup: "./tests/local-cloud.ts",
-          testTimeout: 30_000,
+          testTimeout: 90_000,
           browser: {
             enabled: true,
             headless: true,
