@@ -1,22 +1,14 @@
 import { expect, test } from "vitest";
+import { quickMenu } from "../../../../local/demo/menu/quick-menu";
+import { createRandom, type Random } from "../../../../local/demo/random";
 import { type OrderLine, readLine } from "../../orders/rules/items/line";
-import { lineTexts } from "../../orders/rules/items/line-texts";
-import type { QuickCustomization, QuickItem } from "./menu-types";
+import type { QuickCustomization, QuickItem, QuickLevel } from "./menu-types";
 import cases from "./quick-cases.json";
-import {
-  choicesOf,
-  dropSoldOut,
-  endEdit,
-  findMissing,
-  firstPicks,
-  keepPicks,
-  type QuickMenu,
-  type QuickPicks,
-  type QuickTap,
-  tapCard,
-} from "./quick-choices";
-import { changeLine, newLine, openLine, takeOff } from "./quick-line";
-import { indexQuickMenu, levelsOf } from "./quick-tree";
+import { choicesOf, findMissing, type QuickPicks } from "./quick-choices";
+import { QUICK_LEVELS } from "./quick-levels";
+import { newLine } from "./quick-line";
+import { levelsOf } from "./quick-tree";
+import { type Happening, type Menu, Till } from "./test-till";
 
 /**
  * Cases: `taps` are items, "group:option" ("-" before it lowers the count), or something else that happens; `takeOff`
@@ -34,137 +26,6 @@ interface Case {
   cart: string[];
   says?: string;
   missing?: string;
-}
-
-interface Happening {
-  press: string;
-  open: number;
-  reload: boolean;
-  deleted: string;
-  soldOut: string;
-  price: Record<string, number>;
-  takeOff: string;
-}
-
-interface Menu {
-  items: QuickItem[];
-  customizations: QuickCustomization[];
-}
-
-/** A till with a quick menu and a cart whose equal lines stay apart. */
-class Till {
-  menu: QuickMenu;
-  picks: QuickPicks;
-  lines: OrderLine[] = [];
-  /** The line being edited. */
-  edited = -1;
-  says: string | undefined;
-  readonly soldOut = new Set<string>();
-
-  constructor(public records: Menu) {
-    this.menu = this.index();
-    this.picks = firstPicks(this.menu);
-  }
-
-  index(): QuickMenu {
-    const isSoldOut = ({ id, title }: { id: string; title: string }) =>
-      this.soldOut.has(id) || this.soldOut.has(title);
-    this.menu = { ...indexQuickMenu(this.records), isSoldOut };
-    return this.menu;
-  }
-
-  tap(card: string): void {
-    const [id = "", option] = card.replace(/^-/, "").split(":");
-    this.take(tapCard(this.menu, this.picks, { id, option, ...(card.startsWith("-") && { takes: "one" }) }));
-  }
-
-  take({ picks, does, soldOut }: QuickTap): void {
-    if (soldOut !== undefined) this.says = `Out of stock: ${soldOut}`;
-    const line = this.lines[this.edited];
-    if (does === "add") this.edited = this.lines.push(newLine(this.menu, picks)!) - 1;
-    if (does === "change") this.lines[this.edited] = changeLine(this.menu, line!, this.picks, picks);
-    if (does === "end") this.edited = -1;
-    this.picks = picks;
-  }
-
-  open(index: number): void {
-    const picks = openLine(this.menu, this.lines[index]!, this.picks.path[0] ?? "");
-    this.edited = picks ? index : -1;
-    this.picks = picks ?? endEdit(this.menu, this.picks);
-  }
-
-  endEdit(): void {
-    this.picks = endEdit(this.menu, this.picks);
-    this.edited = -1;
-  }
-
-  reload(): void {
-    const { edit } = this.picks;
-    if (edit) this.open(this.edited);
-    else this.picks = keepPicks(this.menu, this.picks);
-    if (edit && this.picks.edit) this.picks = { ...this.picks, edit };
-  }
-
-  sellOut(name: string): void {
-    this.soldOut.add(name);
-    const { picks, soldOut } = dropSoldOut(this.menu, this.picks);
-    for (const gone of soldOut) this.take({ picks, soldOut: gone, ...(picks.edit && { does: "change" }) });
-  }
-
-  happen({ press, open, reload, deleted, soldOut, price, takeOff: taken }: Partial<Happening>): void {
-    const { items, customizations } = this.records;
-    if (press) this.endEdit();
-    if (open !== undefined) this.open(open);
-    if (deleted) this.records = { items: items.filter(({ id }) => id !== deleted), customizations };
-    if (price) {
-      const priced = <Priced extends { price?: number }>(thing: Priced, name: string): Priced =>
-        name in price ? { ...thing, price: price[name]! } : thing;
-      this.records = {
-        items: items.map((item) => priced(item, item.id)),
-        customizations: customizations.map((group) => ({
-          ...group,
-          options: group.options!.map((option) => priced(option, option.label)),
-        })),
-      };
-    }
-    this.index();
-    if (soldOut) this.sellOut(soldOut);
-    if (reload) this.reload();
-    if (taken) {
-      const [line] = this.lines;
-      const entry = line!.path.find(({ label }) => label === taken)!;
-      this.lines[0] = takeOff(this.menu, line!, entry, "");
-      this.reload();
-    }
-  }
-
-  levels(): string[] {
-    const mark = (text: string, isChosen: boolean) => (isChosen ? `[${text}]` : text);
-    const shown = levelsOf(this.menu, this.picks.path).map(({ items, groups }) =>
-      [
-        ...items.map(({ id }) => mark(id, this.picks.path.includes(id))),
-        ...groups.flatMap((group) => {
-          const chosen = new Map(choicesOf(this.picks, group.id).map(({ id, count }) => [id, count]));
-          const options = group.addOn ? group.options.filter(({ id }) => chosen.has(id)) : group.options;
-          if (options.length === 0) return group.title;
-          return options.map(({ id, label }) => {
-            const count = chosen.get(id) ?? 0;
-            return mark(count > 1 ? `${label} x${count}` : label, count > 0);
-          });
-        }),
-      ].join(", "),
-    );
-    return shown.slice(0, shown.findLastIndex((level) => level !== "") + 1);
-  }
-
-  cart(): string[] {
-    return this.lines.map(
-      (line) =>
-        `${line.unitPrice.toFixed(2)} ${lineTexts(line)
-          .map(({ text }) => text)
-          .join(", ")}`,
-    );
-  }
 }
 
 const menus = Object.fromEntries(
@@ -193,3 +54,146 @@ test.each(cases.cases as Case[])(
     expect(found[0]?.text).toBe(missing);
   },
 );
+
+/** Items and groups that hang anywhere and show anywhere: more than any editor would make. */
+function randomMenu(random: Random): Menu {
+  const items: QuickItem[] = [
+    { id: "c0", level: "category" },
+    { id: "c1", level: "category" },
+  ];
+  const customizations: QuickCustomization[] = [];
+  const place = (rank: number) => {
+    const above = items.filter(({ level }) => QUICK_LEVELS.indexOf(level) < rank);
+    const parentIds = [random.pick(above).id, random.pick(above).id];
+    const reveal = random.chance(0.2) ? null : QUICK_LEVELS[random.whole(0, rank - 1)]!;
+    return { level: QUICK_LEVELS[rank]!, parentIds, revealOnLevel: reveal };
+  };
+  const behaviors = [
+    "OPEN_LEVEL",
+    "OPEN_LEVEL",
+    "ADD_TO_CART_DIRECT",
+    "OPTIONAL",
+    "OPTIONAL_WITH_LEVEL",
+  ] as const;
+  for (let rank = 1; rank <= 6; rank++) {
+    for (let index = 0; index < 9; index++) {
+      const behavior = random.pick(behaviors);
+      const isOn = random.chance(0.3);
+      const off = random.chance(0.5) ? { defaultOffLabel: `no i${rank}${index}` } : {};
+      items.push({ id: `i${rank}${index}`, behavior, price: index, default: isOn, ...off, ...place(rank) });
+    }
+    for (let index = 0; index < 3; index++) {
+      const id = `cus_${rank}${index}`;
+      const options = Array.from({ length: random.whole(1, 5) }, (_, option) => ({
+        ...{
+          id: String(9 - option),
+          label: `${id} ${option}`,
+          price: option / 4,
+          default: random.chance(0.3),
+        },
+        ...(random.chance(0.5) && { defaultOffLabel: `no ${id} ${option}` }),
+      }));
+      const rules = { allowMultiple: random.chance(0.4), maxQuantity: 3, maxOptions: random.whole(0, 3) };
+      customizations.push({ id, options, rules, ...place(rank) });
+    }
+  }
+  return { items, customizations };
+}
+
+function demoMenu(): Menu {
+  const { items, groups } = quickMenu(0);
+  return { items, customizations: groups };
+}
+
+/** What the guest pays for and the kitchen reads. */
+const content = ({ itemId, path, unitPrice }: OrderLine) => ({
+  ...{ itemId, path },
+  unitPrice: unitPrice.toFixed(4),
+});
+const shown = ({ path, chosen }: QuickPicks) => ({
+  path,
+  chosen: Object.entries(chosen)
+    .map(([id, choices]) => [id, ...choices.map((choice) => `${choice.id} x${choice.count}`).sort()].join())
+    .sort(),
+});
+
+test.each(Array.from({ length: 24 }, (_, seed) => seed))("any taps, seed %i", (seed) => {
+  const random = createRandom(seed);
+  const till = new Till(seed % 4 === 0 ? demoMenu() : randomMenu(random));
+  const cardsOn = (level: QuickLevel) => {
+    const { items, groups } = levelsOf(till.menu, till.picks.path).find((other) => other.level === level)!;
+    return [
+      ...items.map(({ id }) => id),
+      ...groups.flatMap(({ id, options }) => options.map((option) => `${id}:${option.id}`)),
+    ];
+  };
+  const isOn = (card: string) => {
+    const [group = "", option] = card.split(":");
+    return choicesOf(till.picks, group).some(({ id }) => id === option);
+  };
+
+  for (let tap = 0; tap < 150; tap++) {
+    const lines = [...till.lines];
+    const level = random.pick(QUICK_LEVELS.slice(1).filter((each) => cardsOn(each).length > 0));
+    if (level === undefined || random.chance(0.05)) till.tap(random.pick(till.menu.categories).id);
+    else {
+      const cards = cardsOn(level);
+      const card = random.pick(cards);
+      till.tap(card);
+      expect(cardsOn(level), "no card moves under the finger").toEqual(cards);
+
+      const { maxOptions = 0, allowMultiple = false } =
+        till.menu.groups.get(card.split(":")[0]!)?.rules ?? {};
+      const chosen = choicesOf(till.picks, card.split(":")[0]!).length;
+      if (isOn(card) && !allowMultiple && (maxOptions === 0 || chosen <= maxOptions)) {
+        const contents = () => till.lines.map(content);
+        const once = contents();
+        till.tap(card);
+        till.tap(card);
+        expect(contents(), "off and on again leaves no trace").toEqual(once);
+      }
+    }
+    const changed = till.lines.filter((line, index) => line !== lines[index]);
+    expect(changed.length, "a tap changes one line at most").toBeLessThanOrEqual(1);
+    for (const [index, { itemId }] of lines.entries()) expect(till.lines[index]!.itemId).toBe(itemId);
+    const line = till.lines[till.edited];
+    expect(line === undefined).toBe(till.picks.edit === undefined);
+    if (line) {
+      expect(content(line), "as if all had been chosen before").toEqual(
+        content(newLine(till.menu, till.picks)!),
+      );
+    }
+    const open = shown(till.picks);
+    till.reload();
+    expect(shown(till.picks), "a reload changes nothing").toEqual(open);
+
+    if (random.chance(0.1)) till.endEdit();
+    if (random.chance(0.1) && till.lines.length > 0) {
+      till.open(random.whole(0, till.lines.length - 1));
+      const opened = content(till.lines[till.edited]!);
+      expect(content(newLine(till.menu, till.picks)!), "opened again, all of it is there").toEqual(opened);
+    }
+  }
+
+  const { items, customizations } = till.records;
+  const isKept = () => random.chance(0.8);
+  till.records = {
+    items: items.filter(({ level }) => level === "category" || isKept()),
+    customizations: customizations
+      .filter(isKept)
+      .map((group) => ({ ...group, options: group.options!.filter(isKept) })),
+  };
+  till.index();
+  for (const [index, line] of till.lines.entries()) {
+    till.open(index);
+    const options = QUICK_LEVELS.slice(1).flatMap((level) =>
+      cardsOn(level).filter((card) => card.includes(":")),
+    );
+    if (!till.picks.edit || options.length === 0) continue;
+    const card = random.pick(options);
+    const [group = ""] = card.split(":");
+    till.tap(card);
+    const others = ({ path }: OrderLine) => path.filter(({ id }) => !id.includes(group));
+    expect(others(till.lines[index]!), "in another menu a tap changes only its group").toEqual(others(line));
+  }
+});
