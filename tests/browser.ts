@@ -1,8 +1,38 @@
-import { type Browser, chromium, type Page } from "playwright";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { createInterface } from "node:readline";
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
 import { findChromium } from "./chromium";
 
 export function openBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findChromium() });
+}
+
+/** A device of its own: a browser that keeps its data in this folder, and whose plug can be pulled. */
+export interface Device {
+  context: BrowserContext;
+  /** All of its processes end at once, without a chance to store anything. */
+  pullPlug(): Promise<void>;
+}
+
+export async function switchOn(profile: string): Promise<Device> {
+  const options = ["--headless", "--no-sandbox", "--remote-debugging-port=0", `--user-data-dir=${profile}`];
+  const running = spawn(findChromium(), options, { detached: true, stdio: ["ignore", "ignore", "pipe"] });
+  for await (const line of createInterface(running.stderr)) {
+    const [address] = /ws:\/\/\S+/.exec(line) ?? [];
+    if (!address) continue;
+    const browser = await chromium.connectOverCDP(address);
+    return {
+      context: browser.contexts()[0]!,
+      async pullPlug() {
+        if (running.exitCode !== null || running.signalCode !== null) return;
+        const exit = once(running, "exit");
+        process.kill(-running.pid!, "SIGKILL");
+        await exit;
+      },
+    };
+  }
+  throw new Error("Chromium did not start.");
 }
 
 /** On the login card, which is the same on every screen. */

@@ -12,7 +12,7 @@
  * Tests in the browser (`*.browser.test.ts`) run side by side, so `signInForTest()` of
  * src/services/cloud/test-cloud.ts gives each file a cloud of its own, with a restaurant that it is signed in to.
  */
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
@@ -29,7 +29,7 @@ export async function startTestCloud(options: Partial<LocalOptions> = {}): Promi
   const dataDir = options.dataDir ?? (await mkdtemp(join(tmpdir(), "local-cloud-")));
   const cloud = await startLocal({
     dataDir,
-    pagesDir: resolve(import.meta.dirname, "../dist/pages"),
+    pagesDir: PAGES,
     switches: true,
     ...options,
   });
@@ -43,13 +43,23 @@ export async function startTestCloud(options: Partial<LocalOptions> = {}): Promi
   };
 }
 
-/** A folder of pages, for `pagesDir`, that each have what a module of this folder exports as `window.device`. */
-export async function buildTestPages(module: string, names = ["index"]): Promise<string> {
+const PAGES = resolve(import.meta.dirname, "../dist/pages");
+
+/**
+ * A folder of pages, for `pagesDir`, that each have what a module of this folder exports as `window.device`. They can
+ * stand beside the real ones.
+ */
+export async function buildTestPages(
+  module: string,
+  names = ["index"],
+  { besideScreens = false } = {},
+): Promise<string> {
   const pagesDir = await mkdtemp(join(tmpdir(), "pages-"));
   const lib = { entry: resolve(import.meta.dirname, module), formats: ["es" as const], fileName: "device" };
   await build({ configFile: false, publicDir: false, logLevel: "error", build: { outDir: pagesDir, lib } });
   const page = `<script type="application/json" id="settings"></script>
     <script type="module">window.device = await import("/device.js");</script>`;
+  if (besideScreens) await cp(PAGES, pagesDir, { recursive: true });
   for (const name of names) await writeFile(join(pagesDir, `${name}.html`), page);
   return pagesDir;
 }

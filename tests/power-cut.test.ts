@@ -1,14 +1,11 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createInterface } from "node:readline";
-import { chromium, type Page } from "playwright";
+import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { findChromium } from "./chromium";
+import { type Device, switchOn } from "./browser";
 import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
 
 declare const device: typeof import("./orders-page");
@@ -17,7 +14,7 @@ let pagesDir: string;
 let profile: string;
 let cloud: RunningLocal;
 let restaurant: TestRestaurant;
-let running: ChildProcess | undefined;
+let till: Device | undefined;
 
 beforeAll(async () => {
   pagesDir = await buildTestPages("orders-page.ts");
@@ -26,40 +23,24 @@ beforeAll(async () => {
   restaurant = await addRestaurant(cloud.database);
 });
 afterAll(async () => {
-  await pullPlug();
+  await till?.pullPlug();
   await cloud.close();
   for (const folder of [pagesDir, profile]) await rm(folder, { recursive: true, maxRetries: 5 });
 });
 
-/** A browser that keeps its data, with the till's page. */
-async function switchOn(): Promise<Page> {
-  const options = ["--headless", "--no-sandbox", "--remote-debugging-port=0", `--user-data-dir=${profile}`];
-  running = spawn(findChromium(), options, { detached: true, stdio: ["ignore", "ignore", "pipe"] });
-  for await (const line of createInterface(running.stderr!)) {
-    const [address] = /ws:\/\/\S+/.exec(line) ?? [];
-    if (!address) continue;
-    const browser = await chromium.connectOverCDP(address);
-    const page = await browser.contexts()[0]!.newPage();
-    await page.goto(cloud.address);
-    await page.waitForFunction(() => "device" in window);
-    await page.evaluate(({ uid, branch }) => {
-      Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
-    }, restaurant);
-    return page;
-  }
-  throw new Error("Chromium did not start.");
-}
-
-/** All of its processes end at once, without a chance to store anything. */
-async function pullPlug(): Promise<void> {
-  if (!running || running.exitCode !== null || running.signalCode !== null) return;
-  const exit = once(running, "exit");
-  process.kill(-running.pid!, "SIGKILL");
-  await exit;
+async function openPage(): Promise<Page> {
+  till = await switchOn(profile);
+  const page = await till.context.newPage();
+  await page.goto(cloud.address);
+  await page.waitForFunction(() => "device" in window);
+  await page.evaluate(({ uid, branch }) => {
+    Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
+  }, restaurant);
+  return page;
 }
 
 test("an order that was taken a moment before the power went reaches the cloud after it", async () => {
-  let page = await switchOn();
+  let page = await openPage();
   await page.evaluate(async () => {
     const records = await device.openRecords("unsent");
     const cartItems = [{ itemId: "burger", name: "Burger", localBasePrice: 9.5 }];
@@ -67,9 +48,9 @@ test("an order that was taken a moment before the power went reaches the cloud a
     device.enqueue(device.QUEUES.orders, { type: "placeOrder", payload });
     while ((await records.read("")).size === 0);
   });
-  await pullPlug();
+  await till?.pullPlug();
 
-  page = await switchOn();
+  page = await openPage();
   const waiting = () => page.evaluate(() => device.listTasks(device.QUEUES.orders).length);
   // the browser itself has forgotten it
   expect(await waiting()).toBe(0);
