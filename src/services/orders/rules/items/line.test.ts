@@ -50,6 +50,8 @@ test("units that leave a line take along what it loses, and bring it back", () =
   const { taken, left } = takeUnits(line, 1);
   expect([taken, left, addUnits(left, taken)].map(getCartItemLineTotal)).toEqual([333, 667, 1000]);
   expect(isSameDish(taken, left)).toBe(true);
+  const half = takeUnits(readLine({ quantity: 2, totalPrice: 5.01 }), 1);
+  expect([half.taken, half.left].map(getCartItemLineTotal)).toEqual([250, 251]);
 });
 
 test("what stays on a line keeps its price there, and what comes brings its own", () => {

@@ -14,6 +14,11 @@ test.each<[string, PrintedOrder, Partial<ReceiptAmounts>]>([
     { due: 11.8, fees: [{ name: "Fee 2", amount: 1 }] },
   ],
   [
+    "without any amount, its lines make one under its own terms",
+    { items: [{ totalPrice: 10 }], taxRate: 10, taxExempt: true, serviceFeeAmount: 1 },
+    { subtotal: 10, tax: 0, due: 11 },
+  ],
+  [
     "an older order has the rate of its fee",
     { subtotal: 10, tax: 1, serviceFeeApplied: "true", serviceFeeType: "percent", serviceFeeValue: 3 },
     { fees: [{ name: "Service Fee", amount: 0.33 }] },
