@@ -158,10 +158,13 @@ function setUpAndroidKitchen() {
   return send;
 }
 
-test("a ticket whose print service answers late comes out once", async () => {
+test.each([
+  ["gdi", "GDI proxy timeout"],
+  ["raw", "Proxy timeout"],
+] as const)("a ticket whose print service answers late comes out once: %s", async (outputMode, error) => {
   const send = setUpAndroidKitchen();
   // the service's own port, so that there is a second one to try
-  setUp("fryer", { printerName: "Bar", outputMode: "gdi", proxyUrl: "http://127.0.0.1:17810/print" });
+  setUp("fryer", { printerName: "Bar", outputMode, proxyUrl: "http://127.0.0.1:17810/print" });
   const { fetch } = globalThis;
   const timeout = AbortSignal.timeout.bind(AbortSignal);
   vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
@@ -170,7 +173,7 @@ test("a ticket whose print service answers late comes out once", async () => {
   vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(300));
   await fail("late");
   expect(await printByContext("kitchen", order)).toMatchObject({
-    error: "GDI proxy timeout",
+    error,
     help: expect.stringContaining("If no ticket has come out"),
   });
   expect(send).not.toHaveBeenCalled();
