@@ -151,6 +151,42 @@ test("a device sees its quick menu and layouts, and what changes in them", async
   expect(getCachedViewConfig()).toMatchObject({ exists: true, m2RequiredLevels: ["level2"] });
 });
 
+test("nobody sells from half a menu, and one window reads it for all", async () => {
+  const place = view(viewId);
+  const meta = quickMenuMetaPathFor(place);
+  const dish = (id: string) => `${menuPathFor(place)}/m2QuickItems/${id}`;
+  const names = () => Brain.getM2QuickMenu()?.items.map(({ name }) => name);
+  const quickNews = () => heard.filter(({ event }) => event === "m2_quick_updated").length;
+  await writeElsewhere(dish("soup"), { name: "Soup" });
+  await writeElsewhere(meta, { menuVersion: 1 });
+  // the view's document names no type
+  Brain.startAutoSync({ hasOnlyQuickViews: true });
+  await waitFor(names).toEqual(["Soup"]);
+
+  await writeElsewhere(meta, { menuVersion: 2, changingUntilMs: Date.now() + 60_000 });
+  await writeElsewhere(dish("soup"), { name: "New soup" });
+  await Brain.refreshOnce();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(names()).toEqual(["Soup"]);
+  await writeElsewhere(meta, { menuVersion: 3, changingUntilMs: null });
+  await waitFor(names).toEqual(["New soup"]);
+  expect(quickNews()).toBe(2);
+
+  await own.setFaults({ documents: [{ path: `${menuPathFor(place)}/m2QuickItems`, refuse: "read" }] });
+  await writeElsewhere(meta, { menuVersion: 4 });
+  const { menuVersion, updatedAt } = (await getDoc(doc(elsewhere, meta))).data()!;
+  const copy = { ...Brain.getM2QuickMenu()!, version: `${menuVersion}/${updatedAt.toMillis()}`, savedAt: 1 };
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  const items = [{ id: "soup", name: "Read by another window", level: "level1" }];
+  frame.contentWindow!.localStorage.setItem(
+    `zel:brain:v1:${own.branch}:${viewId}:m2QuickMenu`,
+    JSON.stringify({ ...copy, items }),
+  );
+  await waitFor(names).toEqual(["Read by another window"]);
+  frame.remove();
+  expect(quickNews()).toBe(3);
+});
+
 test("the sync goes where the screen goes, but not for a choice that is taken back", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const [first, second] = [viewId, "the other view"];
@@ -188,13 +224,15 @@ test("menus leave room for orders, and none leaves the screen for want of room",
     kioskSubmenus: { a: { id: "a", name: "x".repeat(1_200_000) } },
   });
   const views = ["one", "two", "three", "four"];
+  const priceOf = (each: string) => Brain.getMenuState({ viewId: each })?.kioskMenuData.cards?.[0]?.price;
+  const stored = () => views.filter((each) => Object.keys(localStorage).some((key) => key.includes(each)));
+  const now = vi.spyOn(Date, "now");
   for (const [price, each] of views.entries()) {
+    now.mockReturnValue(price);
     Brain.saveMenuState({ viewId: each, menustate: large(price) });
   }
-  goTo("four");
-  expect(localStorage.getItem(`zel:menuBundle:v1:${menuPathFor(view("four"))}`)).toContain('"price":3');
+  expect(stored()).toEqual(["three", "four"]);
+  now.mockRestore();
   localStorage.setItem("orders", "x".repeat(2_500_000));
-  expect(views.map((each) => Brain.getMenuState({ viewId: each })?.kioskMenuData.cards?.[0]?.price)).toEqual([
-    0, 1, 2, 3,
-  ]);
+  expect(views.map(priceOf)).toEqual([0, 1, 2, 3]);
 });

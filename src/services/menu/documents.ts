@@ -2,12 +2,17 @@ import {
   collection,
   type DocumentSnapshot,
   doc,
+  documentId,
   getDocFromServer,
   getDocsFromServer,
+  limit,
   type QueryDocumentSnapshot,
+  query,
   serverTimestamp,
   setDoc,
+  where,
 } from "firebase/firestore";
+import { pause } from "../../base/pause";
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
@@ -33,6 +38,23 @@ export function readDocument(path: string): Promise<DocumentSnapshot> {
 export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
   const reading = getDocsFromServer(collection(getCloud().database, path));
   return (await awaitAnswer(reading, READ_LIMIT)).docs;
+}
+
+/** For each document the kit takes 0.1 ms, on a slow till 0.4. */
+const PART = 50;
+
+/** Reads a large collection in parts, each in a pause: read at once, 2,000 dishes keep the screen from hearing a tap. */
+export async function readInPauses(path: string): Promise<QueryDocumentSnapshot[]> {
+  const documents: QueryDocumentSnapshot[] = [];
+  for (;;) {
+    await pause();
+    const last = documents.at(-1);
+    const after = last ? [where(documentId(), ">", last.id)] : [];
+    const part = query(collection(getCloud().database, path), ...after, limit(PART));
+    const { docs } = await awaitAnswer(getDocsFromServer(part), READ_LIMIT);
+    documents.push(...docs);
+    if (docs.length < PART) return documents;
+  }
 }
 
 /**

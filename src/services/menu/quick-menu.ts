@@ -1,19 +1,41 @@
 import type { QueryDocumentSnapshot } from "firebase/firestore";
-import { BRAIN_PREFIX, readCopy, takeOver } from "./copies";
-import { menuPathFor, readCollection } from "./documents";
+import { currentTime } from "../../base/clock";
+import { readNumber } from "../../base/money";
+import { pause } from "../../base/pause";
+import { onStoreChange, withLock } from "../../base/store";
+import { MINUTE } from "../../base/time";
+import {
+  BRAIN_PREFIX,
+  copyAtHand,
+  noteUse,
+  QUICK_MENU_COPY,
+  readCopy,
+  readStored,
+  writeCopy,
+} from "./copies";
+import { menuPathFor, quickMenuMetaPathFor, readCollection, readDocument, readInPauses } from "./documents";
 import { brainEvents } from "./events";
-import { getEffectiveSystemType, type Place, placeOf } from "./place";
-import type { QuickCustomization, QuickItem } from "./rules/menu-types";
+import { type Place, placeOf } from "./place";
+import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
 import { sortQuickEntries } from "./rules/quick-order";
+import { stableSig, toMillis } from "./rules/signature";
 
-/** Quick views keep an item or a group of options a document, below the menu's own. */
+/**
+ * Quick views keep an item or a group of options a document, below the menu's own. The device has one copy of them all.
+ * One window reads it from the cloud, the others take it from the store. Each part of that stands in a pause between
+ * taps: a menu can have thousands of records.
+ */
 
 export interface BrainQuickMenu extends Place {
   systemType: "m2";
+  /** By which a change is noticed; empty for a menu whose writers tell of none. */
+  version: string;
   items: QuickItem[];
   customizations: QuickCustomization[];
   savedAt: number;
 }
+
+type Records = Pick<BrainQuickMenu, "items" | "customizations">;
 
 const m2QuickCacheKey = ({ branch, viewId }: Place) => `${BRAIN_PREFIX}${branch}:${viewId}:m2QuickMenu`;
 
@@ -21,30 +43,105 @@ export function getM2QuickMenu(wanted: Partial<Place> = {}): BrainQuickMenu | un
   return readCopy(m2QuickCacheKey(placeOf(wanted)));
 }
 
-/** Reads the whole quick menu. Answers false for a view that has none, as far as this device knows. */
-export async function refreshM2QuickMenuFromFirestore(place: Place): Promise<boolean> {
-  if (getEffectiveSystemType(place) !== "m2") return false;
-  const [items, customizations] = await Promise.all(
-    ["m2QuickItems", "m2QuickCustomizations"].map((name) => readCollection(`${menuPathFor(place)}/${name}`)),
-  );
+/** Which copy this screen was told of last. */
+const told = new Map<string, number>();
+
+onStoreChange(BRAIN_PREFIX, async ({ key = "", value, foreign }) => {
+  if (!foreign || value === undefined || !QUICK_MENU_COPY.test(key)) return;
+  await pause();
+  takeStored(key);
+});
+
+function takeStored(key: string): BrainQuickMenu | undefined {
+  const before = copyAtHand<BrainQuickMenu>(key);
+  const copy = readStored<BrainQuickMenu>(key);
+  if (copy && copy.savedAt !== before?.savedAt) tellOf(key, copy);
+  return copy;
+}
+
+function tellOf(key: string, { branch, viewId, items, customizations, savedAt }: BrainQuickMenu): void {
+  if (told.get(key) === savedAt) return;
+  told.set(key, savedAt);
+  const counts = { items: items.length, customizations: customizations.length };
+  brainEvents.emit({ event: "m2_quick_updated", branch, viewId, ...counts, via: "refresh" });
+}
+
+/**
+ * Makes the copy the one that the cloud has. Answers in how many milliseconds to come back: while somebody is changing
+ * many records, the old ones hold, so that nobody sells from half a menu.
+ */
+export function refreshM2QuickMenuFromFirestore(place: Place): Promise<number> {
+  const key = m2QuickCacheKey(place);
+  noteUse(key);
+  return withLock(key, async () => {
+    let meta = await readMeta(place);
+    for (let isLast = false; changingFor(meta) === 0; isLast = true) {
+      const version = versionOf(meta);
+      if (version !== "" && (await isCurrent(key, version))) return 0;
+      const records = await readRecords(place);
+      meta = await readMeta(place);
+      // what changed meanwhile may be in the items and not yet in the groups
+      if (versionOf(meta) !== version && !isLast) continue;
+      if (changingFor(meta) === 0)
+        await keep(key, { ...place, systemType: "m2", version, ...records, savedAt: Date.now() });
+      break;
+    }
+    return changingFor(meta);
+  });
+}
+
+async function readMeta(place: Place): Promise<QuickMenuMeta> {
+  return (await readDocument(quickMenuMetaPathFor(place))).data() ?? {};
+}
+
+/** Clocks differ: the time of the cloud is part of it, as two tills can name the same one. */
+function versionOf({ menuVersion, updatedAtMs, updatedAt }: QuickMenuMeta): string {
+  const version = menuVersion || updatedAtMs;
+  return version ? `${version}/${toMillis(updatedAt)}` : "";
+}
+
+/** Who began a change says so for a minute at a time. A clock that is wrong must not make it a day. */
+function changingFor({ changingUntilMs }: QuickMenuMeta): number {
+  return Math.min(MINUTE, Math.max(0, (readNumber(changingUntilMs) ?? 0) - currentTime()));
+}
+
+async function isCurrent(key: string, version: string): Promise<boolean> {
+  if (readCopy<BrainQuickMenu>(key)?.version === version) return true;
+  await pause();
+  return takeStored(key)?.version === version;
+}
+
+async function readRecords(place: Place): Promise<Records> {
   const before = getM2QuickMenu(place);
-  const copy: BrainQuickMenu = {
-    ...place,
-    systemType: "m2",
-    items: sortQuickEntries(entriesOf<QuickItem>(items!), before?.items ?? []),
+  // nobody taps on a menu that is not there yet
+  const read = before ? readInPauses : readCollection;
+  const path = menuPathFor(place);
+  const items = await read(`${path}/m2QuickItems`);
+  const customizations = await read(`${path}/m2QuickCustomizations`);
+  await pause();
+  return {
+    items: sortQuickEntries(entriesOf<QuickItem>(items), before?.items ?? []),
     customizations: sortQuickEntries(
-      entriesOf<QuickCustomization>(customizations!),
+      entriesOf<QuickCustomization>(customizations),
       before?.customizations ?? [],
     ),
-    savedAt: Date.now(),
   };
-  if (takeOver(m2QuickCacheKey(place), copy)) {
-    const counts = { items: copy.items.length, customizations: copy.customizations.length };
-    brainEvents.emit({ event: "m2_quick_updated", ...place, ...counts, via: "refresh" });
-  }
-  return true;
 }
 
 function entriesOf<Entry>(documents: QueryDocumentSnapshot[]): Entry[] {
   return documents.map((document) => ({ ...document.data(), id: document.id }) as Entry);
+}
+
+async function keep(key: string, copy: BrainQuickMenu): Promise<void> {
+  await pause();
+  const before = readCopy<BrainQuickMenu>(key);
+  if (copy.version === "" && before?.version === "" && hasSameRecords(before, copy)) return;
+  writeCopy(key, copy);
+  tellOf(key, copy);
+}
+
+/** The texts are compared first: they are nearly always equal then, and take a tenth of the time. */
+function hasSameRecords(before: Records, now: Records): boolean {
+  const [one, other] = [before, now].map(({ items, customizations }) => [items, customizations]);
+  return JSON.stringify(one) === JSON.stringify(other) || stableSig(one) === stableSig(other);
 }

@@ -10,9 +10,8 @@ import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor } from "./document
 import { recordFailure, recordSuccess } from "./events";
 import { refreshLayoutContexts } from "./layouts";
 import { refreshMenuFromFirestore, takeMenu } from "./menus";
-import { cloudPlaceOf, getActiveViewIdSafe, type Place } from "./place";
+import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, type Place } from "./place";
 import { refreshM2QuickMenuFromFirestore } from "./quick-menu";
-import type { QuickMenuMeta } from "./rules/menu-types";
 
 /**
  * Keeps this device's copies as the cloud has them, for the account that is signed in and for the branch and view
@@ -24,16 +23,25 @@ const CONFIGS_EVERY = 5 * MINUTE;
 const LAYOUT_CONTEXTS_EVERY = 10 * MINUTE;
 /** For whatever the live queries may have missed. */
 const LISTEN_SAFETY_INTERVAL_MS = 15 * MINUTE;
+/** A till that starts on a bad line has nothing to sell until the menu is there. */
+const QUICK_MENU_RETRY = 10 * SECOND;
 
 let running: { target: string; end(): void } | undefined;
 let lastSeen: string | undefined;
 let endings: (() => void)[] = [];
+let hasOnlyQuickViews = false;
+
+export interface SyncOptions {
+  /** For a page that shows every view as a quick one, also those whose documents name no type or another one. */
+  hasOnlyQuickViews?: boolean;
+}
 
 /**
  * Begins as soon as somebody is signed in, and then goes where the screen goes, five to ten seconds later. Called
  * again it goes there at once.
  */
-export function startAutoSync(): void {
+export function startAutoSync(options: SyncOptions = {}): void {
+  hasOnlyQuickViews = options.hasOnlyQuickViews ?? hasOnlyQuickViews;
   if (endings.length === 0) {
     const timer = setInterval(keepUp, LOOK_AROUND_EVERY);
     endings = [() => clearInterval(timer), onAuthStateChanged(getCloud().auth, keepUp), () => running?.end()];
@@ -70,20 +78,18 @@ const nameOf = (target: object | undefined) => JSON.stringify(target) ?? "";
 function follow({ branch, viewId }: Place): () => void {
   const place = { branch, viewId };
   let isOver = false;
-  let quickVersion: number | undefined;
-  let quickVersionRead: number | undefined;
+  let comeBack: ReturnType<typeof setTimeout> | undefined;
 
   async function readQuickMenu(): Promise<void> {
-    if (quickVersion === quickVersionRead) return;
-    quickVersionRead = quickVersion;
-    const isRead = await refreshM2QuickMenuFromFirestore(place).catch(recordFailure);
-    // tried again with the next news or refresh
-    if (!isRead) quickVersionRead = undefined;
+    if (!hasOnlyQuickViews && getEffectiveSystemType(place) !== "m2") return;
+    let pause = QUICK_MENU_RETRY;
+    try {
+      pause = await refreshM2QuickMenuFromFirestore(place);
+    } finally {
+      clearTimeout(comeBack);
+      if (pause > 0 && !isOver) comeBack = setTimeout(attempt, pause, readQuickMenu);
+    }
   }
-  const followQuickMenu = ({ menuVersion, updatedAtMs }: QuickMenuMeta) => {
-    quickVersion = menuVersion || updatedAtMs || 0;
-    return readQuickMenu();
-  };
   const refresh = () => refreshOnce(place).then(readQuickMenu).catch(recordFailure);
   const layouts = () => refreshLayoutContexts(place);
   const followLive = (path: string, take: (document: DocumentSnapshot) => unknown) =>
@@ -108,11 +114,12 @@ function follow({ branch, viewId }: Place): () => void {
     endings.push(
       followLive(menuPathFor(place), (document) => takeMenu(place, document, "snapshot")),
       followLive(legacyMenuPathFor(branch), (document) => takeMenu(place, document, "snapshot")),
-      followLive(quickMenuMetaPathFor(place), (document) => followQuickMenu(document.data() ?? {})),
+      followLive(quickMenuMetaPathFor(place), readQuickMenu),
     );
   });
   return () => {
     isOver = true;
+    clearTimeout(comeBack);
     for (const end of endings) end();
   };
 }

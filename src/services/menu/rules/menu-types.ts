@@ -262,4 +262,6 @@ export interface QuickMenuMeta {
   menuVersion?: number;
   updatedAtMs?: number;
   updatedAt?: unknown;
+  /** A change of several batches is under way, and the records stand half old and half new until then. */
+  changingUntilMs?: number;
 }
