@@ -11,6 +11,8 @@ export function openBrowser(): Promise<Browser> {
 /** A device of its own: a browser that keeps its data in this folder, and whose plug can be pulled. */
 export interface Device {
   context: BrowserContext;
+  /** As a person does it: everything is stored. */
+  switchOff(): Promise<void>;
   /** All of its processes end at once, without a chance to store anything. */
   pullPlug(): Promise<void>;
 }
@@ -24,6 +26,11 @@ export async function switchOn(profile: string): Promise<Device> {
     const browser = await chromium.connectOverCDP(address);
     return {
       context: browser.contexts()[0]!,
+      async switchOff() {
+        const exit = once(running, "exit");
+        const session = await browser.newBrowserCDPSession();
+        await Promise.all([exit, session.send("Browser.close")]);
+      },
       async pullPlug() {
         if (running.exitCode !== null || running.signalCode !== null) return;
         const exit = once(running, "exit");

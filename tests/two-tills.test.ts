@@ -129,6 +129,9 @@ async function boardOf({ page }: Till): Promise<string[]> {
 
 test("two tills in an hour of bad luck: drawer, boards and cloud agree, and every cent in doubt has its sentence", async () => {
   const [steady, unlucky] = [await openTill(0), await openTill(9 * DAY)];
+  // it was set up long ago: a browser writes down late for which restaurant it works
+  await unlucky.device.switchOff();
+  Object.assign(unlucky, await start(unlucky));
   const orders = { twice: [10], voided: [20], kept: [30], split: [5, 35], untouched: [50] };
   for (const [id, prices] of Object.entries(orders)) await takeOrder(steady, id, prices);
   await expect.poll(() => boardOf(unlucky)).toHaveLength(5);
