@@ -106,7 +106,7 @@ function ownCard(menu: QuickTree, { path, edit }: QuickPicks): QuickItem | undef
 /** What was chosen on the level of a dish, before the dish. */
 function chosenAbove(menu: QuickTree, { chosen }: QuickPicks, rank: number): QuickPicks["chosen"] {
   return Object.fromEntries(
-    Object.entries(chosen).filter(([id]) => rankOf(menu.groups.get(id)?.level) <= rank),
+    Object.entries(chosen).filter(([id]) => rankOf(menu.choices.get(id)?.level) <= rank),
   );
 }
 

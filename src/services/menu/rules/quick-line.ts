@@ -23,6 +23,7 @@ import {
 import { rankOf } from "./quick-levels";
 import {
   defaultMeasure,
+  findGroup,
   isStanding,
   levelsOf,
   type QuickGroup,
@@ -58,23 +59,21 @@ export function changeLine<Line extends OrderLine>(
   after: QuickPicks,
 ): Line {
   const [was, is] = [partsOf(menu, before), partsOf(menu, after)];
-  const isMoved = (place: string) => was.get(place)?.value !== is.get(place)?.value;
+  const isMoved = (place: string) =>
+    was.get(place)?.id !== is.get(place)?.id || was.get(place)?.count !== is.get(place)?.count;
   const moved = new Set([...was.keys(), ...is.keys()].filter(isMoved));
   if (moved.size === 0) return line;
-  const path: { place: string | undefined; entry: PathEntry }[] = [];
-  for (const { entry, place, choice } of readPath(menu, line, before).entries) {
-    if (place === undefined || !moved.has(place)) {
-      path.push({ place, entry });
-      continue;
-    }
-    const wanted = is.get(place)?.entry;
-    moved.delete(place);
-    if (wanted)
-      path.push({ place, entry: choice?.isOff === isOffEntry(wanted) ? withCount(entry, wanted) : wanted });
-  }
+  const placed = new Set<string>();
+  const path = readPath(menu, line, before).entries.flatMap(({ entry, place, choice }) => {
+    if (place === undefined || !moved.has(place)) return { place, entry };
+    const part = is.get(place);
+    if (!part?.entry || placed.has(place)) return [];
+    placed.add(place);
+    return { place, entry: isSame(choice, part) ? withCount(entry, part) : part.entry };
+  });
   const places = [...is.keys()];
   for (const [at, [place, { entry }]] of [...is].entries()) {
-    if (!entry || !moved.has(place)) continue;
+    if (!entry || !moved.has(place) || placed.has(place)) continue;
     const earlier = new Set(places.slice(0, at));
     const index = path.findLastIndex((other) => other.place !== undefined && earlier.has(other.place));
     path.splice(index + 1, 0, { place, entry });
@@ -82,37 +81,53 @@ export function changeLine<Line extends OrderLine>(
   return withPath(line, { path: path.map(({ entry }) => entry) });
 }
 
-/** Something that picks put on a line, by its place there: a level, or an option of a group. */
+/** Something that picks put on a line, by its place there: a level, an option of a group, or an add-on. */
 interface Part {
-  /** By which a change is seen. */
-  value: string | number;
+  /** The item or option. */
+  id: string;
+  count: number;
   /** Absent for what is not chosen and has no words for that. */
   entry?: PathEntry;
 }
 
-const optionPlace = (groupId: string, optionId: string) => JSON.stringify([groupId, optionId]);
+function isSame(read: FoundChoice | undefined, { id, count }: Part): boolean {
+  return read !== undefined && read.option === id && read.isOff === (count === 0);
+}
 
 function partsOf(menu: QuickMenu, picks: QuickPicks): Map<string, Part> {
   const parts = new Map<string, Part>();
   const dish = picks.path.indexOf(dishOf(picks) ?? "");
   for (const id of dish < 0 ? [] : picks.path.slice(dish + 1)) {
     const item = menu.items.get(id);
-    if (item) parts.set(levelPlace(item), { value: id, entry: pickEntry(item) });
+    if (item) parts.set(levelPlace(item), { id, count: 1, entry: pickEntry(item) });
   }
   for (const group of groupsOn(menu, picks.path)) {
     const choices = choicesOf(picks, group.id);
-    for (const option of group.options) {
+    for (const option of optionsOnLine(group, choices)) {
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
       const entry = count > 0 ? optionEntry(group, option, count) : offEntry(menu, group, option);
-      parts.set(optionPlace(group.id, option.id), { value: count, ...(entry && { entry }) });
+      parts.set(choicePlace(group, option.id), { id: option.id, count, ...(entry && { entry }) });
     }
     for (const { id, count } of choices) {
-      const place = optionPlace(group.id, id);
-      if (!parts.has(place)) parts.set(place, { value: count });
+      const place = choicePlace(group, id);
+      if (!parts.has(place)) parts.set(place, { id, count });
     }
   }
   return parts;
 }
+
+/** An add-on is one thing in whichever measure. */
+function optionsOnLine(
+  { addOn, options }: QuickGroup,
+  choices: readonly QuickChoice[],
+): readonly QuickOption[] {
+  if (!addOn) return options;
+  const id = choices[0]?.id ?? defaultMeasure(addOn);
+  return [options.find((option) => option.id === id) ?? options[0]!];
+}
+
+const choicePlace = ({ id, addOn }: QuickGroup, option: string) =>
+  JSON.stringify(addOn ? [id] : [id, option]);
 
 function dishOf({ path, edit }: QuickPicks): string | undefined {
   return edit?.dish ?? path[1];
@@ -142,7 +157,6 @@ function optionEntry(group: QuickGroup, option: QuickOption, count: number): Pat
 }
 
 const OFF = "default_off_";
-const isOffEntry = ({ id }: PathEntry) => id.startsWith(OFF);
 
 /** The kitchen puts a default on unless it is told not to. Of what is sold out it has none anyway. */
 function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption): PathEntry | undefined {
@@ -218,7 +232,7 @@ function readPath(menu: QuickMenu, line: OrderLine, picks: Pick<QuickPicks, "pat
     const choice = findById(menu, entry) ?? findByName(groups, entry);
     if (choice) {
       const { group, option, isOff } = choice;
-      Object.assign(read, { place: optionPlace(group.id, option), choice });
+      Object.assign(read, { place: choicePlace(group, option), choice });
       const choices = chosen.get(group.id) ?? [];
       chosen.set(group.id, isOff ? choices : [...choices, { id: option, count: entry.count }]);
     } else if (entry.id !== "" && !entry.__src) {
@@ -250,7 +264,7 @@ interface FoundChoice {
 function findById(menu: QuickTree, { id, label }: PathEntry): FoundChoice | undefined {
   const isOff = id.startsWith(OFF);
   const name = isOff ? id.slice(OFF.length) : id;
-  const addOn = menu.groups.get(name);
+  const addOn = findGroup(menu, name);
   if (addOn?.addOn) {
     const { options } = addOn;
     const said = options.find((option) => wordOf(option.label) === wordOf(label))?.id;
@@ -259,7 +273,7 @@ function findById(menu: QuickTree, { id, label }: PathEntry): FoundChoice | unde
   }
   const separator = isOff ? "__" : ":";
   for (let at = name.indexOf(separator); at > 0; at = name.indexOf(separator, at + 1)) {
-    const group = menu.groups.get(name.slice(0, at));
+    const group = findGroup(menu, name.slice(0, at));
     if (group) return { group, option: name.slice(at + separator.length), isOff };
   }
   return undefined;

@@ -7,7 +7,7 @@ import cases from "./quick-cases.json";
 import { choicesOf, findMissing, type QuickPicks } from "./quick-choices";
 import { QUICK_LEVELS } from "./quick-levels";
 import { newLine } from "./quick-line";
-import { levelsOf } from "./quick-tree";
+import { findGroup, levelsOf } from "./quick-tree";
 import { type Happening, type Menu, Till } from "./test-till";
 
 /**
@@ -143,7 +143,7 @@ test.each(Array.from({ length: 24 }, (_, seed) => seed))("any taps, seed %i", (s
       expect(cardsOn(level), "no card moves under the finger").toEqual(cards);
 
       const { maxOptions = 0, allowMultiple = false } =
-        till.menu.groups.get(card.split(":")[0]!)?.rules ?? {};
+        findGroup(till.menu, card.split(":")[0]!)?.rules ?? {};
       const chosen = choicesOf(till.picks, card.split(":")[0]!).length;
       if (isOn(card) && !allowMultiple && (maxOptions === 0 || chosen <= maxOptions)) {
         const contents = () => till.lines.map(content);

@@ -17,11 +17,11 @@ import { isAddOn, QUICK_LEVELS, rankOf } from "./quick-levels";
 export interface QuickTree {
   /** By id, categories included, add-ons not. */
   items: ReadonlyMap<string, QuickItem>;
-  /** By id, with a group for each add-on. */
-  groups: ReadonlyMap<string, QuickGroup>;
   categories: readonly QuickItem[];
-  /** What hangs under an item, by its id and then by the rank of the level on which it shows. */
-  below: ReadonlyMap<string, readonly Hanging[][]>;
+  /** By id: groups of options, and add-ons, each of which is a group of its own. */
+  choices: ReadonlyMap<string, QuickCustomization | QuickItem>;
+  /** What hangs under an item, by its id. */
+  below: ReadonlyMap<string, readonly Hanging[]>;
 }
 
 /** Options that are chosen by the same rules. */
@@ -44,10 +44,11 @@ export interface QuickOption extends QuickCustomizationOption {
 interface Hanging {
   /** Its place in the menu. */
   at: number;
+  /** Of the level on which it shows. */
+  rank: number;
   /** The rank of the level whose opened card makes it show; without one only its own parent does. */
-  reveal: number | undefined;
-  item?: QuickItem;
-  group?: QuickGroup;
+  reveal: number;
+  record: QuickItem | QuickCustomization;
 }
 
 /** What stands on one level. */
@@ -57,44 +58,57 @@ export interface QuickLevelContent {
   groups: QuickGroup[];
 }
 
-/** Made once a copy of the menu. */
+/** Made once a copy of the menu. What nobody opens is not looked into. */
 export function indexQuickMenu(menu: {
   items: readonly QuickItem[];
   customizations: readonly QuickCustomization[];
 }): QuickTree {
   const items = new Map<string, QuickItem>();
-  const groups = new Map<string, QuickGroup>();
   const categories: QuickItem[] = [];
-  const below = new Map<string, Hanging[][]>();
+  const choices = new Map<string, QuickCustomization | QuickItem>();
+  const below = new Map<string, Hanging[]>();
   let at = 0;
-  const hang = (record: QuickItem | QuickCustomization, thing: Pick<Hanging, "item" | "group">) => {
-    const reveal = [record.revealOnLevel, record.parentLevel].map(rankOf).find((rank) => rank >= 0);
-    const parents = [record.parentId, ...(Array.isArray(record.parentIds) ? record.parentIds : [])];
-    const hanging = { at: at++, reveal, ...thing };
-    for (const parent of new Set(parents.map(textOf))) {
-      if (parent === "") continue;
-      const levels = below.get(parent) ?? QUICK_LEVELS.map((): Hanging[] => []);
-      below.set(parent, levels);
-      levels[rankOf(record.level)]?.push(hanging);
+  const hang = (record: QuickItem | QuickCustomization) => {
+    const revealed = rankOf(record.revealOnLevel);
+    const reveal = revealed < 0 ? rankOf(record.parentLevel) : revealed;
+    const hanging = { at: at++, rank: rankOf(record.level), reveal, record };
+    for (const parent of parentsOf(record)) {
+      const others = below.get(parent);
+      if (!others) below.set(parent, [hanging]);
+      else if (others.at(-1) !== hanging) others.push(hanging);
     }
   };
   for (const item of menu.items) {
-    if (isAddOn(item)) {
-      const group = addOnGroup(item);
-      groups.set(item.id, group);
-      hang(item, { group });
-      continue;
-    }
-    items.set(item.id, item);
+    if (isAddOn(item)) choices.set(item.id, item);
+    else items.set(item.id, item);
     if (rankOf(item.level) === 0) categories.push(item);
-    else hang(item, { item });
+    else hang(item);
   }
-  for (const record of menu.customizations) {
-    const group = optionGroup(record);
-    groups.set(record.id, group);
-    hang(record, { group });
+  for (const group of menu.customizations) {
+    choices.set(group.id, group);
+    hang(group);
   }
-  return { items, groups, categories, below };
+  return { items, categories, choices, below };
+}
+
+function parentsOf({ parentId, parentIds }: QuickItem | QuickCustomization): string[] {
+  const parents = Array.isArray(parentIds) ? parentIds : [];
+  return (parentId && !parents.includes(parentId) ? [parentId, ...parents] : parents).map(textOf);
+}
+
+const groups = new WeakMap<QuickCustomization | QuickItem, QuickGroup>();
+
+function toGroup(record: QuickCustomization | QuickItem): QuickGroup {
+  const known = groups.get(record);
+  if (known) return known;
+  const group = "behavior" in record ? addOnGroup(record) : optionGroup(record as QuickCustomization);
+  groups.set(record, group);
+  return group;
+}
+
+export function findGroup(menu: QuickTree, id: string): QuickGroup | undefined {
+  const record = menu.choices.get(id);
+  return record && toGroup(record);
 }
 
 function optionGroup({ id, level, title, options, rules }: QuickCustomization): QuickGroup {
@@ -123,7 +137,8 @@ function addOnGroup(item: QuickItem): QuickGroup {
   const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes } = item;
   const title = titleOf(item);
   const kitchen = { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes };
-  const option = { ...kitchen, defaultOffLabel: item.defaultOffLabel, label: title, price };
+  const { defaultOffLabel, defaultOffPrintToKitchen } = item;
+  const option = { ...kitchen, defaultOffLabel, defaultOffPrintToKitchen, label: title, price };
   const levels = behavior === "OPTIONAL_WITH_LEVEL" ? (item.levels ?? {}) : undefined;
   const options = levels
     ? MEASURES.map(([measure, priced, name]) => ({
@@ -162,7 +177,7 @@ export function levelsOf(menu: QuickTree, path: readonly string[]): QuickLevelCo
   return QUICK_LEVELS.map((level, rank) => {
     const pick = picks.find((item) => rankOf(item.level) === rank);
     const isOpen = above.length > 0 && (isPassable || pick !== undefined);
-    const content = contentOf(level, isOpen ? standingOn(menu, rank, above) : []);
+    const content = contentOf(menu, level, isOpen ? standingOn(menu, rank, above) : []);
     if (pick) above.push(pick);
     isPassable = pick !== undefined || (isPassable && content.items.length === 0);
     return content;
@@ -174,24 +189,25 @@ function standingOn(menu: QuickTree, rank: number, above: readonly QuickItem[]):
   const from = rankOf(opener.level);
   const standing = new Set<Hanging>();
   for (const parent of above) {
-    for (const hanging of menu.below.get(parent.id)?.[rank] ?? []) {
+    for (const hanging of menu.below.get(parent.id) ?? []) {
       const { reveal } = hanging;
+      if (hanging.rank !== rank) continue;
       const isRevealed =
-        reveal === undefined
-          ? parent === opener
-          : (reveal >= from && reveal < rank) || (rank === 2 && reveal === 0);
+        reveal < 0 ? parent === opener : (reveal >= from && reveal < rank) || (rank === 2 && reveal === 0);
       if (isRevealed) standing.add(hanging);
     }
   }
   return [...standing].sort((one, other) => one.at - other.at);
 }
 
-function contentOf(level: QuickLevel, standing: readonly Hanging[]): QuickLevelContent {
-  return {
-    level,
-    items: standing.flatMap(({ item }) => item ?? []),
-    groups: standing.flatMap(({ group }) => group ?? []),
-  };
+function contentOf(menu: QuickTree, level: QuickLevel, standing: readonly Hanging[]): QuickLevelContent {
+  const content: QuickLevelContent = { level, items: [], groups: [] };
+  for (const { record } of standing) {
+    const item = menu.items.get(record.id);
+    if (item === record) content.items.push(item);
+    else content.groups.push(toGroup(record));
+  }
+  return content;
 }
 
 /**
@@ -199,28 +215,21 @@ function contentOf(level: QuickLevel, standing: readonly Hanging[]): QuickLevelC
  */
 export function wayTo(menu: QuickTree, id: string, category = ""): string[] | undefined {
   const known = new Map<string, string[] | undefined>();
-  const find = (at: string): string[] | undefined => {
-    if (known.has(at)) return known.get(at);
-    known.set(at, undefined);
-    const item = menu.items.get(at);
-    let way = item && rankOf(item.level) === 0 ? [at] : undefined;
-    for (const parent of item && !way ? parentsOf(item) : []) {
-      const above = rankOf(menu.items.get(parent)?.level) < rankOf(item!.level) ? find(parent) : undefined;
-      if (!above || !isStanding(menu, above, at)) continue;
-      way ??= [...above, at];
-      if (category === "" || above[0] === category) {
-        way = [...above, at];
-        break;
-      }
-    }
-    known.set(at, way);
-    return way;
+  const find = (item: QuickItem): string[] | undefined => {
+    if (rankOf(item.level) === 0) return [item.id];
+    if (!known.has(item.id)) known.set(item.id, findAbove(item));
+    return known.get(item.id);
   };
-  return find(id);
-}
-
-function parentsOf({ parentId, parentIds }: QuickItem): string[] {
-  return [parentId, ...(Array.isArray(parentIds) ? parentIds : [])].map(textOf).filter((id) => id !== "");
+  const findAbove = (item: QuickItem): string[] | undefined => {
+    const ways = parentsOf(item).flatMap((parentId) => {
+      const parent = menu.items.get(parentId);
+      const above = parent && rankOf(parent.level) < rankOf(item.level) ? find(parent) : undefined;
+      return above && isStanding(menu, above, item.id) ? [[...above, item.id]] : [];
+    });
+    return ways.find(([first]) => first === category) ?? ways[0];
+  };
+  const item = menu.items.get(id);
+  return item && find(item);
 }
 
 /** Whether an item can be picked below this path. */
