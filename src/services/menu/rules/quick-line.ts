@@ -10,16 +10,15 @@ import {
 } from "../../orders/rules/items/line";
 import { isNoteEntry } from "../../orders/rules/items/notes";
 import type { QuickItem } from "./menu-types";
-import { readMenuPrice } from "./prices";
 import {
   choicesOf,
   groupsOn,
   type QuickChoice,
   type QuickMenu,
   type QuickPicks,
-  stockOf,
   tapCard,
 } from "./quick-choices";
+import { OFF, offEntry, optionEntry, pickEntry, priceOf, withCount } from "./quick-entries";
 import { rankOf } from "./quick-levels";
 import {
   defaultMeasure,
@@ -135,63 +134,6 @@ function dishOf({ path, edit }: QuickPicks): string | undefined {
 
 const levelPlace = ({ level }: QuickItem) => String(rankOf(level));
 
-function pickEntry(item: QuickItem): PathEntry {
-  return {
-    id: item.id,
-    label: titleOf(item),
-    price: priceOf(item),
-    count: 1,
-    ...readKitchenTexts({ ...item }),
-  };
-}
-
-function optionEntry(group: QuickGroup, option: QuickOption, count: number): PathEntry {
-  const price = priceOf(option);
-  const entry: PathEntry = {
-    id: group.addOn ? group.id : `${group.id}:${option.id}`,
-    ...{ label: option.label, baseLabel: option.label, price, unitPrice: price, count: 1 },
-    __src: group.addOn ? "toggle" : "customization",
-    ...readKitchenTexts({ ...option }),
-  };
-  return withCount(entry, { count });
-}
-
-const OFF = "default_off_";
-
-/** The kitchen puts a default on unless it is told not to. Of what is sold out it has none anyway. */
-function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption): PathEntry | undefined {
-  const { defaultOffLabel: label = "", defaultOffPrintToKitchen } = option;
-  if (!option.isDefault || label.trim() === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
-  return {
-    id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
-    ...{ label: label.trim(), baseLabel: label.trim(), price: 0, unitPrice: 0, count: 1 },
-    __src: group.addOn ? "default_off" : "customization_default_off",
-    ...readKitchenTexts({ printToKitchen: defaultOffPrintToKitchen }),
-  };
-}
-
-function priceOf({ price }: { price?: number }): number {
-  return readMenuPrice(price) ?? 0;
-}
-
-/** As many of it, each at the price and under the words that it has. */
-function withCount(entry: PathEntry, { count }: Pick<PathEntry, "count">): PathEntry {
-  if (entry.count === count) return entry;
-  const counted = (text: string) => {
-    const plain = withoutCount(text, entry.count);
-    return count > 1 && !plain.startsWith("//") ? `${plain} (x${count})` : plain;
-  };
-  const { printToKitchen: first, printToKitchenSecondLanguage: second } = entry;
-  return {
-    ...entry,
-    label: counted(entry.label),
-    price: (entry.price / entry.count) * count,
-    count,
-    ...(first && { printToKitchen: counted(first) }),
-    ...(second && { printToKitchenSecondLanguage: counted(second) }),
-  };
-}
-
 /**
  * The picks of a line that is opened again. They are read from the line, and the groups of which it has nothing are
  * empty: opening changes no line. Nothing when its dish has left the menu.
@@ -282,7 +224,7 @@ function findById(menu: QuickTree, { id, label }: PathEntry): FoundChoice | unde
 /** For orders that name their options in another way, or only by their text. */
 function findByName(groups: readonly QuickGroup[], { label, count }: PathEntry): FoundChoice | undefined {
   const name = wordOf(withoutCount(label, count));
-  for (const group of groups) {
+  for (const group of name === "" ? [] : groups) {
     for (const { id, label: on, defaultOffLabel } of group.options) {
       if (wordOf(on) === name) return { group, option: id, isOff: false };
       if (wordOf(defaultOffLabel) === name) return { group, option: id, isOff: true };

@@ -4,9 +4,10 @@ import { createRandom, type Random } from "../../../../local/demo/random";
 import { type OrderLine, readLine } from "../../orders/rules/items/line";
 import type { QuickCustomization, QuickItem, QuickLevel } from "./menu-types";
 import cases from "./quick-cases.json";
-import { choicesOf, findMissing, type QuickPicks } from "./quick-choices";
+import { choicesOf, type QuickPicks } from "./quick-choices";
 import { QUICK_LEVELS } from "./quick-levels";
 import { newLine } from "./quick-line";
+import { findMissing } from "./quick-missing";
 import { findGroup, levelsOf } from "./quick-tree";
 import { type Happening, type Menu, Till } from "./test-till";
 

@@ -1,0 +1,66 @@
+import { readKitchenTexts } from "../../orders/rules/items/kitchen-texts";
+import { type PathEntry, withoutCount } from "../../orders/rules/items/line";
+import type { QuickItem } from "./menu-types";
+import { readMenuPrice } from "./prices";
+import { type QuickMenu, stockOf } from "./quick-choices";
+import { type QuickGroup, type QuickOption, titleOf } from "./quick-tree";
+
+/** What a pick or a choice says on a line, for guests and for the kitchen, and what it costs. */
+
+export function pickEntry(item: QuickItem): PathEntry {
+  return {
+    id: item.id,
+    label: titleOf(item),
+    price: priceOf(item),
+    count: 1,
+    ...readKitchenTexts({ ...item }),
+  };
+}
+
+export function optionEntry(group: QuickGroup, option: QuickOption, count: number): PathEntry {
+  const price = priceOf(option);
+  const entry: PathEntry = {
+    id: group.addOn ? group.id : `${group.id}:${option.id}`,
+    ...{ label: option.label, baseLabel: option.label, price, unitPrice: price, count: 1 },
+    __src: group.addOn ? "toggle" : "customization",
+    ...readKitchenTexts({ ...option }),
+  };
+  return withCount(entry, { count });
+}
+
+/** The id of an option that was taken off begins so. */
+export const OFF = "default_off_";
+
+/** The kitchen puts a default on unless it is told not to. Of what is sold out it has none anyway. */
+export function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption): PathEntry | undefined {
+  const { defaultOffLabel: label = "", defaultOffPrintToKitchen } = option;
+  if (!option.isDefault || label.trim() === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
+  return {
+    id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
+    ...{ label: label.trim(), baseLabel: label.trim(), price: 0, unitPrice: 0, count: 1 },
+    __src: group.addOn ? "default_off" : "customization_default_off",
+    ...readKitchenTexts({ printToKitchen: defaultOffPrintToKitchen }),
+  };
+}
+
+export function priceOf({ price }: { price?: number }): number {
+  return readMenuPrice(price) ?? 0;
+}
+
+/** As many of it, each at the price and under the words that it has. */
+export function withCount(entry: PathEntry, { count }: Pick<PathEntry, "count">): PathEntry {
+  if (entry.count === count) return entry;
+  const counted = (text: string) => {
+    const plain = withoutCount(text, entry.count);
+    return count > 1 && !plain.startsWith("//") ? `${plain} (x${count})` : plain;
+  };
+  const { printToKitchen: first, printToKitchenSecondLanguage: second } = entry;
+  return {
+    ...entry,
+    label: counted(entry.label),
+    price: (entry.price / entry.count) * count,
+    count,
+    ...(first && { printToKitchen: counted(first) }),
+    ...(second && { printToKitchenSecondLanguage: counted(second) }),
+  };
+}

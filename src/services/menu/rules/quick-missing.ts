@@ -1,0 +1,45 @@
+import type { QuickLevel } from "./menu-types";
+import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
+import { levelsOf, type QuickGroup } from "./quick-tree";
+
+/** What is still to be chosen, and beside which levels that is said. */
+export interface MissingChoice {
+  levels: QuickLevel[];
+  text: string;
+}
+
+/** Holds up no tap: the line is in the cart, and the order waits until all of it is said. */
+export function findMissing(
+  menu: QuickMenu,
+  picks: QuickPicks,
+  requiredLevels: readonly string[],
+): MissingChoice[] {
+  const standing = levelsOf(menu, picks.path);
+  const levels = standing
+    .filter(({ level, items }) => level !== "level1" && requiredLevels.includes(level) && items.length > 0)
+    .filter(({ items }) => !items.some(({ id }) => picks.path.includes(id)))
+    .map(({ level }) => level);
+  const broken = standing.flatMap(({ level, groups }) =>
+    groups.flatMap((group): MissingChoice | [] => {
+      const text = brokenRule(menu, group, choicesOf(picks, group.id));
+      return text === undefined ? [] : { levels: [level], text };
+    }),
+  );
+  return levels.length > 0 ? [{ levels, text: `Required: ${levels.join(", ")}` }, ...broken] : broken;
+}
+
+function brokenRule(menu: QuickMenu, group: QuickGroup, choices: readonly QuickChoice[]): string | undefined {
+  const { title, options, rules } = group;
+  const { maxOptions, maxQuantity, allowMultiple, minNumber } = rules;
+  if (maxOptions > 0 && choices.length > maxOptions) {
+    return `Please select up to ${maxOptions} option(s) for: ${title}`;
+  }
+  const most = choices.find(({ count }) => count > (allowMultiple ? maxQuantity : 1));
+  if (most && !allowMultiple) return `Each option can only be selected once for: ${title}`;
+  if (most) return `Max quantity per option is ${maxQuantity} for: ${title}`;
+  const left = options.filter((option) => !menu.isSoldOut(stockOf(group, option))).length;
+  const reachable = Math.min(left, maxOptions || left) * (allowMultiple ? maxQuantity : 1);
+  const least = Math.min(minNumber, reachable);
+  const total = choices.reduce((sum, { count }) => sum + count, 0);
+  return total < least ? `Please select at least ${least} option(s) for: ${title}` : undefined;
+}
