@@ -5,8 +5,11 @@ import { openBrowser } from "../tests/browser";
 /** Numbers are milliseconds. */
 export type Figures = Record<string, number | string>;
 
-/** Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. */
-export async function measureInPage(file: string, subject: string): Promise<void> {
+/**
+ * Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. A
+ * counter's processor is about four times slower than a developer's: `slowedBy` makes this one so.
+ */
+export async function measureInPage(file: string, subject: string, slowedBy = 1): Promise<void> {
   const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
   const built = await build({ configFile: false, logLevel: "error", build: { write: false, lib } });
   const script = (built as Rolldown.RolldownOutput[])[0]!.output[0].code;
@@ -19,6 +22,8 @@ export async function measureInPage(file: string, subject: string): Promise<void
         : route.fulfill({ contentType: "text/html", body: "" }),
     );
     await page.goto("http://localhost/");
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send("Emulation.setCPUThrottlingRate", { rate: slowedBy });
     // as text, which no bundler rewrites
     const figures = await page.evaluate<Figures>(`import("/bench.js").then((bench) => bench.measure())`);
     for (const [name, figure] of Object.entries(figures))
