@@ -55,12 +55,18 @@ test("news change their own card only, and never what a finger is on", async () 
   store.upsertFromCloudList([order(40)]);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(numbers()[0]).toBe("#39");
-  pointer("pointerup", card(39));
-  await expect.poll(() => numbers()[0]).toBe("#40");
-
   // the hand was on its way to #39 when #40 took its place
-  pointer("pointerdown", card(40), "touch");
-  pointer("click", card(40), "touch");
+  const reached = new Promise<void>((resolve) => {
+    new MutationObserver((_, watching) => {
+      if (numbers()[0] !== "#40") return;
+      watching.disconnect();
+      pointer("pointerdown", card(40), "touch");
+      pointer("click", card(40), "touch");
+      resolve();
+    }).observe(list, { subtree: true, childList: true, characterData: true });
+  });
+  pointer("pointerup", card(39));
+  await reached;
   expect(getSelectedOrder()?.id).toBe("K39");
 });
 
