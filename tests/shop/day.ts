@@ -33,6 +33,8 @@ const STEPS: [weight: number, step: Step][] = [
   [1, failures.loseNetwork],
   [1, failures.haveTrouble],
   [1, failures.closeInTheMiddle],
+  [1, failures.pullThePlug],
+  [1, failures.refuseAll],
   [1, failures.openAnother],
   [1, failures.freezeOne],
   [1, failures.fillStorage],

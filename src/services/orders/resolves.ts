@@ -10,6 +10,7 @@ import {
 } from "../../base/store";
 import { asRecord, firstText, isRecord, textOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
+import { noteChange } from "../outbox/journal";
 import { isLikelyLocalId } from "./rules/ids";
 import type { CloudOrderId } from "./rules/order-document";
 
@@ -74,8 +75,11 @@ export function removeDraftResolve(draftId: string): void {
 
 /** An order can be taken back before the cloud has it, and a draft can come again. */
 export function noteOrderRemoved(reference: string, isRemoved: boolean): void {
+  if (isRemoved === isOrderRemoved(reference)) return;
   if (isRemoved) writeJson(REMOVED + reference, { at: currentTime() });
   else remove(REMOVED + reference);
+  // else a power cut would bring it back to the board
+  noteChange(REMOVED + reference);
 }
 
 export function isOrderRemoved(reference: string): boolean {

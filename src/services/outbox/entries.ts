@@ -45,7 +45,7 @@ export function writeTask(queue: Queue, task: OutboxTask): Stored {
   return writeJson(taskKey(queue, task.id), task);
 }
 
-function decodeTask(text: string | undefined): TaskOf | undefined {
+export function decodeTask(text: string | undefined): TaskOf | undefined {
   try {
     const value: unknown = JSON.parse(text ?? "null");
     const isTask = isRecord(value) && isRecord(value.payload) && typeof value.createdAt === "string";

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
 import { openRecords } from "../../base/records";
+import { taskKey } from "./entries";
 import { recoverUnsentWork } from "./journal";
-import { enqueue, listTasks, patchTask, QUEUES, readTask, removeTask } from "./tasks";
+import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "./tasks";
 
 const queue = QUEUES.orders;
 const take = (name: string) =>
@@ -18,12 +19,9 @@ const reachDisk = () => {
 /** Each step is one tap, and the journal has it before the next. */
 async function noted(): Promise<void> {
   const records = await openRecords("unsent");
-  const says = (task: unknown) => JSON.stringify(task ?? "done");
-  await expect
-    .poll(async () =>
-      [...(await records.read("")).values()].map((note) => says((note as { task?: object }).task)),
-    )
-    .toEqual([says(readTask(queue, "order"))]);
+  const text = localStorage.getItem(taskKey(queue, "order")) ?? undefined;
+  const notes = async () => [...(await records.read("")).values()];
+  await expect.poll(notes).toEqual([expect.objectContaining({ text })]);
   records.close();
 }
 

@@ -1,26 +1,32 @@
-import { currentTime } from "../../base/clock";
 import { openRecords, type Records } from "../../base/records";
-import { readText, remove, writeJson, writeText } from "../../base/store";
-import { DAY } from "../../base/time";
-import { OUTBOX, readEntries, readEntry } from "./entries";
+import { onStoreChange, readText, remove, writeText } from "../../base/store";
+import { DAY, SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
+import { decodeTask, OUTBOX, readEntries } from "./entries";
 import { makeRoom } from "./headroom";
-import type { TaskOf } from "./rules/work";
 
 /**
  * A browser writes the small store to the disk up to half a minute late, so a device that goes off in that time
  * forgets what it had just taken, and what it had just sent. The journal has both on the disk within a moment, and the
- * next start sets the queues right by it.
+ * next start sets the small store right by it.
  */
 
 interface Note {
-  /** When the work was last changed, or was sent or taken back. */
-  at: string;
-  /** Missing when it is done. */
-  task?: TaskOf;
+  /** Counts the changes of all that is noted. */
+  change: number;
+  /** By the device's own clock. */
+  at: number;
+  /** Missing when the small store no longer has it: it was sent, or taken back. */
+  text?: string | undefined;
 }
 
+/** The last change that the small store has. After a power cut it is behind the journal's. */
+const LAST_CHANGE = "zel:outboxChanges:v1";
+const RETRY_AFTER = 5 * SECOND;
+
 let journal: Promise<Records> | undefined;
-const waiting = new Set<string>();
+/** By their keys, the last change of each. */
+const waiting = new Map<string, number>();
 let isWriting = false;
 
 function open(): Promise<Records> {
@@ -31,39 +37,35 @@ function open(): Promise<Records> {
   return journal;
 }
 
-/** Says in the small store that an entry is done, until the journal says so: a window can be closed in between. */
-const DONE = "zel:outboxDone:";
+const lastChange = () => Number(readText(LAST_CHANGE)) || 0;
 
-/** Notes how the entry with this key stands by now: what it says, or that it is done. */
-export function noteEntry(key: string): void {
-  if (readEntry(key)) remove(DONE + key);
-  else writeText(DONE + key, "1");
-  waiting.add(key);
+/** To be called right after this key of the small store was written or removed, when its loss would cost an order. */
+export function noteChange(key: string): void {
+  const change = lastChange() + 1;
+  writeText(LAST_CHANGE, String(change));
+  waiting.set(key, change);
   if (!isWriting) writeNotes();
 }
 
 async function writeNotes(): Promise<void> {
   isWriting = true;
   while (waiting.size > 0) {
-    const keys = [...waiting];
+    const notes = [...waiting];
     waiting.clear();
     try {
       const records = await open();
-      // read only now, when no other window can come between: whoever writes last knows the last state
-      await records.updateAll(keys, () => keys.map((key) => [key, noteOf(readEntry(key))]));
-      for (const key of keys) remove(DONE + key);
+      await records.updateAll(
+        notes.map(([key]) => key),
+        // read only now, when no other window can come between: whoever writes last knows the last state
+        () => notes.map(([key, change]) => [key, { change, at: Date.now(), text: readText(key) }]),
+      );
     } catch (error) {
       console.error("[OUTBOX] Unsent work is not safe from a power cut on this device:", error);
-      // until the next note
-      for (const key of keys) waiting.add(key);
-      break;
+      for (const [key, change] of notes) waiting.set(key, Math.max(change, waiting.get(key) ?? 0));
+      await delay(RETRY_AFTER);
     }
   }
   isWriting = false;
-}
-
-function noteOf(task: TaskOf | undefined): Note {
-  return { at: task?.updatedAt ?? new Date(currentTime()).toISOString(), task };
 }
 
 /**
@@ -72,27 +74,48 @@ function noteOf(task: TaskOf | undefined): Note {
  */
 export async function recoverUnsentWork(): Promise<void> {
   const records = await open();
-  const notes = (await records.read(OUTBOX)) as Map<string, Note>;
-  for (const [key, { at, task }] of notes) {
-    const entry = readEntry(key);
-    if (entry && entry.updatedAt >= at) continue;
-    if (!task) remove(key);
-    else if (readText(DONE + key) === undefined) restore(key, task);
-    else noteEntry(key);
+  const notes = (await records.read("")) as Map<string, Note>;
+  const known = lastChange();
+  const forgotten = [...notes].filter(([, { change }]) => change > known);
+  const left = new Map(forgotten.filter(([key, { text }]) => !restore(key, text)));
+  // else the next start finds the rest again
+  if (forgotten.length > 0 && left.size === 0) {
+    writeText(LAST_CHANGE, String(Math.max(...forgotten.map(([, { change }]) => change))));
   }
-  // a window that was closed at once had no time for its notes
-  for (const [key, { updatedAt }] of readEntries()) {
-    if (updatedAt !== notes.get(key)?.at) noteEntry(key);
+  // a window that is closed at once has no time for its notes
+  for (const key of new Set([...notes.keys(), ...readEntries().keys()])) {
+    if (notes.get(key)?.text !== readText(key) && !left.has(key)) noteChange(key);
   }
-  const yesterday = new Date(currentTime() - DAY).toISOString();
-  await records.remove([...notes].filter(([, { at, task }]) => !task && at < yesterday).map(([key]) => key));
+  onStoreChange(OUTBOX, ({ key, foreign }) => {
+    if (foreign && key) noteChange(key);
+  });
+  restoreLater(left);
+  const isOld = ({ at, text }: Note) => text === undefined && Math.abs(Date.now() - at) > DAY;
+  await records.remove([...notes].filter(([, note]) => isOld(note)).map(([key]) => key));
 }
 
-function restore(key: string, task: TaskOf): void {
+/** Answers whether the small store now says the same; a full device has no room for it. */
+function restore(key: string, text: string | undefined): boolean {
+  if (text === undefined) {
+    remove(key);
+    return true;
+  }
+  const task = key.startsWith(OUTBOX) ? decodeTask(text) : undefined;
   // nobody knows any more whether it was tried since
-  const restored = { ...task, attempts: Math.max(task.attempts, task.refusals + 1) };
-  const isStored = () => writeJson(key, restored) === "stored";
-  if (!isStored() && !(makeRoom() && isStored())) {
-    console.error("[OUTBOX] This device has no room for work that is still to be sent:", key);
+  const attempts = task && Math.max(task.attempts, task.refusals + 1);
+  const restored = task ? JSON.stringify({ ...task, attempts }) : text;
+  const isStored = () => writeText(key, restored) === "stored";
+  return isStored() || (makeRoom() && isStored());
+}
+
+async function restoreLater(left: Map<string, Note>): Promise<void> {
+  while (left.size > 0) {
+    console.error("[OUTBOX] This device has no room for work that is still to be sent:", ...left.keys());
+    await delay(RETRY_AFTER);
+    for (const [key, { text }] of left) {
+      if (!restore(key, text)) continue;
+      left.delete(key);
+      noteChange(key);
+    }
   }
 }

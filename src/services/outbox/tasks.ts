@@ -5,7 +5,7 @@ import { onStoreChange, remove, type Stored } from "../../base/store";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
 import { makeRoom } from "./headroom";
-import { noteEntry } from "./journal";
+import { noteChange } from "./journal";
 import { isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
 import type { Queue, TaskOf, WorkOf } from "./rules/work";
 
@@ -86,7 +86,7 @@ export function patchTask<Of extends Queue>(
 
 export function removeTask(queue: Queue, id: string): void {
   remove(taskKey(queue, id));
-  noteEntry(taskKey(queue, id));
+  noteChange(taskKey(queue, id));
 }
 
 /** Gives everything that the queue has given up on another round; answers how many there were. */
@@ -158,7 +158,7 @@ export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | 
 /** Stores work that is new, or says something else than before. */
 function keepTask(queue: Queue, task: OutboxTask): Stored {
   const stored = writeTask(queue, task);
-  if (stored === "stored") noteEntry(taskKey(queue, task.id));
+  if (stored === "stored") noteChange(taskKey(queue, task.id));
   return stored;
 }
 

@@ -1,3 +1,4 @@
+import { Past } from "./past";
 import { type Turn, Turns } from "./turns";
 import type { Later } from "./window";
 
@@ -9,9 +10,15 @@ import type { Later } from "./window";
 export class DeviceDatabases {
   isFull = false;
   private readonly databases = new Map<string, Database>();
+  readonly past: Past;
 
   /** `pause` says how long the disk takes for one step. */
-  constructor(readonly pause: () => number) {}
+  constructor(
+    now: () => number,
+    readonly pause: () => number,
+  ) {
+    this.past = new Past(now);
+  }
 
   for(later: Later) {
     return {
@@ -22,12 +29,18 @@ export class DeviceDatabases {
         const request = new Request(() => ({
           createObjectStore() {},
           close() {},
-          transaction: () => new Transaction(database, later, this),
+          transaction: (_store: string, _mode?: string, options: IDBTransactionOptions = {}) =>
+            new Transaction(database, later, this, options.durability === "strict"),
         }));
         later(this.pause(), () => request.answer(isNew));
         return request;
       },
     };
+  }
+
+  /** Only strict transactions had reached the disk since then. */
+  losePower(since: number): void {
+    this.past.undo(since);
   }
 
   closeWindow(later: Later): void {
@@ -67,6 +80,7 @@ class Transaction implements Turn {
     private readonly database: Database,
     readonly later: Later,
     private readonly disk: DeviceDatabases,
+    private readonly isStrict: boolean,
   ) {
     database.turns.take(this);
   }
@@ -127,9 +141,13 @@ class Transaction implements Turn {
   }
 
   private commit(): void {
+    const { records } = this.database;
+    const write = (key: string, value: unknown) =>
+      value === undefined ? records.delete(key) : records.set(key, value);
     for (const [key, value] of this.changes) {
-      if (value === undefined) this.database.records.delete(key);
-      else this.database.records.set(key, value);
+      const before = records.get(key);
+      if (!this.isStrict) this.disk.past.note(() => write(key, before));
+      write(key, value);
     }
   }
 }

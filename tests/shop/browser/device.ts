@@ -21,6 +21,8 @@ export interface Programs {
 export interface Till {
   device: Device;
   openedAt: number;
+  /** There was no room then for what a power cut had taken from the device. */
+  openedFull: boolean;
   frozenUntil: number;
   windows: BrowserWindow[];
   shell: typeof Shell;
@@ -43,7 +45,7 @@ export class Device {
   readonly name: string;
   readonly tills: Till[] = [];
   readonly line: Line;
-  readonly storage = new DeviceStorage();
+  readonly storage: DeviceStorage;
   readonly databases: DeviceDatabases;
   readonly locks = new DeviceLocks();
   private windows: BrowserWindow[] = [];
@@ -51,6 +53,7 @@ export class Device {
   onlineSince = 0;
   roomSince = 0;
   private fullSince = 0;
+  private closedAt = Number.POSITIVE_INFINITY;
   /** From when to when a till that is gone did what it may have neither stored nor told. */
   readonly forgotten: { from: number; to: number }[] = [];
 
@@ -58,11 +61,14 @@ export class Device {
     const { name, clock, cloud, random, story } = options;
     this.name = name;
     this.line = new Line(cloud, clock, random, (what) => story.tell(name, what));
-    this.databases = new DeviceDatabases(() => random.whole(0, 3));
+    this.storage = new DeviceStorage(clock.now);
+    this.databases = new DeviceDatabases(clock.now, () => random.whole(0, 3));
     const stored = this.storage.for(() => {});
     stored.setItem("restaurantUid", ACCOUNT);
     stored.setItem("restaurantBranch", BRANCH);
     stored.setItem("deviceId", name);
+    // all that has long been on the disk
+    this.storage.losePower(Number.POSITIVE_INFINITY);
   }
 
   /** By its own clock. */
@@ -89,6 +95,7 @@ export class Device {
     this.tills.push({
       device: this,
       openedAt: clock.now(),
+      openedFull: this.roomSince === Number.POSITIVE_INFINITY,
       frozenUntil: 0,
       windows: [shell, counter],
       shell: programs.shell(shell.globals),
@@ -98,6 +105,7 @@ export class Device {
 
   /** As by a crash or a tap on the wrong cross: nothing gets ready for it. */
   closeTill(till: Till): void {
+    this.closedAt = this.options.clock.now();
     this.tills.splice(this.tills.indexOf(till), 1);
     this.windows = this.windows.filter((window) => !till.windows.includes(window));
     for (const window of till.windows) {
@@ -106,6 +114,17 @@ export class Device {
       for (const held of [this.locks, this.line]) held.closeWindow(window.later);
     }
     this.noteForgotten();
+  }
+
+  /** What its programs wrote since then is gone, unless they waited for the disk. */
+  losePower(since: number): void {
+    // what the last till had no time to store, the next one has found in the queues
+    const isFoundSince = this.tills.some(({ openedAt }) => openedAt > since);
+    const from = isFoundSince ? Math.min(since, this.closedAt) : since;
+    for (const till of [...this.tills]) this.closeTill(till);
+    this.storage.losePower(since);
+    this.databases.losePower(since);
+    this.forgotten.push({ from: from - SECOND, to: this.options.clock.now() });
   }
 
   freezeTill(till: Till, ms: number): void {

@@ -1,10 +1,17 @@
-/** A device's localStorage: one for all its windows, with an end to its room. */
+import { Past } from "./past";
+
+/** A device's localStorage: one for all its windows, with an end to its room, and late on the disk. */
 export class DeviceStorage {
   /** In characters, as browsers count. */
   private room = FULL_ROOM;
   private used = 0;
   private readonly entries = new Map<string, string>();
   private keys: string[] | undefined;
+  private readonly past: Past;
+
+  constructor(now: () => number) {
+    this.past = new Past(now);
+  }
 
   /** `tell` is for the device's other windows. */
   for(tell: (change: { key: string; newValue: string | null }) => void) {
@@ -25,6 +32,11 @@ export class DeviceStorage {
     this.room = isFull ? this.used : FULL_ROOM;
   }
 
+  /** The device goes off: what was written since then had not reached the disk. */
+  losePower(since: number): void {
+    this.past.undo(since);
+  }
+
   private listKeys(): string[] {
     this.keys ??= [...this.entries.keys()];
     return this.keys;
@@ -39,6 +51,7 @@ export class DeviceStorage {
       throw new DOMException("The storage is full.", "QuotaExceededError");
     }
     this.used += more;
+    this.past.note(() => this.write(key, before));
     if (value === null) this.entries.delete(key);
     else this.entries.set(key, value);
     if (before === null || value === null) this.keys = undefined;

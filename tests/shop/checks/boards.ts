@@ -48,7 +48,10 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
     dayKey(order.taken.at) === dayKey(shop.clock.now()) || [order, ...order.payments].some(isUnsent);
   // after midnight only those of its tickets stay that are unsent
   if (order.isSplit && dayKey(order.taken.at) !== dayKey(shop.clock.now())) return;
-  const isExpected = isOpen && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
+  // the cloud alone has an order that was sent right before a power cut, and its payments may wait here
+  const isLost = wasForgotten(till, order.taken) && (till.openedFull || !isUnsent(order));
+  const isExpected =
+    isOpen && !isLost && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
   if (!isExpected && shown.length === 0) return;
 
   const total = totalOf(order);
@@ -79,8 +82,11 @@ function checkVoid(shop: Shop, till: Till, { order, shown, unsent }: Seen): void
 function isKnown({ clock }: Shop, till: Till, { at, till: other }: Deed, isUnsent: boolean): boolean {
   const { device, openedAt } = till;
   if (other.device !== device || clock.now() < at + SECOND) return false;
-  const isForgotten = device.forgotten.some(({ from, to }) => at >= from && at <= to);
-  return other === till || !isForgotten || (isUnsent && at < openedAt);
+  return other === till || !wasForgotten(till, { at, till: other }) || (isUnsent && at < openedAt);
+}
+
+function wasForgotten({ device }: Till, { at, till }: Deed): boolean {
+  return till.device === device && device.forgotten.some(({ from, to }) => at >= from && at <= to);
 }
 
 /** Whether the cloud, which has it since then, had the time to tell the till. */

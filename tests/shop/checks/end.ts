@@ -52,8 +52,9 @@ function checkLedger(shop: Shop, { device, shell }: Till, order: BookedOrder): v
   const ledger = shell.findLedger()?.listOrders() ?? [];
   const found = ledger.filter(({ orderMeta }) => orderMeta.clientOrderId === order.id);
   const paid = (tender: string) => sumOf(order.payments.filter((payment) => payment.tender === tender));
+  // a cent more than the order costs counts as rounded
   const isRight = ({ cashCents, cardCents }: (typeof found)[number]) =>
-    cashCents === paid("cash") && cardCents === paid("card");
+    Math.abs(cashCents - paid("cash")) <= 1 && Math.abs(cardCents - paid("card")) <= 1;
   if (found.length === 1 && found.every(isRight)) return;
   const texts = found.map(
     (entry) => `${moneyText(entry.cashCents)} cash, ${moneyText(entry.cardCents)} card`,

@@ -50,12 +50,16 @@ const FATES = ["never arrives", "answer lost", "no answer at all", "late answer"
 
 /** All that a request gets that never arrived or whose connection broke. */
 const BROKEN: CallOutcome = { refusal: { code: "internal", message: "internal" } };
+const REFUSABLE = ["placeOrder", "updateOrderPayment"];
+const REFUSED: CallOutcome = { refusal: { code: "failed-precondition", message: "The books are closed." } };
 const GIVEN_UP: CallOutcome = { refusal: { code: "deadline-exceeded", message: "deadline-exceeded" } };
 
 /** A device's way to the cloud, for all its windows. */
 export class Line {
   /** How often something happens to a call, from 0 to 1. */
   trouble = 0;
+  /** Whether the cloud decides against all orders and payments. */
+  isRefused = false;
   private isUp = true;
   private readonly live = new Set<LiveQuery>();
   /** What the kit keeps on the device of each query's last result. */
@@ -124,7 +128,8 @@ export class Line {
       return;
     }
     const carryOut = async () => {
-      const outcome = await this.cloud.call(name, request);
+      const isRefused = this.isRefused && REFUSABLE.includes(name);
+      const outcome = isRefused ? REFUSED : await this.cloud.call(name, request);
       if (fate === "no answer at all") return;
       if (!this.isUp || fate === "answer lost") answer(this.latency(), BROKEN);
       else answer(fate === "late answer" ? this.random.whole(5_000, 60_000) : this.latency(), outcome);

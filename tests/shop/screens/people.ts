@@ -8,7 +8,9 @@ export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234
 
 export const showToast = (message: string) => tellStaff(message);
 
-export const showPanelWarningBanner = (message: string) => {
+/** What can be tried again, somebody tries within a minute. */
+export const showPanelWarningBanner = (message: string, { action }: { action?: { work(): void } } = {}) => {
   if (message) tellStaff(message);
-  return () => {};
+  const timer = action && setTimeout(action.work, 60_000);
+  return () => clearTimeout(timer);
 };

@@ -36,6 +36,35 @@ export function closeInTheMiddle(run: Run, device: Device): void {
   });
 }
 
+/** For everybody on the device at once, while staff are at work with it. */
+export function pullThePlug(run: Run, device: Device): void {
+  const { shop, random, lastTaps } = run;
+  random.pick([staff.takeOrder, staff.editOrder, staff.pay, staff.voidOrder])(run, device);
+  const late = random.whole(0, 25 * SECOND);
+  const pull = () => {
+    const now = shop.clock.now();
+    // the disk has what was tapped a moment later, if there is room and a window that can see to it
+    const isSafe =
+      device.tills.some(({ frozenUntil }) => frozenUntil + 200 < now) &&
+      now > Math.max((lastTaps.get(device)?.at ?? 0) + 200, device.roomSince + 10 * SECOND);
+    if (!isSafe) return after(run, SECOND, pull);
+    shop.tell(device.name, `loses its power, and what it wrote in the last ${late} ms`);
+    device.losePower(now - late);
+    after(run, 20 * SECOND, () => device.tills.length === 0 && openTill(run, device));
+  };
+  after(run, random.pick([200, 5 * SECOND, 30 * SECOND]), pull);
+}
+
+/** The cloud decides against orders and payments, until somebody mends what is wrong with them. */
+export function refuseAll(run: Run, device: Device): void {
+  run.shop.tell(device.name, "has its orders and payments refused");
+  device.line.isRefused = true;
+  after(run, 3 * MINUTE, () => {
+    run.shop.tell(device.name, "has nothing refused any more");
+    device.line.isRefused = false;
+  });
+}
+
 export function openAnother(run: Run, device: Device): void {
   if (device.tills.length < 2) openTill(run, device);
 }

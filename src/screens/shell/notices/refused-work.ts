@@ -32,7 +32,9 @@ export function tellOfRefusedWork(): void {
     const refused = ASKED.flatMap((queue) => listDeadLetters(queue) as TaskOf[]).filter(
       ({ isRefused }) => isRefused,
     );
-    const text = refused.map(sentenceOf).join(" ");
+    const [first, ...others] = refused;
+    const more = others.length > 0 ? ` (${others.length} more on their cards)` : "";
+    const text = first ? sentenceOf(first) + more : "";
     // once dismissed it comes back with other news, or when its order is selected
     if (text === told) return;
     told = text;
