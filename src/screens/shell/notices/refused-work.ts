@@ -1,6 +1,8 @@
 import { moneyText, readCents } from "../../../base/money";
+import { recordOf } from "../../../base/text";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { orderNamesOf } from "../../../services/outbox/rules/task";
+import { namesOf } from "../../../services/orders/rules/today/today-order";
+import { isOfOrder, orderNamesOf } from "../../../services/outbox/rules/task";
 import {
   listDeadLetters,
   onUnsentWork,
@@ -28,11 +30,14 @@ const ASKED = [
 export function tellOfRefusedWork(): void {
   let told = "";
   let takeAway = () => {};
+  let isAsked = false;
   const tell = () => {
-    const refused = ASKED.flatMap((queue) => listDeadLetters(queue) as TaskOf[]).filter(
-      ({ isRefused }) => isRefused,
-    );
-    const [first, ...others] = refused;
+    isAsked = false;
+    const selected = getSelectedOrder();
+    const isSelected = (task: TaskOf) => Number(selected ? isOfOrder(task, namesOf(selected)) : 0);
+    const [first, ...others] = ASKED.flatMap((queue) => listDeadLetters(queue) as TaskOf[])
+      .filter(({ isRefused }) => isRefused)
+      .sort((one, other) => isSelected(other) - isSelected(one));
     const more = others.length > 0 ? ` (${others.length} more on their cards)` : "";
     const text = first ? sentenceOf(first) + more : "";
     // once dismissed it comes back with other news, or when its order is selected
@@ -44,7 +49,11 @@ export function tellOfRefusedWork(): void {
     };
     takeAway = showPanelWarningBanner(text, { persist: false, action: { label: "Try again", work } });
   };
-  onUnsentWork(tell);
+  onUnsentWork(() => {
+    // each order on its way changes its entry several times
+    if (!isAsked) setTimeout(tell);
+    isAsked = true;
+  });
   selectionChanged.listen(() => {
     if (getSelectedOrder()?.__v2LocalMeta.refusal) told = "";
     tell();
@@ -62,7 +71,7 @@ function sentenceOf(task: TaskOf): string {
 
 function whatOf({ type, payload }: TaskOf, order: string): string {
   if (type === "updateOrderPayment") {
-    const { applyAmount, amountReceived } = payload.paymentDetails;
+    const { applyAmount, amountReceived } = recordOf(payload.paymentDetails);
     const amount = moneyText(readCents(applyAmount) ?? readCents(amountReceived) ?? 0);
     return `A payment of ${amount} for ${order} was not recorded`;
   }

@@ -49,7 +49,7 @@ export function orderCard(
 /** Most orders and payments reach the cloud within a second: it shows only on those that take long. */
 function unsentMark(since: number): TemplateResult {
   const isNew = currentTime() < since + 10 * SECOND;
-  return html`<span class="order-card-unsent ${isNew ? "order-card-unsent-new" : ""}" title="Waits for the connection"
+  return html`<span class="order-card-unsent ${isNew ? "order-card-unsent-new" : ""}" title="Waits for the cloud"
     >${sign("offline")}</span
   >`;
 }
