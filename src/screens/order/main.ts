@@ -1,3 +1,15 @@
-import { showNotBuilt } from "../../ui/not-built";
+import "./start/start";
 
-showNotBuilt("The order screen");
+import { startSignIn } from "../../services/sign-in/sign-in";
+import { buildRegions } from "./regions";
+import { startScreen } from "./start/screen";
+
+const root = document.body.appendChild(document.createElement("div"));
+root.className = "order-screen";
+
+startSignIn({
+  element: root,
+  login: { title: "Order", subtitle: "Sign in to take orders", footer: "Corvanta · Point of sale" },
+  device: "registered",
+  onSignedIn: () => startScreen(buildRegions(root)),
+});

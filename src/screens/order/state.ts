@@ -1,0 +1,108 @@
+import { Cart } from "../../services/cart/cart";
+import type { QuickPicks } from "../../services/menu/rules/quick-choices";
+import type { DiscountType, OrderItem, OrderType } from "../../services/orders/rules/order-document";
+import type { OrderRow } from "../../services/orders/rules/order-row";
+
+/**
+ * What the order screen is about at this moment: where the menu is open, and the order that is being made or changed.
+ * It imports no other part of the screen; each part reads it and changes what is its own.
+ */
+export interface OrderScreen {
+  /** The view whose menu is shown. */
+  viewId: string;
+  isAdminMode: boolean;
+  /** What is open and chosen in a quick menu; nothing until its menu is there. */
+  picks?: QuickPicks | undefined;
+  /** The line of the cart that taps on the menu change. */
+  editedLine?: string | undefined;
+  session: Session;
+  guest: Guest;
+  discount?: { type: DiscountType; value: number } | undefined;
+  isTaxExempt: boolean;
+  /** Of the order's own rate, when it has one; else the branch's holds. */
+  taxRate?: number | undefined;
+  /** Milliseconds. */
+  readyAt?: number | undefined;
+  /** The order's own note, beyond the notes among its lines. */
+  orderNote: string;
+}
+
+/** From the opening of the screen to its end: the shell hears how it ended, with the nonce of its opening. */
+export interface Session {
+  nonce: string;
+  mode: "new" | "edit" | "draft";
+  /** The order or draft that is changed. */
+  order?: OrderRow | undefined;
+  /** Its lines as the change began: what was changed elsewhere meanwhile is told apart by them. */
+  startItems?: readonly OrderItem[] | undefined;
+  /** The order is still being read, so it cannot be saved. */
+  isLoading?: boolean;
+}
+
+export interface Guest {
+  orderType: OrderType;
+  name: string;
+  phone: string;
+  phoneNormalized: string;
+  deliveryAddress: string;
+}
+
+export const WALK_IN: Guest = {
+  orderType: "walkin",
+  name: "",
+  phone: "",
+  phoneNormalized: "",
+  deliveryAddress: "",
+};
+
+/** Screens around this one share its browser: the shell, the register, or none. */
+const place =
+  parent === window ? "own" : new URLSearchParams(location.search).get("kiosk") ? "register" : "shell";
+
+/** The lines of the order. They come back after a reload, as does what was noted beside them. */
+export const cart = new Cart(`zel:m2:cart:v1:${place}`);
+
+let state: OrderScreen = {
+  viewId: "",
+  isAdminMode: false,
+  session: { nonce: "", mode: "new" },
+  guest: WALK_IN,
+  isTaxExempt: false,
+  orderNote: "",
+};
+
+export function getState(): OrderScreen {
+  return state;
+}
+
+/** What changes is replaced, never changed in place: by that each part knows what it has to draw anew. */
+export function change(patch: Partial<OrderScreen>): void {
+  state = { ...state, ...patch };
+  redraw();
+}
+
+const drawers: (() => void)[] = [];
+let isAsked = false;
+
+/** Draws now and after each change, once a frame. */
+export function onDraw(draw: () => void): void {
+  drawers.push(draw);
+  draw();
+}
+
+export function redraw(): void {
+  if (isAsked) return;
+  isAsked = true;
+  requestAnimationFrame(() => {
+    isAsked = false;
+    for (const draw of drawers) {
+      try {
+        draw();
+      } catch (error) {
+        console.error("[M2] A part of the screen could not be drawn:", error);
+      }
+    }
+  });
+}
+
+cart.changed.listen(redraw);
