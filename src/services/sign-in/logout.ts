@@ -16,6 +16,7 @@ import {
   forgetChosenRestaurant,
   isStoredForOther,
 } from "../identity/context";
+import { forgetCustomerInfoDrafts } from "../orders/customer-draft";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
 import { findFirstPinHelp } from "../permissions/first-pin";
@@ -77,6 +78,7 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
   forgetDeviceSecrets();
   forgetDevicePins();
   forgetEmployeeSessions();
+  forgetCustomerInfoDrafts();
   for (const key of LEFT_BY_OTHERS.flatMap(keysWith)) remove(key);
 }
 

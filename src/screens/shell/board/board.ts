@@ -4,10 +4,10 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../base/clock";
 import { onStoreChange } from "../../../base/store";
+import { GRID_SETTINGS, readGridSize } from "../../../services/devices/preferences";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { showToast } from "../../../ui/overlays/toast";
-import { GRID_SETTINGS, readGridSize } from "../display-settings";
 import {
   findOrder,
   getOrdersFailure,

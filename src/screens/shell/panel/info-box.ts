@@ -1,8 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import {
+  type CustomerOrders,
+  countCustomerOrders,
+  customerOf,
+} from "../../../services/orders/customer-orders";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { namesOf } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
-import { type CustomerOrders, countCustomerOrders, customerOf } from "./customer-orders";
 
 /** What is known of the shown customer's orders: nothing while they are being counted. */
 let shown: { key: string; orders?: CustomerOrders | "unknown" } = { key: "" };

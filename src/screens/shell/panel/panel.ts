@@ -1,8 +1,8 @@
 import { html, render } from "lit-html";
 import { onStoreChange } from "../../../base/store";
+import { DETAILS_SCALE, readDetailsScale } from "../../../services/devices/preferences";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
-import { DETAILS_SCALE, readDetailsScale } from "../display-settings";
 import { ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { footer } from "./footer/footer";

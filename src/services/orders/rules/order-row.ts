@@ -2,6 +2,7 @@ import { firstText, textOf } from "../../../base/text";
 import { DAY, dayKey, readTime } from "../../../base/time";
 import { isLikelyLocalId } from "./ids";
 import type { OrderDoc, StoredTime } from "./order-document";
+import { readReadyTime } from "./ready-time";
 
 /** An order in any of its forms: the cloud's document, an order taken on this device, the row of a draft. */
 export interface OrderRow extends OrderDoc {
@@ -80,7 +81,7 @@ export function begunAt(said: number | undefined, arrivedAt: number): number {
 
 /** When a scheduled order is due; 0 for one that is made at once, whose `readyAt` is only an estimate. */
 export function getOrderScheduledMs(row: OrderRow): number {
-  return readTime(row.scheduledFor || row.scheduledReadyAt) ?? 0;
+  return readReadyTime(row.scheduledFor || row.scheduledReadyAt) ?? 0;
 }
 
 /** The business day that an order belongs to; empty when it does not say. */

@@ -1,11 +1,11 @@
 import { getDocsFromServer, query, where } from "firebase/firestore";
-import { firstText, textOf } from "../../../base/text";
-import { MINUTE } from "../../../base/time";
-import { awaitAnswer, branchCollection } from "../../../services/cloud/branch";
-import type { OrderDoc } from "../../../services/orders/rules/order-document";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { normalizePhone } from "../../../services/orders/rules/phones";
-import { stateOf } from "../../../services/orders/rules/state";
+import { firstText, textOf } from "../../base/text";
+import { MINUTE } from "../../base/time";
+import { awaitAnswer, branchCollection } from "../cloud/branch";
+import type { OrderDoc } from "./rules/order-document";
+import type { OrderRow } from "./rules/order-row";
+import { normalizePhone } from "./rules/phones";
+import { stateOf } from "./rules/state";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {

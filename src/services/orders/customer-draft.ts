@@ -1,0 +1,25 @@
+import { keysWith, readJson, remove, writeJson } from "../../base/store";
+import { branchKey } from "../identity/branch-key";
+import { type CustomerInfo, readCustomerInfo, WALK_IN } from "./rules/customer-info";
+
+/**
+ * For whom the order is that a screen is making, so that it is still known after a reload. The page around the screen
+ * names it, as several screens share a browser.
+ */
+const DRAFT = "customerInfoDraft";
+
+const keyOf = (page: string) => branchKey(page === "" ? DRAFT : `${DRAFT}:${page}`);
+
+export function loadCustomerInfoDraft(page = ""): CustomerInfo {
+  return readJson(keyOf(page), readCustomerInfo) ?? WALK_IN;
+}
+
+export function saveCustomerInfoDraft(info: CustomerInfo, page = ""): void {
+  if (info === WALK_IN) remove(keyOf(page));
+  else writeJson(keyOf(page), info);
+}
+
+/** Of all screens and branches: when the account leaves the device. */
+export function forgetCustomerInfoDrafts(): void {
+  for (const key of keysWith(DRAFT)) remove(key);
+}

@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { choiceIn, choiceOf, chosenTime, clockText, readReadyTime, readyTimeText } from "./ready-time";
+
+const at = (text: string) => new Date(text).getTime();
+
+test.each([
+  ["rounded down", "2026-12-18T14:07", 20, "2026-12-18 14:25"],
+  ["rounded up", "2026-12-18T14:08", 20, "2026-12-18 14:30"],
+  ["before the restaurant opens", "2026-12-18T07:00", 60, "2026-12-18 10:00"],
+  ["the last hour", "2026-12-18T21:50", 60, "2026-12-18 22:50"],
+  ["after it has closed", "2026-12-31T21:58", 60, "2027-01-01 10:00"],
+  ["in the next night", "2026-12-31T21:58", 240, "2027-01-01 10:00"],
+])("a time from now on: %s", (_, now, minutes, expected) => {
+  expect(readyTimeText(chosenTime(choiceIn(minutes, at(now)))!)).toBe(expected);
+});
+
+test("a time that the choices do not have becomes the nearest one, also across midnight", () => {
+  expect(chosenTime(choiceOf(at("2026-12-31T23:58")))).toBe(at("2027-01-01T00:00"));
+  expect(clockText(at("2026-12-31T14:30"))).toBe("2 PM:30");
+  expect(chosenTime({ day: 0, hour: 10 })).toBeUndefined();
+});
+
+test.each([1_766_400_000, "1766400000", 1_766_400_000_000, "1766400000000", { seconds: 1_766_400_000 }])(
+  "the ready time %j is the same moment",
+  (stored) => expect(readReadyTime(stored)).toBe(1_766_400_000_000),
+);
