@@ -1,11 +1,12 @@
 import "./start/start";
 
 import { startSignIn } from "../../services/sign-in/sign-in";
-import { buildRegions } from "./regions";
+import { buildRegions, fitToWindow } from "./regions";
 import { startScreen } from "./start/screen";
 
 const root = document.body.appendChild(document.createElement("div"));
 root.className = "order-screen";
+fitToWindow(root);
 
 startSignIn({
   element: root,

@@ -1,14 +1,17 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { followTaxRate } from "../../../services/orders/tax-rate";
+import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { change } from "../state";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
-export function startScreen(_: Regions): void {
+export function startScreen({ menu }: Regions): void {
   const branch = findRestaurantContext()?.branch;
   if (!branch) return;
-  change({ viewId: Brain.getActiveViewIdSafe() });
+  const viewId = Brain.getActiveViewIdSafe();
+  change({ viewId });
   Brain.startAutoSync({ hasOnlyQuickViews: true });
   followTaxRate(branch);
+  startMenu(menu, viewId);
 }

@@ -1,0 +1,190 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import { findRestaurantContext } from "../../../services/identity/context";
+import { getCachedViewConfig, type Place } from "../../../services/menu/place";
+import type { QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
+import {
+  choicesOf,
+  type QuickMenu,
+  type QuickPicks,
+  stockOf,
+} from "../../../services/menu/rules/quick-choices";
+import { findMissing } from "../../../services/menu/rules/quick-missing";
+import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick-tree";
+import { type CardFace, menuCard } from "../../../services/menu/views/card";
+import { sign } from "../../../ui/signs";
+import { areasOf, boundsOf } from "../layout/areas";
+import { placeCards } from "../layout/cells";
+import type { Area } from "../layout/geometry";
+import { getPlacements } from "../layout/placements";
+import { getQuickMenu } from "../quick/menu";
+import { getState } from "../state";
+import "./menu.css";
+
+/**
+ * Draws the areas with their cards. Drawing changes nothing: it can come at any moment, also while a finger is on a
+ * card, so each card keeps its element and its cell for as long as its category is open.
+ */
+export function drawMenu(place: HTMLElement): void {
+  const menu = getQuickMenu();
+  const { picks, viewId } = getState();
+  const context = findRestaurantContext();
+  if (!menu || !picks || !context) {
+    render(html`<p class="menu-state" role="status">The menu is being loaded</p>`, place);
+    return;
+  }
+  if (menu.categories.length === 0) {
+    render(html`<p class="menu-state">This menu has no dishes yet. Add them in the menu editor.</p>`, place);
+    return;
+  }
+  const category = picks.path[0] ?? "";
+  const at: Place = { branch: context.branch, viewId };
+  const areas = areasOf(menu, category);
+  const required = getCachedViewConfig(at)?.m2RequiredLevels ?? [];
+  const missing = picks.edit ? findMissing(menu, picks, required) : [];
+  const levels = new Map(levelsOf(menu, picks.path).map((content) => [content.level, content]));
+  render(
+    html`<div id="m2LayoutBox" class="m2p-blue-box">
+      ${repeat(
+        areas,
+        ({ id }) => id,
+        (area) => {
+          const { level } = area;
+          const faces =
+            level === "category"
+              ? menu.categories.map((item) => categoryFace(menu, item, category))
+              : levelFaces(menu, picks, levels.get(level));
+          const text = missing.find((choice) => choice.levels.includes(level))?.text;
+          return areaView(area, faces, at, category, {
+            isRequired: required.includes(level),
+            missing: text,
+          });
+        },
+      )}
+    </div>`,
+    place,
+  );
+}
+
+interface Face extends CardFace {
+  cellNumber?: number | undefined;
+}
+
+function categoryFace(menu: QuickMenu, item: QuickItem, open: string): Face {
+  const { id, cellNumber, imageUrl } = item;
+  const isSoldOut = menu.isSoldOut(stockOf(item));
+  return { id, title: titleOf(item), imageUrl, isChosen: id === open, isSoldOut, cellNumber };
+}
+
+function levelFaces(
+  menu: QuickMenu,
+  picks: QuickPicks,
+  content: { items: QuickItem[]; groups: QuickGroup[] } | undefined,
+): Face[] {
+  const items = (content?.items ?? []).map((item): Face => {
+    const { id, imageUrl, cellNumber } = item;
+    const isSoldOut = menu.isSoldOut(stockOf(item));
+    return { id, title: titleOf(item), imageUrl, isChosen: picks.path.includes(id), isSoldOut, cellNumber };
+  });
+  const options = (content?.groups ?? []).flatMap((group) => {
+    const choices = choicesOf(picks, group.id);
+    return group.options.map((option, index): Face => {
+      const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
+      return {
+        id: option.id,
+        group: group.id,
+        title: option.label,
+        isChosen: count > 0,
+        isSoldOut: menu.isSoldOut(stockOf(group, option)),
+        count: group.rules.allowMultiple ? count : undefined,
+        run: { isStart: index === 0, isEnd: index === group.options.length - 1 },
+      };
+    });
+  });
+  return [...items, ...options];
+}
+
+interface LevelState {
+  isRequired: boolean;
+  /** What is still to be chosen here. */
+  missing: string | undefined;
+}
+
+function areaView(
+  area: Area,
+  faces: readonly Face[],
+  at: Place,
+  category: string,
+  { isRequired, missing }: LevelState,
+): TemplateResult {
+  const { id, gridId, level, rect } = area;
+  const { cells, rows } = cellsOf(area, faces, at, level === "category" ? "" : category);
+  const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
+  const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;
+  return html`<section id=${id} class="m2p-rect" data-level=${level} style=${place}>
+    <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
+      ${repeat(faces, keyOf, (face, index) => cardView(face, cells[index]!, area.cols))}
+    </div>
+    ${faces.length === 0 && level === "level2" ? hint() : nothing}
+    ${level === "category" ? nothing : levelMark(level, faces.length > 0, isRequired, missing)}
+  </section>`;
+}
+
+const keyOf = ({ id, group = "" }: Face) => `${group}:${id}`;
+
+/** A face is made anew at each drawing; its card only when something on it has changed. */
+function cardView(face: Face, cell: number, cols: number) {
+  const { title, imageUrl, isChosen, isSoldOut, count, run } = face;
+  const column = cell % cols;
+  const isStart = run && (run.isStart || column === 0);
+  const isEnd = run && (run.isEnd || column === cols - 1);
+  return guard([cell, cols, title, imageUrl, isChosen, isSoldOut, count, isStart, isEnd], () =>
+    menuCard(
+      { ...face, run: run && { isStart: isStart === true, isEnd: isEnd === true } },
+      `${Math.floor(cell / cols) + 1} / ${column + 1}`,
+    ),
+  );
+}
+
+function hint() {
+  return html`<p class="level-empty">Sizes and options show here once a dish is chosen.</p>`;
+}
+
+function levelMark(level: QuickLevel, isOpen: boolean, isRequired: boolean, missing: string | undefined) {
+  if (!isOpen) return nothing;
+  const title = `Required: must choose an item from Level ${level.slice(-1)} before Add to Cart`;
+  return html`<span class=${missing ? "level-mark missing" : "level-mark"} title=${missing ?? nothing}>
+    Level <b>${level.slice(-1)}</b>${isRequired ? html`<span class="star" title=${title}>${starSign()}</span>` : nothing}
+    ${missing ? html`<span class="level-missing" role="status">${sign("alert")}${missing}</span>` : nothing}
+  </span>`;
+}
+
+const starSign = () => sign("star");
+
+/** Where cards stand now. A new menu or another tap on the way moves none of them under a finger. */
+let standing = { place: "", cells: new Map<string, Record<string, number>>() };
+
+function cellsOf(area: Area, faces: readonly Face[], at: Place, category: string) {
+  const place = `${at.branch}/${at.viewId}`;
+  if (standing.place !== place) standing = { place, cells: new Map() };
+  const key = JSON.stringify([area.id, category, area.cols, area.rows, faces[0]?.id]);
+  const saved = getPlacements(at)[area.gridId] ?? {};
+  const before = standing.cells.get(key);
+  const cards = faces.map((face) => ({ id: keyOf(face), cellNumber: face.cellNumber }));
+  const claims = Object.fromEntries(
+    faces.flatMap((face) => {
+      const cell = before?.[keyOf(face)] ?? saved[face.id];
+      return cell === undefined ? [] : [[keyOf(face), cell]];
+    }),
+  );
+  const bounds = boundsOf(area.level);
+  const placed = placeCards(cards, { cols: area.cols, rows: area.rows, ...(bounds && { bounds }) }, claims);
+  standing.cells.set(key, Object.fromEntries(cards.map(({ id }, index) => [id, placed.cells[index]!])));
+  return placed;
+}
+
+/** Another arrangement by the restaurant holds from now on. */
+export function forgetCells(): void {
+  standing = { place: "", cells: new Map() };
+}

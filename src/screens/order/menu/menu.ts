@@ -1,0 +1,46 @@
+import { findRestaurantContext } from "../../../services/identity/context";
+import { brainEvents } from "../../../services/menu/events";
+import { followStock } from "../../../services/menu/out-of-stock";
+import { followPlacements, placementsChanged } from "../layout/placements";
+import { tapQuickCard } from "../quick/levels";
+import { followQuickMenu } from "../quick/menu";
+import { cart, onDraw, redraw } from "../state";
+import { drawMenu, forgetCells } from "./draw";
+
+/** The menu at the left of the screen: drawn at once from what the device has, and following the cloud from then on. */
+export function startMenu(place: HTMLElement, viewId: string): void {
+  const branch = findRestaurantContext()?.branch;
+  if (!branch) return;
+  followStock(branch);
+  followQuickMenu();
+  followPlacements({ branch, viewId });
+  // an arrangement moves buttons, so it waits until nobody is choosing
+  const arrange = () => {
+    if (cart.lines.length > 0) return;
+    forgetCells();
+    redraw();
+  };
+  placementsChanged.listen(arrange);
+  brainEvents.listen(({ event }) => {
+    if (event === "layout_updated") arrange();
+  });
+  place.addEventListener("click", tap);
+  place.addEventListener("contextmenu", tap);
+  place.addEventListener("keydown", (event) => {
+    if (event.key === "Enter" || event.key === " ") tap(event);
+  });
+  onDraw(() => drawMenu(place));
+}
+
+/** One listener for all cards: a card that is drawn anew between press and release loses no tap. */
+function tap(event: Event): void {
+  const target = event.target as Element;
+  const card = target.closest<HTMLElement>(".menu-card");
+  if (!card) return;
+  event.preventDefault();
+  const { cardId = "", customizationId: group } = card.dataset;
+  const takes =
+    target.closest(".quick-custom-dec") || event.type === "contextmenu" || (event as MouseEvent).shiftKey;
+  if (group === undefined) tapQuickCard({ id: cardId });
+  else tapQuickCard({ id: group, option: cardId, ...(takes && { takes: "one" as const }) });
+}

@@ -1,0 +1,69 @@
+import { currentTime } from "../../base/clock";
+import { createSignal } from "../../base/signal";
+import { onStoreChange, readJson, writeJson } from "../../base/store";
+import { asRecord } from "../../base/text";
+import { followBranchSettings } from "../cloud/branch-settings";
+import {
+  findMark,
+  NO_MARKS,
+  nextEndOf,
+  readStockMarks,
+  STOCK_FIELDS,
+  type StockedThing,
+  type StockMarks,
+} from "./rules/out-of-stock";
+
+/**
+ * What the branch has run out of, as this device last heard it. It answers at once, follows the branch live, and keeps
+ * what it knows while the cloud cannot be read: a till without a network must not sell what is gone.
+ */
+
+/** Fires when something has run out or is there again, also when a mark ends by itself. */
+export const stockChanged = createSignal();
+
+const copyKey = (branch: string) => `ps:oos:all:v1:${branch}`;
+
+let marks: StockMarks = NO_MARKS;
+let known = "";
+let ending: ReturnType<typeof setTimeout> | undefined;
+
+export function isOutOfStock(thing: StockedThing): boolean {
+  return findMark(marks, thing, currentTime()) !== undefined;
+}
+
+export function followStock(branch: string): () => void {
+  const key = copyKey(branch);
+  const takeCopy = () => take(readJson(key, asRecord) ?? {});
+  takeCopy();
+  const endings = [
+    followBranchSettings(branch, (settings) => {
+      const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
+      const copy = Object.fromEntries(fields);
+      writeJson(key, copy);
+      take(copy);
+    }),
+    // another window of this device may have marked something while the cloud was away
+    onStoreChange(key, ({ foreign }) => {
+      if (foreign) takeCopy();
+    }),
+    () => clearTimeout(ending),
+  ];
+  return () => {
+    for (const end of endings) end();
+  };
+}
+
+function take(settings: Record<string, unknown>): void {
+  marks = readStockMarks(settings, currentTime());
+  const now = JSON.stringify(marks);
+  if (now !== known) {
+    known = now;
+    stockChanged.emit();
+  }
+  clearTimeout(ending);
+  const end = nextEndOf(marks);
+  // a till that slept through the end looks again when it wakes; longer waits than a day overflow the timer
+  if (end !== undefined) {
+    ending = setTimeout(() => take(settings), Math.min(86_400_000, Math.max(250, end - currentTime())));
+  }
+}

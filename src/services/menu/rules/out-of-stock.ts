@@ -1,0 +1,92 @@
+import { isRecord, textOf } from "../../../base/text";
+import { toMillis } from "./signature";
+
+/**
+ * What the branch has run out of. Dishes, categories and submenus are marked by their id or title, what the kitchen
+ * prepares by its name: "6 wings, 1 fries" is out as soon as one of the two is.
+ */
+export interface StockMarks {
+  prep: MarkMap;
+  category: MarkMap;
+  item: MarkMap;
+  submenu: MarkMap;
+}
+
+type MarkMap = Readonly<Record<string, StockMark>>;
+
+export interface StockMark {
+  label: string;
+  /** Milliseconds; absent for "until further notice". */
+  untilMs?: number;
+}
+
+export const STOCK_FIELDS = {
+  prep: "prepOutOfStockByPrep",
+  category: "outOfStockByCategory",
+  item: "outOfStockByItem",
+  submenu: "outOfStockBySubmenu",
+} as const satisfies Record<keyof StockMarks, string>;
+
+export const NO_MARKS: StockMarks = { prep: {}, category: {}, item: {}, submenu: {} };
+
+/** The marks in a branch's settings, without those that are over or off. */
+export function readStockMarks(settings: Record<string, unknown>, now: number): StockMarks {
+  const read = (kind: keyof StockMarks) => readMarks(settings[STOCK_FIELDS[kind]], kind === "prep", now);
+  return { prep: read("prep"), category: read("category"), item: read("item"), submenu: read("submenu") };
+}
+
+function readMarks(stored: unknown, isPrep: boolean, now: number): MarkMap {
+  const marks: Record<string, StockMark> = {};
+  for (const [name, mark] of isRecord(stored) ? Object.entries(stored) : []) {
+    if (!isRecord(mark) || mark.active !== true) continue;
+    const untilMs = toMillis(mark.untilMs ?? mark.until ?? mark.endsAt ?? mark.expiresAt);
+    if (untilMs > 0 && untilMs <= now) continue;
+    const label = textOf(mark.label) || textOf(mark.title) || textOf(mark.name);
+    const id = isPrep ? withoutQuantity(textOf(mark.prep) || name) : textOf(mark.id) || label || name;
+    const key = id.trim().toLowerCase();
+    if (key === "") continue;
+    marks[key] = { label: isPrep ? id : label || id, ...(untilMs > 0 && { untilMs }) };
+  }
+  return marks;
+}
+
+export interface StockedThing {
+  id: string;
+  title: string;
+  prep?: string;
+}
+
+/** The mark by which a thing cannot be had, whatever kind of thing the mark was made for. */
+export function findMark(
+  { prep, category, item, submenu }: StockMarks,
+  thing: StockedThing,
+  now: number,
+): StockMark | undefined {
+  const names = [thing.id, thing.title].map((name) => textOf(name).toLowerCase());
+  const marks = [
+    ...names.flatMap((name) => [item[name], category[name], submenu[name]]),
+    ...prepNamesOf(thing.prep).map((name) => prep[name]),
+  ];
+  return marks.find((mark) => mark && !(mark.untilMs !== undefined && mark.untilMs <= now));
+}
+
+/** Each by itself, and the whole text. */
+function prepNamesOf(prep: string | undefined): string[] {
+  const text = textOf(prep);
+  if (text === "") return [];
+  return [text, ...text.split(",")].map((name) => withoutQuantity(name).toLowerCase());
+}
+
+/** "6 wings" is out when there are no wings. */
+function withoutQuantity(name: string): string {
+  const [first = "", ...rest] = name.trim().split(/\s+/);
+  return rest.length > 0 && /^\d+([.,]\d+)?$/.test(first) ? rest.join(" ") : name.trim();
+}
+
+/** When the next mark ends by itself; nothing when none does. */
+export function nextEndOf(marks: StockMarks): number | undefined {
+  const ends = Object.values(marks).flatMap((map: MarkMap) =>
+    Object.values(map).flatMap(({ untilMs }) => untilMs ?? []),
+  );
+  return ends.length > 0 ? Math.min(...ends) : undefined;
+}

@@ -1,0 +1,69 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { sign } from "../../../ui/signs";
+import "./card.css";
+
+/** What stands on a card. It fills its cell, and the whole cell takes the tap. */
+export interface CardFace {
+  id: string;
+  title: string;
+  imageUrl?: string | undefined;
+  isChosen?: boolean;
+  isSoldOut?: boolean;
+  /** An option that can be had several times keeps the place of its − from the start. */
+  count?: number | undefined;
+  /** Where the card stands among the options of its group: they touch each other. */
+  run?: { isStart: boolean; isEnd: boolean } | undefined;
+  /** Names the group of an option. */
+  group?: string;
+}
+
+/** A name that does not fit on two lines of the usual size. */
+const LONG_TITLE = 21;
+const LONG_WORD = 11;
+
+export function menuCard(face: CardFace, cell: string): TemplateResult {
+  const { id, title, imageUrl, isChosen = false, isSoldOut = false, count, run, group } = face;
+  const isLong = title.length > LONG_TITLE || title.split(/\s/).some((word) => word.length > LONG_WORD);
+  const look = [
+    "menu-card",
+    group !== undefined && "quick-custom-option",
+    isChosen && (group === undefined ? "quick-selected" : "optional-selected"),
+    isSoldOut && "card-out-of-stock",
+    count !== undefined && "repeats",
+    run?.isStart && "run-start",
+    run?.isEnd && "run-end",
+  ];
+  return html`<div
+    role="button"
+    tabindex="0"
+    class=${look.filter(Boolean).join(" ")}
+    style="grid-area:${cell}"
+    data-card-id=${id}
+    data-customization-id=${group ?? nothing}
+    aria-disabled=${isSoldOut ? "true" : nothing}
+    aria-pressed=${isChosen ? "true" : "false"}
+  >
+    ${imageUrl ? picture(imageUrl) : nothing}
+    <span class=${isLong ? "menu-card-title long" : "menu-card-title"}>${title}</span>
+    ${isSoldOut ? soldOut() : nothing}${count === undefined ? nothing : counter(count)}
+  </div>`;
+}
+
+/** Its place is there before it is loaded, and stays when it cannot be. */
+function picture(address: string) {
+  const hide = ({ target }: Event) => (target as HTMLElement).style.setProperty("visibility", "hidden");
+  return html`<span class="menu-card-image-frame"
+    ><img class="menu-card-image" src=${address} alt="" decoding="async" draggable="false" @error=${hide}
+  /></span>`;
+}
+
+function soldOut() {
+  return html`<span class="menu-card-out-of-stock-badge">${sign("circleMinus")}</span>
+    <span class="menu-card-out-of-stock-center">Out of stock</span>`;
+}
+
+function counter(count: number) {
+  return html`<span class="quick-custom-count ui-number"
+    >${count > 0 ? count : nothing}<span class="quick-custom-dec" title="Decrease">${sign("minus")}</span></span
+  >`;
+}
