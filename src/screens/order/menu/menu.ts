@@ -2,7 +2,7 @@ import { findRestaurantContext } from "../../../services/identity/context";
 import { brainEvents } from "../../../services/menu/events";
 import { followStock } from "../../../services/menu/out-of-stock";
 import { followPlacements, placementsChanged } from "../layout/placements";
-import { tapQuickCard } from "../quick/levels";
+import { startQuickLevels, tapQuickCard } from "../quick/levels";
 import { followQuickMenu } from "../quick/menu";
 import { cart, onDraw, redraw } from "../state";
 import { drawMenu, forgetCells } from "./draw";
@@ -13,6 +13,7 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   if (!branch) return;
   followStock(branch);
   followQuickMenu();
+  startQuickLevels();
   followPlacements({ branch, viewId });
   // an arrangement moves buttons, so it waits until nobody is choosing
   const arrange = () => {

@@ -1,6 +1,155 @@
-import type { QuickCard } from "../../../services/menu/rules/quick-choices";
+import { readJson, writeJson } from "../../../base/store";
+import { isRecord, textOf } from "../../../base/text";
+import { type CartLine, replaceLine } from "../../../services/cart/rules/lines";
+import { placeOf } from "../../../services/menu/place";
+import {
+  dropSoldOut,
+  endEdit,
+  firstPicks,
+  type QuickCard,
+  type QuickMenu,
+  type QuickPicks,
+  tapCard,
+} from "../../../services/menu/rules/quick-choices";
+import { changeLine, keepOpen, newLine, openLine, takeOff } from "../../../services/menu/rules/quick-line";
+import { type PathEntry, withPath } from "../../../services/orders/rules/items/line";
+import { showToast } from "../../../ui/overlays/toast";
+import { applyToCart } from "../cart/add";
+import { cart, change, getState, onDraw } from "../state";
+import { getQuickMenu, menuChanged } from "./menu";
 
-/** A tap on a card of the quick menu: what is open and chosen changes, and the cart hears what it means. */
-export function tapQuickCard(_card: QuickCard): void {
-  throw new Error("not built yet");
+/**
+ * What is open and chosen in a quick menu. It lives in the screen's state, and on the device for a reload only: else one
+ * window would move another's levels.
+ */
+
+/** Before the menu is drawn for the first time. */
+export function startQuickLevels(): void {
+  takeNews();
+  menuChanged.listen(takeNews);
+  onDraw(keepUp);
+}
+
+/** The view that the picks are of. */
+let view = "";
+
+/** Another menu is on screen, or something has sold out. */
+function takeNews(): void {
+  const menu = getQuickMenu();
+  const { viewId, picks, editedLine } = getState();
+  if (!menu || viewId === view) {
+    if (menu) keep(menu, picks, editedLine);
+    return;
+  }
+  const isStart = view === "";
+  view = viewId;
+  const stored = readPicks();
+  // after a reload the line that was being edited still is
+  if (!isStart && editedLine !== undefined) applyToCart({ endEdit: true });
+  keep(menu, stored, isStart ? stored?.line : undefined);
+}
+
+/** What was open and chosen goes on, as far as the menu still has it. */
+function keep(menu: QuickMenu, picks: QuickPicks | undefined, lineId: string | undefined): void {
+  const line = cart.lines.find((other) => other.lineId === lineId);
+  const kept = picks ? keepOpen(menu, picks, line) : firstPicks(menu);
+  change({ picks: kept, ...(kept.edit && { editedLine: lineId }) });
+  if (picks?.edit && !kept.edit) applyToCart({ endEdit: true });
+  takeOffSoldOut(menu, line);
+}
+
+/** What the kitchen has been told of stays on its line. */
+function takeOffSoldOut(menu: QuickMenu, line: CartLine | undefined): void {
+  const before = getState().picks;
+  if (!before || (before.edit && line?.stored)) return;
+  const { picks, soldOut } = dropSoldOut(menu, before);
+  if (soldOut.length === 0) return;
+  change({ picks });
+  if (picks.edit) applyToCart({ change: (edited) => changeLine(menu, edited, before, picks) });
+  for (const name of soldOut) sayOutOfStock(name);
+}
+
+/** Makes the picks fit what other parts of the screen have changed, before these draw. */
+function keepUp(): void {
+  const menu = getQuickMenu();
+  const { picks, editedLine } = getState();
+  if (!menu) return;
+  if (!picks) change({ picks: firstPicks(menu) });
+  else if (picks.edit && editedLine === undefined) change({ picks: endEdit(menu, picks) });
+  storePicks();
+}
+
+/** A tap on a card of the menu: what is open and chosen changes, and the cart hears what it means. */
+export function tapQuickCard(card: QuickCard): void {
+  const menu = getQuickMenu();
+  const before = getState().picks;
+  if (!menu || !before) return;
+  const { picks, does, soldOut } = tapCard(menu, before, card);
+  if (soldOut !== undefined) sayOutOfStock(soldOut);
+  if (picks !== before) change({ picks });
+  if (does === "add") applyToCart({ add: { ...newLine(menu, picks)!, picks: { category: picks.path[0] } } });
+  if (does === "change") applyToCart({ change: (line) => changeLine(menu, line, before, picks) });
+  if (does === "end") applyToCart({ endEdit: true });
+}
+
+function sayOutOfStock(name: string): void {
+  showToast(`Out of stock: ${name}`, "warning", { ttlMs: 2400, place: "left" });
+}
+
+/**
+ * Opens the menu where this line was made, with all that was chosen: the next taps change it. A line whose dish has left
+ * the menu leaves the menu as it is.
+ */
+export function openLineInMenu(line: CartLine): void {
+  const menu = getQuickMenu();
+  const { picks } = getState();
+  if (!menu || !picks) return;
+  change({ picks: openLine(menu, line, categoryOf(line)) ?? endEdit(menu, picks) });
+  takeOffSoldOut(menu, line);
+}
+
+/** In which category it was sold, else the one that is open. */
+function categoryOf({ picks, categoryId }: CartLine): string {
+  const sold = isRecord(picks) ? textOf(picks.category) : "";
+  return sold || categoryId || (getState().picks?.path[0] ?? "");
+}
+
+/** The × beside something that was chosen. It does what a tap on its card does: the kitchen has to hear of it. */
+export function takeOffOption(lineId: string, entry: PathEntry): void {
+  const menu = getQuickMenu();
+  const line = cart.lines.find((other) => other.lineId === lineId);
+  if (!line) return;
+  const changed = menu
+    ? takeOff(menu, line, entry, categoryOf(line))
+    : withPath(line, { path: line.path.filter((other) => other !== entry) });
+  cart.set(replaceLine(cart.lines, changed));
+  const { picks, editedLine } = getState();
+  if (menu && picks && lineId === editedLine) change({ picks: keepOpen(menu, picks, changed) });
+}
+
+interface StoredPicks extends QuickPicks {
+  /** The line being edited. */
+  line?: string | undefined;
+}
+
+let stored: QuickPicks | undefined;
+
+const storageKey = () => {
+  const { branch, viewId } = placeOf({ viewId: view });
+  return `m2QuickNavState:${branch}:${viewId}`;
+};
+
+function storePicks(): void {
+  const { picks, editedLine } = getState();
+  if (!picks || picks === stored) return;
+  stored = picks;
+  writeJson(storageKey(), { ...picks, line: editedLine } satisfies StoredPicks);
+}
+
+function readPicks(): StoredPicks | undefined {
+  return readJson(storageKey(), (value) =>
+    isRecord(value) && Array.isArray(value.path) && isRecord(value.chosen)
+      ? (value as unknown as StoredPicks)
+      : undefined,
+  );
 }

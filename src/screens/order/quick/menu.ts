@@ -1,3 +1,4 @@
+import { pause } from "../../../base/pause";
 import { createSignal } from "../../../base/signal";
 import { Brain } from "../../../services/menu/brain";
 import { brainEvents } from "../../../services/menu/events";
@@ -31,7 +32,7 @@ export function followQuickMenu(): void {
     if (event !== "m2_quick_updated") return;
     clearTimeout(settling);
     // on a device without a menu somebody waits for the first one
-    settling = setTimeout(takeMenu, menu ? SETTLES_AFTER : 0);
+    settling = setTimeout(() => pause().then(takeMenu), menu ? SETTLES_AFTER : 0);
   });
   stockChanged.listen(tell);
 }

@@ -184,17 +184,13 @@ function withCount(
 /** At the start and after New Order the first category is open. */
 export function firstPicks(menu: QuickMenu): QuickPicks {
   const first = menu.categories.find((category) => !menu.isSoldOut(stockOf(category))) ?? menu.categories[0];
-  return openCategory(menu, first?.id);
+  const none: QuickPicks = { path: [], chosen: {} };
+  return first ? see(menu, none, { path: [first.id], chosen: {} }) : none;
 }
 
 /** The end of an edit that no tap on the menu brings: the category stays open, with its dishes. */
 export function endEdit(menu: QuickMenu, { path }: QuickPicks): QuickPicks {
-  return openCategory(menu, path[0]);
-}
-
-function openCategory(menu: QuickMenu, id: string | undefined): QuickPicks {
-  const none: QuickPicks = { path: [], chosen: {} };
-  return id === undefined ? none : see(menu, none, { path: [id], chosen: {} });
+  return keepPicks(menu, { path: path.slice(0, 1), chosen: {} });
 }
 
 /**
@@ -217,7 +213,7 @@ export function keepPicks(menu: QuickMenu, { path, chosen }: QuickPicks): QuickP
     .filter(([id]) => standing.has(id))
     .map(([id, choices]) => [id, choices.filter((choice) => isThere(id, choice))]);
   const picks = { path: kept, chosen: Object.fromEntries(still) };
-  return dropSoldOut(menu, see(menu, picks, picks)).picks;
+  return see(menu, picks, picks);
 }
 
 /** What has sold out leaves the picks. Answers what it was called, for who has just promised it. */

@@ -12,7 +12,9 @@ import { isNoteEntry } from "../../orders/rules/items/notes";
 import type { QuickItem } from "./menu-types";
 import {
   choicesOf,
+  endEdit,
   groupsOn,
+  keepPicks,
   type QuickChoice,
   type QuickMenu,
   type QuickPicks,
@@ -144,6 +146,17 @@ export function openLine(menu: QuickMenu, line: OrderLine, category: string): Qu
   const { path, chosen } = readPath(menu, line, { path: way, edit: { dish: line.itemId, isOpened: true } });
   for (const { id } of groupsOn(menu, path)) if (!chosen.has(id)) chosen.set(id, []);
   return { path, chosen: Object.fromEntries(chosen), edit: { dish: line.itemId, isOpened: true } };
+}
+
+/**
+ * The picks after a reload, or in a menu that has changed: the line being edited is opened again, and what is open
+ * without a line stays open as far as it can.
+ */
+export function keepOpen(menu: QuickMenu, picks: QuickPicks, line?: OrderLine): QuickPicks {
+  const { path, edit } = picks;
+  if (!edit) return keepPicks(menu, picks);
+  const opened = line && openLine(menu, line, path[0] ?? "");
+  return opened ? { ...opened, edit } : endEdit(menu, picks);
 }
 
 interface ReadEntry {

@@ -6,13 +6,12 @@ import {
   dropSoldOut,
   endEdit,
   firstPicks,
-  keepPicks,
   type QuickMenu,
   type QuickPicks,
   type QuickTap,
   tapCard,
 } from "./quick-choices";
-import { changeLine, newLine, openLine, takeOff } from "./quick-line";
+import { changeLine, keepOpen, newLine, openLine, takeOff } from "./quick-line";
 import { indexQuickMenu, levelsOf } from "./quick-tree";
 
 /** What else happens between two taps. */
@@ -86,10 +85,8 @@ export class Till {
   }
 
   reload(): void {
-    const { edit } = this.picks;
-    if (edit) this.open(this.edited);
-    else this.picks = keepPicks(this.menu, this.picks);
-    if (edit && this.picks.edit) this.picks = { ...this.picks, edit };
+    this.picks = keepOpen(this.menu, this.picks, this.lines[this.edited]);
+    if (!this.picks.edit) this.edited = -1;
   }
 
   sellOut(name: string): void {
