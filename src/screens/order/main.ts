@@ -1,4 +1,5 @@
 import "./start/start";
+import "./commands";
 
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { buildRegions, fitToWindow } from "./regions";

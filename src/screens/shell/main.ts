@@ -9,6 +9,7 @@ import { buildLayout } from "./layout";
 import { installPanelAlertToToast } from "./notices/alerts";
 import { initPanelWarningBanner } from "./notices/warning-banner";
 import { warnOfWrongClock } from "./notices/wrong-clock";
+import { startOverlays } from "./overlays/start";
 import { startPanel } from "./panel/panel";
 import { signInToShell } from "./sign-in";
 import { runSteps } from "./start/steps";
@@ -26,6 +27,7 @@ signInToShell(root, (context, logOut) => {
     followPaymentSnapshots,
     () => startPanel({ panel, footer }),
     initPanelWarningBanner,
+    startOverlays,
     warnOfWrongClock,
     () => startBoot(context),
   ]);

@@ -3,6 +3,39 @@
  * another screen, perhaps of an older version: a field that decides about money or an order is read with care.
  */
 export interface FrameMessages {
+  // The shell opens the order screen for something. Each opening has a nonce, and the screen carries it out once.
+  "zuriz-ivere:m2:new-order": { __nonce: string };
+  "zuriz-ivere:m2:edit-order": {
+    __nonce: string;
+    /** `editPrefill` is the order as the shell shows it, with everything that this device has changed on it. */
+    payload: { orderId: string; branchId: string; editPrefill: Record<string, unknown> };
+  };
+  "zuriz-ivere:m2:edit-local-draft": { __nonce: string; payload: { draftId: string } };
+  /** The overlay has closed; the screen stays loaded. */
+  "zuriz-ivere:m2:hide": object;
+  /** Escape was pressed around the screen: it does what its own Back does. */
+  "zuriz-ivere:m2:back": object;
+  /** A payment has ended, so nobody is choosing from the menu. */
+  "zuriz-ivere:m2:apply-menu-update": object;
+
+  /** The payment screen takes over this order, whatever it showed. */
+  "zuriz-ivere:payment:reinit": OrderReference & {
+    draftId?: string;
+    branchCode?: string;
+    testMode?: boolean;
+  };
+  "zuriz-ivere:payment:back": object;
+  "zuriz-ivere:payment:close": object;
+  /** Before a card is charged, what was changed on its order has to be in the cloud. */
+  "zuriz-ivere:payment:flush-edits": OrderReference;
+
+  "zuriz-ivere:reports:show": object;
+  "zuriz-ivere:reports:hide": object;
+  "reports:close": { reason?: string };
+
+  /** The cloud has priced an order differently from what the guest was told. */
+  "zuriz-ivere:price-mismatch": { message: string };
+
   // The order screen tells the shell of an order or draft before the cloud knows it.
   "zuriz-ivere-v2:local-order-created": { order: Record<string, unknown> };
   "zuriz-ivere:local-draft-created": { draftId: string };
@@ -27,7 +60,16 @@ export interface FrameMessages {
     taxRate?: number;
     taxExempt?: boolean;
   };
-  "m2:done": OrderReference & { draftId?: string; __nonce?: string; action?: string; cancelled?: boolean };
+  "m2:done": OrderReference & {
+    draftId?: string;
+    __nonce?: string;
+    mode?: "new" | "edit" | "draft";
+    action?: string;
+    cancelled?: boolean;
+    localOnly?: boolean;
+    /** What was saved waits in a queue, which should send it now. */
+    backgroundSave?: boolean;
+  };
 
   // The payment screen tells the shell what was paid.
   "zuriz-ivere:draft-payment-updated": PaidAmounts;

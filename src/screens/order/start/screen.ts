@@ -1,6 +1,7 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { followTaxRate } from "../../../services/orders/tax-rate";
+import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { change } from "../state";
@@ -14,4 +15,5 @@ export function startScreen({ menu }: Regions): void {
   Brain.startAutoSync({ hasOnlyQuickViews: true });
   followTaxRate(branch);
   startMenu(menu, viewId);
+  takeCommands();
 }

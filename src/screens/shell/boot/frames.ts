@@ -20,7 +20,7 @@ export function orderScreenAddress(asked = "m2.html?embedded=1"): string {
 }
 
 /** The payment screen for the selected order, unless the address names another or a draft. */
-export function paymentScreenAddress(asked = "payment.html", selected?: OrderRow): string {
+export function paymentScreenAddress(asked = "payment.html?prewarm=1", selected?: OrderRow): string {
   const address = shellAddress(asked);
   const parameters = address.searchParams;
   const orderId = selected ? orderIdOf(selected) : "";
@@ -37,13 +37,13 @@ function shellAddress(asked: string): URL {
   return address;
 }
 
-/** The order screen is heavy, so a device has to ask for it; the payment screen is warm unless it asks for none. */
+/** Both are warm soon after the board has drawn, unless the device asks for none: a slow one may have no room for them. */
 export function prewarmFrames(): void {
-  const [asked, stored] = startSwitches("m2Prewarm");
-  if (asked || stored) setTimeout(() => warm(findFrame("m2Frame"), orderScreenAddress()), 120);
-  const payment = startSwitches("paymentPrewarm").find((wish) => wish !== undefined) ?? true;
-  if (payment)
-    setTimeout(() => warm(findFrame("paymentFrame"), paymentScreenAddress("payment.html?prewarm=1")), 300);
+  const isWanted = (name: Parameters<typeof startSwitches>[0]) =>
+    startSwitches(name).find((wish) => wish !== undefined) ?? true;
+  if (isWanted("m2Prewarm")) setTimeout(() => warm(findFrame("m2Frame"), orderScreenAddress()), 120);
+  if (isWanted("paymentPrewarm"))
+    setTimeout(() => warm(findFrame("paymentFrame"), paymentScreenAddress()), 300);
 }
 
 function warm(frame: HTMLIFrameElement | null, address: string): void {

@@ -1,0 +1,53 @@
+import { createHook } from "../../base/hook";
+import { isRecord, textOf } from "../../base/text";
+import { onMessage } from "../../services/frames/frames";
+import type { OrderRow } from "../../services/orders/rules/order-row";
+
+/**
+ * What the shell around this screen wants of it. A command can come before the menu is there, and again after a load:
+ * the last one is kept until the screen has started, and each opening is carried out once.
+ */
+
+/** What an opening is for. The parts of the order fill these. */
+export const beginNewOrder = createHook<[nonce: string]>();
+export const beginEdit = createHook<[order: OrderRow, nonce: string]>();
+export const beginDraftEdit = createHook<[draftId: string, nonce: string]>();
+/** The overlay has closed: an edit that is still open ends, a new order stays as it is. */
+export const hideScreen = createHook<[]>();
+/** Back, as its button does it: it asks before something is lost. */
+export const goBack = createHook<[]>();
+/** Nobody is choosing from the menu, so a waiting one may take its place. */
+export const letMenuChange = createHook<[]>();
+
+let opening: { nonce: string; begin: () => void } | undefined;
+let isStarted = false;
+
+function open(nonce: unknown, begin: (nonce: string) => void): void {
+  const own = textOf(nonce);
+  if (own === "" || own === opening?.nonce) return;
+  opening = { nonce: own, begin: () => begin(own) };
+  if (isStarted) opening.begin();
+}
+
+if (parent !== window) {
+  onMessage(() => [parent], {
+    "zuriz-ivere:m2:new-order": ({ __nonce }) => open(__nonce, beginNewOrder),
+    "zuriz-ivere:m2:edit-order": ({ __nonce, payload }) => {
+      const order = payload?.editPrefill;
+      if (isRecord(order)) open(__nonce, (nonce) => beginEdit(order as OrderRow, nonce));
+    },
+    "zuriz-ivere:m2:edit-local-draft": ({ __nonce, payload }) => {
+      const draftId = textOf(payload?.draftId);
+      if (draftId !== "") open(__nonce, (nonce) => beginDraftEdit(draftId, nonce));
+    },
+    "zuriz-ivere:m2:hide": () => hideScreen(),
+    "zuriz-ivere:m2:back": () => goBack(),
+    "zuriz-ivere:m2:apply-menu-update": () => letMenuChange(),
+  });
+}
+
+/** The screen can carry out commands from now on. */
+export function takeCommands(): void {
+  isStarted = true;
+  opening?.begin();
+}

@@ -1,0 +1,99 @@
+import { randomUuid } from "../../../base/ids";
+import { textOf } from "../../../base/text";
+import { onMessage, sendMessage } from "../../../services/frames/frames";
+import type { FrameMessages } from "../../../services/frames/messages";
+import { findRestaurantContext } from "../../../services/identity/context";
+import { orderIdOf } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { hurry, QUEUES } from "../../../services/outbox/tasks";
+import { showToast } from "../../../ui/overlays/toast";
+import { orderScreenAddress } from "../boot/frames";
+import { openNewOrder } from "../header/hooks";
+import { showPanelWarningBanner } from "../notices/warning-banner";
+import { editOrder } from "../panel/hooks";
+import { coverCheckout } from "./checkout-cover";
+import { createOverlay, type Overlay } from "./overlay";
+import { openPayment, paymentClosed } from "./payment";
+
+/** The order screen: for a new order, or for one that is changed. */
+
+let overlay: Overlay;
+/** Of the newest opening. What an earlier one still has to say closes nothing any more. */
+let nonce = "";
+
+export function startNewOrder(): void {
+  overlay = createOverlay({
+    id: "m2Overlay",
+    frameId: "m2Frame",
+    title: "New Order",
+    onSlow: () => showToast("Failed to load menu. Try Reload or check login.", "error", { ttlMs: 6_500 }),
+    isSameAddress: (loaded, wanted) =>
+      loaded.pathname === wanted.pathname &&
+      ["viewId", "branchId"].every((name) => loaded.searchParams.get(name) === wanted.searchParams.get(name)),
+    onClose: () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:m2:hide", {}),
+  });
+  openNewOrder.fill(() => open((__nonce) => send("zuriz-ivere:m2:new-order", { __nonce })));
+  editOrder.fill(editInOrderScreen);
+  // nobody is choosing from the menu then
+  paymentClosed.listen(() => send("zuriz-ivere:m2:apply-menu-update", {}));
+  onMessage(() => [overlay.frame.contentWindow], {
+    "m2:done": finish,
+    "zuriz-ivere:price-mismatch": ({ message }) => {
+      showPanelWarningBanner(textOf(message));
+    },
+  });
+}
+
+export function isNewOrderOpen(): boolean {
+  return overlay.isOpen();
+}
+
+/** Escape is the screen's own Back: it asks before it throws away what was tapped. */
+export function leaveNewOrder(): void {
+  send("zuriz-ivere:m2:back", {});
+}
+
+function editInOrderScreen(order: TodayOrderRow): void {
+  const orderId = orderIdOf(order);
+  const draftId = textOf(order.__localDraftId);
+  const branchId = textOf(order.branch) || (findRestaurantContext()?.branch ?? "");
+  open((__nonce) => {
+    if (order.__isLocalDraft && draftId !== "") {
+      send("zuriz-ivere:m2:edit-local-draft", { __nonce, payload: { draftId } });
+    } else {
+      const editPrefill = { ...order };
+      send("zuriz-ivere:m2:edit-order", { __nonce, payload: { orderId, branchId, editPrefill } });
+    }
+  });
+}
+
+function open(command: (nonce: string) => void): void {
+  const own = `n${randomUuid()}`;
+  nonce = own;
+  overlay.open(orderScreenAddress(), () => command(own));
+}
+
+function send<Type extends keyof FrameMessages>(type: Type, fields: FrameMessages[Type]): void {
+  sendMessage(overlay.frame.contentWindow, type, fields);
+}
+
+function finish(message: FrameMessages["m2:done"]): void {
+  if (overlay.isOpen() && textOf(message.__nonce) !== nonce) return;
+  const reference = {
+    orderId: textOf(message.orderId),
+    draftId: textOf(message.draftId),
+    orderNumber: textOf(message.orderNumber).replace(/^#/, ""),
+  };
+  const target = reference.orderId || reference.draftId;
+  const isPaid = message.action === "checkout" && !message.cancelled && target !== "";
+  // the board would draw between the two screens, and payment would come late
+  const uncover = isPaid ? coverCheckout() : undefined;
+  if (message.backgroundSave) hurry(QUEUES.orderEdits);
+  overlay.close();
+  if (!isPaid) return;
+  try {
+    openPayment(reference);
+  } finally {
+    uncover?.();
+  }
+}

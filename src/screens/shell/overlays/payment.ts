@@ -1,0 +1,63 @@
+import { createSignal } from "../../../base/signal";
+import { textOf } from "../../../base/text";
+import { onMessage, sendMessage } from "../../../services/frames/frames";
+import type { FrameMessages } from "../../../services/frames/messages";
+import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { hurry, QUEUES } from "../../../services/outbox/tasks";
+import { showToast } from "../../../ui/overlays/toast";
+import { paymentScreenAddress } from "../boot/frames";
+import { findOrder } from "../orders";
+import { payOrder } from "../panel/hooks";
+import { selectWhenKnown } from "../selection";
+import { createOverlay, type Overlay } from "./overlay";
+
+/** The payment screen. It is told of each order that it opens for, and asks the day's orders for what is due. */
+
+/** A payment has ended, or somebody has left it. */
+export const paymentClosed = createSignal();
+
+let overlay: Overlay;
+
+export function startPayment(): void {
+  overlay = createOverlay({
+    id: "paymentOverlay",
+    frameId: "paymentFrame",
+    title: "Payment",
+    onSlow: () => showToast("The payment screen does not load. Try Reload.", "error", { ttlMs: 6_500 }),
+    isSameAddress: (loaded, wanted) => loaded.pathname === wanted.pathname,
+    onClose: paymentClosed.emit,
+  });
+  payOrder.fill((order) => openPayment({ orderId: orderIdOf(order) }));
+  onMessage(() => [overlay.frame.contentWindow], {
+    "zuriz-ivere:payment:close": () => overlay.close(),
+    "zuriz-ivere:payment:flush-edits": () => hurry(QUEUES.orderEdits),
+  });
+}
+
+/** By whichever of its ids the caller knows the order: it may be getting another one at this moment. */
+export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit"]): void {
+  const order = findOrder({ ...reference, orderId: reference.orderId || reference.draftId || "" });
+  const details = {
+    ...reference,
+    ...(order && {
+      orderId: orderIdOf(order),
+      clientOrderId: textOf(order.clientOrderId),
+      orderNumber: textOf(order.orderNumber),
+      draftId: textOf(order.__localDraftId),
+      branchCode: textOf(order.branch),
+    }),
+  };
+  selectWhenKnown({ orderId: details.orderId || details.draftId || "" });
+  overlay.open(paymentScreenAddress(), () =>
+    sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:reinit", details),
+  );
+}
+
+export function isPaymentOpen(): boolean {
+  return overlay.isOpen();
+}
+
+/** Escape does not end a payment that is running: the screen decides. */
+export function leavePayment(): void {
+  sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:back", {});
+}
