@@ -68,13 +68,13 @@ function tellOf(key: string, { branch, viewId, items, customizations, savedAt }:
 
 /**
  * Makes the copy the one that the cloud has. Answers in how many milliseconds to come back: while somebody is changing
- * many records, the old ones hold, so that nobody sells from half a menu.
+ * many records, the old ones hold, so that nobody sells from half a menu. `news` is what the cloud has just told of it.
  */
-export function refreshM2QuickMenuFromFirestore(place: Place): Promise<number> {
+export function refreshM2QuickMenuFromFirestore(place: Place, news?: QuickMenuMeta): Promise<number> {
   const key = m2QuickCacheKey(place);
   noteUse(key);
   return withLock(key, async () => {
-    let meta = await readMeta(place);
+    let meta = news ?? (await readMeta(place));
     for (let isLast = false; changingFor(meta) === 0; isLast = true) {
       const version = versionOf(meta);
       if (version !== "" && (await isCurrent(key, version))) return 0;
@@ -115,9 +115,9 @@ async function readRecords(place: Place): Promise<Records> {
   const before = getM2QuickMenu(place);
   // nobody taps on a menu that is not there yet
   const read = before ? readInPauses : readCollection;
-  const path = menuPathFor(place);
-  const items = await read(`${path}/m2QuickItems`);
-  const customizations = await read(`${path}/m2QuickCustomizations`);
+  const [items = [], customizations = []] = await Promise.all(
+    ["m2QuickItems", "m2QuickCustomizations"].map((name) => read(`${menuPathFor(place)}/${name}`)),
+  );
   await pause();
   return {
     items: sortQuickEntries(entriesOf<QuickItem>(items), before?.items ?? []),

@@ -12,6 +12,7 @@ import { refreshLayoutContexts } from "./layouts";
 import { refreshMenuFromFirestore, takeMenu } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, type Place } from "./place";
 import { refreshM2QuickMenuFromFirestore } from "./quick-menu";
+import type { QuickMenuMeta } from "./rules/menu-types";
 
 /**
  * Keeps this device's copies as the cloud has them, for the account that is signed in and for the branch and view
@@ -80,17 +81,20 @@ function follow({ branch, viewId }: Place): () => void {
   let isOver = false;
   let comeBack: ReturnType<typeof setTimeout> | undefined;
 
-  async function readQuickMenu(): Promise<void> {
+  async function readQuickMenu(news?: QuickMenuMeta): Promise<void> {
     if (!hasOnlyQuickViews && getEffectiveSystemType(place) !== "m2") return;
     let pause = QUICK_MENU_RETRY;
     try {
-      pause = await refreshM2QuickMenuFromFirestore(place);
+      pause = await refreshM2QuickMenuFromFirestore(place, news);
     } finally {
       clearTimeout(comeBack);
       if (pause > 0 && !isOver) comeBack = setTimeout(attempt, pause, readQuickMenu);
     }
   }
-  const refresh = () => refreshOnce(place).then(readQuickMenu).catch(recordFailure);
+  const refresh = () =>
+    refreshOnce(place)
+      .then(() => readQuickMenu())
+      .catch(recordFailure);
   const layouts = () => refreshLayoutContexts(place);
   const followLive = (path: string, take: (document: DocumentSnapshot) => unknown) =>
     followDocument(path, (document) => attempt(() => take(document)), recordFailure);
@@ -114,7 +118,7 @@ function follow({ branch, viewId }: Place): () => void {
     endings.push(
       followLive(menuPathFor(place), (document) => takeMenu(place, document, "snapshot")),
       followLive(legacyMenuPathFor(branch), (document) => takeMenu(place, document, "snapshot")),
-      followLive(quickMenuMetaPathFor(place), readQuickMenu),
+      followLive(quickMenuMetaPathFor(place), (document) => readQuickMenu(document.data() ?? {})),
     );
   });
   return () => {
