@@ -40,6 +40,7 @@ const DRAWINGS = {
   star: svg`<path d="m12 3.5 2.6 5.4 5.9.8-4.3 4.1 1 5.900-5.200-2.800-5.200 2.800 1-5.900-4.300-4.100 5.900-.8Z" />`,
   tag: svg`<path d="M3.5 12.7V3.5h9.2l8 8-9.2 9.2Z M8 8v.1" />`,
   trash: svg`<path d="M4 6.5h16 M9 6.5v-3h6v3 M6 6.5l1 14h10l1-14 M10 10.5v6 M14 10.5v6" />`,
+  up: svg`<path d="m5.5 15 6.5-6.5 6.5 6.5" />`,
 };
 
 export type SignName = keyof typeof DRAWINGS;

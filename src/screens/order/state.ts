@@ -1,6 +1,8 @@
 import { Cart } from "../../services/cart/cart";
+import type { Edited } from "../../services/cart/rules/edited";
 import type { QuickPicks } from "../../services/menu/rules/quick-choices";
-import type { DiscountType, OrderItem, OrderType } from "../../services/orders/rules/order-document";
+import { type CustomerInfo, WALK_IN } from "../../services/orders/rules/customer-info";
+import type { DiscountType, OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 
 /**
@@ -15,8 +17,12 @@ export interface OrderScreen {
   picks?: QuickPicks | undefined;
   /** The line of the cart that taps on the menu change. */
   editedLine?: string | undefined;
+  /** Which units of it those taps mean, when they don't mean all. Counts only for that line. */
+  editedUnits?: Edited | undefined;
+  /** How many the next dish is for. */
+  presetQuantity?: number | undefined;
   session: Session;
-  guest: Guest;
+  guest: CustomerInfo;
   discount?: { type: DiscountType; value: number } | undefined;
   isTaxExempt: boolean;
   /** Of the order's own rate, when it has one; else the branch's holds. */
@@ -31,6 +37,8 @@ export interface OrderScreen {
 export interface Session {
   nonce: string;
   mode: "new" | "edit" | "draft";
+  /** Names a new order for good, so that it is taken only once. */
+  key?: string | undefined;
   /** The order or draft that is changed. */
   order?: OrderRow | undefined;
   /** Its lines as the change began: what was changed elsewhere meanwhile is told apart by them. */
@@ -38,22 +46,6 @@ export interface Session {
   /** The order is still being read, so it cannot be saved. */
   isLoading?: boolean;
 }
-
-export interface Guest {
-  orderType: OrderType;
-  name: string;
-  phone: string;
-  phoneNormalized: string;
-  deliveryAddress: string;
-}
-
-export const WALK_IN: Guest = {
-  orderType: "walkin",
-  name: "",
-  phone: "",
-  phoneNormalized: "",
-  deliveryAddress: "",
-};
 
 /** Screens around this one share its browser: the shell, the register, or none. */
 const place =

@@ -9,7 +9,7 @@ import type { Rows } from "../../ui/content/rows";
 import { type Column, table } from "../../ui/content/table";
 import { button } from "../../ui/controls/button";
 import { checkBox, radioCards, switchBox } from "../../ui/controls/choices";
-import { numberField, passwordField, selectField, textField } from "../../ui/controls/field";
+import { numberField, passwordField, selectField, textArea, textField } from "../../ui/controls/field";
 import { amountEntry } from "../../ui/controls/keypad";
 import { tabs } from "../../ui/controls/tabs";
 import { askConfirm, askSecret, askText, showMessage } from "../../ui/overlays/dialog";
@@ -43,7 +43,14 @@ const state = {
   chosen: "#41",
   sorted: "descending" as "ascending" | "descending",
   digits: "2003",
-  fields: { name: "Amira Haddad", price: "12.50", password: "open sesame", role: "cashier", phone: "555 01" },
+  fields: {
+    address: "",
+    name: "Amira Haddad",
+    price: "12.50",
+    password: "open sesame",
+    role: "cashier",
+    phone: "555 01",
+  },
   printAtOnce: true,
   remember: true,
   paper: "80",
@@ -267,6 +274,7 @@ function fields() {
       ${textField({ ...field("name"), label: "Name", hint: "As it stands on the ticket" })}
       ${textField({ ...field("phone"), label: "Phone", type: "tel", error: "Enter all ten digits." })}
       ${numberField({ ...field("price"), label: "Price", before: "$" })}
+      ${textArea({ ...field("address"), label: "Address", mark: "(required)" })}
       ${selectField({ ...field("role"), label: "Role", options: roles })}
       ${passwordField({ ...field("password"), label: "Password", autocomplete: "off" })}
       ${textField({ name: "branch", value: "MAIN", label: "Branch", disabled: true, onInput: () => {} })}

@@ -69,6 +69,8 @@ export interface FrameMessages {
     localOnly?: boolean;
     /** What was saved waits in a queue, which should send it now. */
     backgroundSave?: boolean;
+    /** The cloud has it already. */
+    savedToFirebase?: boolean;
   };
 
   // The payment screen tells the shell what was paid.

@@ -5,6 +5,8 @@ import "./field.css";
 
 interface Field {
   label: string;
+  /** Beside the label, such as "(required)". */
+  mark?: string;
   /** Unique on the page. */
   name: string;
   value: string;
@@ -35,6 +37,26 @@ export function textField(field: TextField): TemplateResult {
     field,
     html`${field.type === "search" ? html`<span class="ui-input-unit">${sign("search")}</span>` : nothing}
       ${input(field, { type: field.type ?? "text", autocomplete: field.autocomplete ?? "off" })}`,
+  );
+}
+
+/** For a text of several lines. */
+export function textArea(field: Field & { placeholder?: string; rows?: number }): TemplateResult {
+  const { name, value, placeholder, error, disabled = false, rows = 2, onInput } = field;
+  return framed(
+    field,
+    html`<textarea
+      id=${name}
+      name=${name}
+      rows=${rows}
+      autocomplete="off"
+      placeholder=${placeholder ?? nothing}
+      ?disabled=${disabled}
+      aria-invalid=${error ? "true" : nothing}
+      aria-describedby="${name}-note"
+      .value=${live(value)}
+      @input=${(event: Event) => onInput((event.target as HTMLTextAreaElement).value)}
+    ></textarea>`,
   );
 }
 
@@ -116,9 +138,9 @@ function input(
   />`;
 }
 
-function framed({ label, name, hint, error }: Field, control: TemplateResult): TemplateResult {
+function framed({ label, mark, name, hint, error }: Field, control: TemplateResult): TemplateResult {
   return html`<div class="ui-field">
-    <label for=${name}>${label}</label>
+    <label for=${name}>${label}${mark ? html` <span class="ui-field-mark">${mark}</span>` : nothing}</label>
     <div class="ui-input">${control}</div>
     ${
       (hint ?? error) === undefined

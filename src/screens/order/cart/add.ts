@@ -1,4 +1,7 @@
-import type { CartLine } from "../../../services/cart/rules/lines";
+import { changeEdited } from "../../../services/cart/rules/edited";
+import { addLine, type CartLine, isLocked } from "../../../services/cart/rules/lines";
+import { cart, change, getState } from "../state";
+import { sayLocked } from "./edit";
 
 /** What a tap on the menu means for the cart. */
 export type CartEffect =
@@ -7,6 +10,29 @@ export type CartEffect =
   | { change: (line: CartLine) => CartLine }
   | { endEdit: true };
 
-export function applyToCart(_effect: CartEffect): void {
-  throw new Error("not built yet");
+export function applyToCart(effect: CartEffect): void {
+  if ("add" in effect) {
+    const { presetQuantity: quantity = 1 } = getState();
+    const { lines, lineId } = addLine(cart.lines, { ...effect.add, quantity });
+    cart.set(lines);
+    change({ editedLine: lineId, editedUnits: { lineId, added: quantity }, presetQuantity: undefined });
+  } else if ("change" in effect) {
+    changeLine(effect.change);
+  } else {
+    change({ editedLine: undefined });
+  }
+}
+
+function changeLine(work: (line: CartLine) => CartLine): void {
+  const { editedLine: lineId, editedUnits } = getState();
+  const line = cart.lines.find((other) => other.lineId === lineId);
+  if (!line) return;
+  if (isLocked(line, cart.mode)) {
+    sayLocked();
+    return;
+  }
+  const units = editedUnits?.lineId === line.lineId ? editedUnits : { lineId: line.lineId };
+  const { lines, edited } = changeEdited(cart.lines, units, work);
+  cart.set(lines);
+  change({ editedLine: edited.lineId, editedUnits: edited });
 }

@@ -1,13 +1,14 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { followTaxRate } from "../../../services/orders/tax-rate";
+import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { change } from "../state";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
-export function startScreen({ menu }: Regions): void {
+export function startScreen({ menu, cart }: Regions): void {
   const branch = findRestaurantContext()?.branch;
   if (!branch) return;
   const viewId = Brain.getActiveViewIdSafe();
@@ -15,5 +16,6 @@ export function startScreen({ menu }: Regions): void {
   Brain.startAutoSync({ hasOnlyQuickViews: true });
   followTaxRate(branch);
   startMenu(menu, viewId);
+  startCart(cart);
   takeCommands();
 }

@@ -1,0 +1,151 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { moneyText } from "../../../base/money";
+import type { CartLine } from "../../../services/cart/rules/lines";
+import { cartRows } from "../../../services/cart/views/rows";
+import { ORDER_TYPES } from "../../../services/orders/rules/customer-info";
+import { readyTimeText } from "../../../services/orders/rules/ready-time";
+import { type SignName, sign } from "../../../ui/signs";
+import { openCustomer } from "../dialogs/customer";
+import { changeDiscount } from "../dialogs/discount";
+import { openNoteOf } from "../dialogs/note";
+import { openReadyTime } from "../dialogs/ready-time";
+import { takeOffOption } from "../quick/levels";
+import { checkout, sendToKitchen } from "../session/checkout";
+import { clearOrder, leaveScreen } from "../session/leave";
+import { cart, change, getState, onDraw } from "../state";
+import { customerStats } from "./customer-stats";
+import { openCartLine, sayLocked, startLineEditing } from "./edit";
+import { cartTotals } from "./totals";
+import "./box.css";
+
+/** The order that is being made: its lines, what they cost, and the way out. */
+export function startCart(place: HTMLElement): void {
+  startLineEditing();
+  onDraw(() => {
+    render(cartBox(), place);
+    showEditedRow(place);
+  });
+}
+
+function cartBox(): TemplateResult {
+  return html`${head()}${facts()}
+    <div id="cartItems" class="cart-items">${noteRow()}${rows()}</div>
+    ${sums()}${actions()}`;
+}
+
+function head() {
+  const arrow = (id: string, name: SignName, title: string, by: number) =>
+    html`<button type="button" id=${id} class="cart-scroll" title=${title} aria-label=${title} @click=${() => scrollRows(by)}>
+      ${sign(name)}
+    </button>`;
+  return html`<header id="cartBoxHeader" class="cart-head">
+    ${arrow("cartScrollUp", "up", "Scroll up", -120)}${arrow("cartScrollDown", "down", "Scroll down", 120)}
+    <h2>Cart</h2>
+    ${customerStats()}
+  </header>`;
+}
+
+function scrollRows(by: number): void {
+  document.getElementById("cartItems")?.scrollBy({ top: by, behavior: "smooth" });
+}
+
+/** For whom and for when. */
+function facts() {
+  const { guest, readyAt } = getState();
+  const type = ORDER_TYPES[guest.orderType];
+  const name = guest.name || guest.phone;
+  return html`<div class="cart-facts">
+    <button type="button" title="Customer" @click=${openCustomer}>
+      ${sign("person")}<span>${name ? html`<small>${type}</small><b>${name}</b>` : html`<b>${type}</b>`}</span>
+    </button>
+    ${
+      readyAt === undefined
+        ? nothing
+        : html`<button type="button" id="m2ReadyTimeDisplay" title="Set ready time" @click=${openReadyTime}>
+            ${sign("clock")}
+            <span><small>Ready time</small><b id="m2ReadyTimeText" class="ui-number">${readyTimeText(readyAt)}</b></span>
+          </button>`
+    }
+  </div>`;
+}
+
+/** A note of the order itself stands before the lines, where none of them is a note. */
+function noteRow() {
+  const { orderNote, session } = getState();
+  if (orderNote === "" || cart.lines.some(({ isNote }) => isNote)) return nothing;
+  // what the cloud has of an order's note, an edit cannot take away
+  const cross = html`<button type="button" class="cart-remove-btn" title="Remove note" aria-label="Remove note" @click=${() => change({ orderNote: "" })}>
+    ${sign("cross")}
+  </button>`;
+  return html`<p class="cart-order-note">${sign("note")}<span>${orderNote}</span>${session.mode === "edit" ? nothing : cross}</p>`;
+}
+
+function rows() {
+  if (cart.lines.length === 0 && getState().orderNote !== "") return nothing;
+  return cartRows(cart, {
+    selected: getState().editedLine,
+    hasCross: true,
+    onOpen: openRow,
+    onChange: () => change({ editedLine: undefined }),
+    onLocked: sayLocked,
+    onTakeOff: ({ lineId }, entry) => takeOffOption(lineId, entry),
+  });
+}
+
+function openRow(line: CartLine): void {
+  if (line.isNote) openNoteOf(line);
+  else openCartLine(line.lineId);
+}
+
+function sums() {
+  const { subtotalCents, taxCents, totalCents, afterDiscountCents } = cartTotals();
+  const hasDiscount = (getState().discount?.value ?? 0) > 0;
+  const row = (label: string, id: string, cents: number) =>
+    html`<dt>${label}</dt><dd id=${id} class="ui-number">${moneyText(cents)}</dd>`;
+  return html`<dl class="cart-sums ${cart.lines.length === 0 ? "none" : ""}">
+    ${row("Subtotal:", "cartSubtotal", subtotalCents)}
+    ${
+      hasDiscount
+        ? html`<dt>Discount:</dt>
+            <dd id="cartDiscount" class="ui-number">-${moneyText(subtotalCents - afterDiscountCents)}</dd>
+            <dd class="cart-discount-clear">
+              <button type="button" id="cartDiscountClearBtn" title="Remove discount" aria-label="Remove discount" @click=${() => changeDiscount(undefined)}>
+                ${sign("cross")}
+              </button>
+            </dd>
+            ${row("After discount:", "cartSubtotalAfterDiscount", afterDiscountCents)}`
+        : nothing
+    }
+    ${row("Tax:", "cartTax", taxCents)}
+    <dt class="total">Total:</dt><dd id="cartTotal" class="total ui-number">${moneyText(totalCents)}</dd>
+  </dl>`;
+}
+
+/** Clear asks nothing, so it is small and far from Checkout. */
+function actions() {
+  const { session } = getState();
+  const isEdit = session.mode !== "new";
+  const isFramed = parent !== window;
+  const isEmpty = cart.lines.length === 0;
+  const action = (id: string, look: string, label: string, onTap: () => void, drawing?: SignName) =>
+    html`<button type="button" id=${id} class=${look} aria-disabled=${isEmpty && look !== "back" && !isEdit ? "true" : nothing} @click=${onTap}>
+      ${drawing ? sign(drawing) : nothing}${label}
+    </button>`;
+  return html`<div class="cart-actions">
+    ${isFramed ? action("cartBackBtn", "back", isEdit ? "Cancel" : "Back", leaveScreen, "back") : nothing}
+    ${isFramed && isEdit ? nothing : action("cartClearBtn", "clear", isEdit ? "Cancel" : "Clear", isEdit ? leaveScreen : clearOrder, isEdit ? "back" : "trash")}
+    ${action("cartCheckoutBtn", "checkout", "Checkout", checkout)}
+    ${action("sendToKitchenBtn", "kitchen", "Kitchen", sendToKitchen, "plate")}
+  </div>`;
+}
+
+let shown: unknown;
+
+/** What has just been added or changed has to be seen, also at the end of a long cart. */
+function showEditedRow(place: HTMLElement): void {
+  const { editedLine } = getState();
+  const line = cart.lines.find(({ lineId }) => lineId === editedLine);
+  if (line === shown) return;
+  shown = line;
+  if (line) place.querySelector(".cart-selected")?.scrollIntoView({ block: "nearest" });
+}

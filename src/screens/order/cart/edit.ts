@@ -1,0 +1,63 @@
+import { type CartLine, isLocked } from "../../../services/cart/rules/lines";
+import { showToast } from "../../../ui/overlays/toast";
+import { openLineInMenu } from "../quick/levels";
+import { cart, change, getState } from "../state";
+
+/** Which line of the cart taps on the menu change. */
+
+/** The line that was being edited when the tap under way began, which has ended that. */
+let tapped: string | undefined;
+/** Keeps its meaning after the edit: a note is mostly for the line that was made last. */
+let touched: string | undefined;
+
+/** A tap beside the menu ends the edit, before what was tapped hears of it. Its end brings the menu back to the dishes. */
+export function startLineEditing(): void {
+  document.addEventListener("click", noteTap, true);
+}
+
+/** Looking around, and what lies above the screen, has nothing to do with the line. */
+const OUT_OF_IT = "#menuContainer, .cart-scroll, .ui-modal, .ui-modal-shield, .ui-toasts";
+
+function noteTap({ target }: Event): void {
+  tapped = getState().editedLine;
+  touched = tapped ?? touched;
+  if (tapped === undefined || !(target instanceof Element) || target.closest(OUT_OF_IT)) return;
+  change({ editedLine: undefined });
+}
+
+/** The line that the tap under way found open. */
+export function tappedLine(): CartLine | undefined {
+  return findLine(tapped ?? getState().editedLine);
+}
+
+export function touchedLine(): CartLine | undefined {
+  return tappedLine() ?? findLine(touched);
+}
+
+function findLine(lineId: string | undefined): CartLine | undefined {
+  return cart.lines.find((line) => line.lineId === lineId);
+}
+
+/** A tap on a row opens the menu where the line was made; on the row that is open, it ends that. */
+export function openCartLine(lineId: string): void {
+  const line = findLine(lineId);
+  if (!line || line.voided) return;
+  touched = lineId;
+  if (isLocked(line, cart.mode)) {
+    sayLocked();
+    return;
+  }
+  if (tapped === lineId || getState().editedLine === lineId) {
+    change({ editedLine: undefined });
+    return;
+  }
+  change({ editedLine: lineId, editedUnits: undefined });
+  openLineInMenu(line);
+}
+
+export function sayLocked(): void {
+  showToast("Original paid items are locked. Add a new line for extra quantity.", "info", {
+    place: "left",
+    ttlMs: 2800,
+  });
+}

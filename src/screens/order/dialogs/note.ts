@@ -1,0 +1,114 @@
+import { html, nothing } from "lit-html";
+import { parseMoney, roundToCents } from "../../../base/money";
+import { type CartLine, isLocked, noteLine, setNote } from "../../../services/cart/rules/lines";
+import { noteLines } from "../../../services/orders/rules/items/notes";
+import { button } from "../../../ui/controls/button";
+import { form, textArea } from "../../../ui/controls/field";
+import { openModal } from "../../../ui/overlays/modal";
+import { sayLocked, touchedLine } from "../cart/edit";
+import { cart } from "../state";
+import "./dialogs.css";
+
+/**
+ * The Note button means the line that was made or touched last, then the last dish. Where there is none, the order gets
+ * a note of its own.
+ */
+export function openNote(): void {
+  const touched = touchedLine();
+  const dish = touched && !touched.isNote ? touched : cart.lines.findLast(({ isNote }) => !isNote);
+  openNoteOf(dish ?? cart.lines.at(-1));
+}
+
+export function openNoteOf(line: CartLine | undefined): void {
+  if (line && isLocked(line, cart.mode)) {
+    sayLocked();
+    return;
+  }
+  let text = line?.note ?? "";
+  let price = priceText(line?.isNote ? line.basePrice : (line?.notePrice ?? 0));
+  const save = () => {
+    const amount = readPrice(price);
+    if (line) cart.set(setNote(cart.lines, line.lineId, text, amount));
+    else cart.set([...cart.lines, ...noteLines(text).map((each) => noteLine(each, amount))]);
+    modal.close();
+  };
+  const clear = () => {
+    text = "";
+    save();
+  };
+  const modal = openModal({
+    title: line ? "Note (Cart Item)" : "Add Note (Order)",
+    ...(line && !line.isNote && { subtitle: line.name }),
+    size: "medium",
+    onDismiss: () => modal.close(),
+    content: () => html`<div id="noteModal">
+      ${form(
+        save,
+        html`${textArea({
+          ...{ name: "noteModalText", label: "Note", placeholder: "Write item...", value: text },
+          onInput: (value) => {
+            text = value;
+          },
+        })}
+        ${priceField(price, (value) => {
+          price = value;
+        })}
+        <div class="ui-modal-actions">
+          ${line ? button({ label: "Clear", onTap: clear }) : nothing}
+          ${button({ label: "Cancel", onTap: () => modal.close() })}
+          ${button({ label: "Save", look: "main" })}
+        </div>`,
+      )}
+    </div>`,
+  });
+  const field = document.getElementById("noteModalText") as HTMLTextAreaElement;
+  field.focus();
+  field.setSelectionRange(text.length, text.length);
+}
+
+function priceField(price: string, onInput: (price: string) => void) {
+  const leave = ({ target }: Event) => {
+    const input = target as HTMLInputElement;
+    input.value = priceText(readPrice(input.value));
+    onInput(input.value);
+  };
+  return html`<div class="ui-field note-price">
+    <label for="noteModalPrice">Price</label>
+    <div class="ui-input">
+      <span class="ui-input-unit">$</span>
+      <input
+        id="noteModalPrice"
+        class="ui-number"
+        inputmode="decimal"
+        autocomplete="off"
+        placeholder="0.00"
+        .value=${price}
+        @focus=${selectAll}
+        @mouseup=${selectAll}
+        @keydown=${refuse}
+        @input=${({ target }: Event) => onInput((target as HTMLInputElement).value)}
+        @change=${leave}
+      />
+    </div>
+  </div>`;
+}
+
+/** Of one unit, in whole cents and never below 0. */
+function readPrice(text: string): number {
+  return Math.max(0, roundToCents(parseMoney(text) ?? 0));
+}
+
+/** "3", "2.5" */
+function priceText(price: number): string {
+  return String(roundToCents(price));
+}
+
+function selectAll(event: Event): void {
+  event.preventDefault();
+  (event.target as HTMLInputElement).select();
+}
+
+/** Keys that could be taken for a decimal point, or for part of a number. */
+function refuse(event: KeyboardEvent): void {
+  if (",eE+-".includes(event.key)) event.preventDefault();
+}

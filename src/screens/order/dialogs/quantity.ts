@@ -1,0 +1,80 @@
+import { html } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { isLocked, replaceLine } from "../../../services/cart/rules/lines";
+import { titleOf } from "../../../services/menu/rules/quick-tree";
+import { button } from "../../../ui/controls/button";
+import { form } from "../../../ui/controls/field";
+import { keypad, typeKey } from "../../../ui/controls/keypad";
+import { openModal } from "../../../ui/overlays/modal";
+import { showToast } from "../../../ui/overlays/toast";
+import { sayLocked, tappedLine } from "../cart/edit";
+import { getQuickMenu } from "../quick/menu";
+import { cart, change, getState } from "../state";
+import "./dialogs.css";
+
+/** The Qty button: how many of the line that is open, else of the dish that is being chosen. */
+export function openQuantity(): void {
+  const line = tappedLine();
+  if (line && isLocked(line, cart.mode)) {
+    sayLocked();
+    return;
+  }
+  if (line) {
+    ask("Quantity:", line.name, line.quantity, (quantity) => {
+      const now = cart.lines.find(({ lineId }) => lineId === line.lineId);
+      if (now) cart.set(replaceLine(cart.lines, { ...now, quantity }));
+    });
+    return;
+  }
+  const { picks, presetQuantity = 1 } = getState();
+  const dish = getQuickMenu()?.items.get(picks?.path.slice(1).at(-1) ?? "");
+  if (dish)
+    ask("Enter quantity:", titleOf(dish), presetQuantity, (quantity) => change({ presetQuantity: quantity }));
+  else showToast("Please select an item first by clicking on it.", "info", { place: "left" });
+}
+
+/** What is typed takes the place of the number that stands there. */
+function ask(title: string, subtitle: string, before: number, use: (quantity: number) => void): void {
+  let digits = String(before);
+  let isTyped = false;
+  let error = "";
+  const set = (value: string) => {
+    digits = value.replace(/\D/g, "").slice(0, 4);
+    isTyped = true;
+    error = "";
+    modal.redraw();
+  };
+  const save = () => {
+    if (Number(digits) > 0) {
+      use(Number(digits));
+      modal.close();
+      return;
+    }
+    error = "Please enter a valid quantity greater than 0.";
+    modal.redraw();
+  };
+  const modal = openModal({
+    ...{ title, subtitle },
+    onDismiss: () => modal.close(),
+    content: () =>
+      form(
+        save,
+        html`<input
+            class="ui-entry quantity ui-number"
+            inputmode="none"
+            autocomplete="off"
+            aria-label=${title}
+            autofocus
+            .value=${live(digits)}
+            @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
+            @input=${({ target }: Event) => set((target as HTMLInputElement).value)}
+          />
+          <p class="ui-entry-error" role="alert">${error}</p>
+          ${keypad("pin", (key) => set(typeKey(isTyped ? digits : "", key, 4)))}
+          <div class="ui-modal-actions">
+            ${button({ label: "Cancel", onTap: () => modal.close() })}
+            ${button({ label: "Save", look: "main" })}
+          </div>`,
+      ),
+  });
+}

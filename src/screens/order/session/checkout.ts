@@ -1,0 +1,97 @@
+import { randomUuid } from "../../../base/ids";
+import { messageOf } from "../../../base/text";
+import { sendMessage } from "../../../services/frames/frames";
+import { handOver } from "../../../services/orders/hand-over";
+import { validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { showToast } from "../../../ui/overlays/toast";
+import { openCartLine } from "../cart/edit";
+import { orderTerms } from "../cart/totals";
+import { askCustomer } from "../dialogs/customer";
+import { missingOf } from "../quick/required";
+import { cart, change, getState } from "../state";
+import { clearOrder } from "./leave";
+import { saveOrder } from "./save";
+import { postDone, shellWindow } from "./tell-shell";
+
+/** The order is paid next. */
+export const checkout = () => finish("checkout");
+
+/** It goes to the kitchen unpaid, and is paid from the board. */
+export const sendToKitchen = () => finish("kitchen");
+
+type Way = "checkout" | "kitchen";
+
+let isFinishing = false;
+
+/** One at a time: the second tap of a hurried finger must not make a second order. */
+async function finish(way: Way): Promise<void> {
+  if (isFinishing) return;
+  isFinishing = true;
+  try {
+    if (!isComplete() || !(await hasCustomer())) return;
+    if (getState().session.mode === "new") takeOrder(way);
+    else await saveOrder(way);
+  } catch (error) {
+    say(messageOf(error), "error", 6500);
+  } finally {
+    isFinishing = false;
+  }
+}
+
+const say = (text: string, kind: "info" | "success" | "error", ttlMs: number) =>
+  showToast(text, kind, { place: "left", ttlMs });
+
+/** Opens the first line for which something has still to be chosen. What the order had before is the kitchen's. */
+function isComplete(): boolean {
+  for (const line of cart.lines) {
+    const missing = line.voided || line.isNote || line.stored ? undefined : missingOf(line);
+    if (missing === undefined) continue;
+    if (getState().editedLine !== line.lineId) openCartLine(line.lineId);
+    say(missing, "info", 3600);
+    return false;
+  }
+  return true;
+}
+
+async function hasCustomer(): Promise<boolean> {
+  const { session } = getState();
+  if (validateCustomerOrderInfo(getState().guest) === undefined) return true;
+  // the shell may have opened something else while the question stood there
+  return (await askCustomer()) && getState().session === session;
+}
+
+function takeOrder(way: Way): void {
+  // notes that cost nothing are no order to be paid
+  const isEmpty = !cart.lines.some((line) => way === "kitchen" || !line.isNote || line.unitPrice > 0);
+  if (isEmpty) {
+    say("Cart is empty", "info", 3200);
+    return;
+  }
+  const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
+  const key = session.key ?? randomUuid();
+  // stored with the cart, so that no reload between here and the end makes a second order
+  change({ session: { ...session, key } });
+  const { order, draftId } = handOver(
+    { key, lines: cart.lines, note, customer, terms: orderTerms(), readyAt, viewId },
+    way,
+  );
+  clearOrder();
+  const orderNumber = getDisplayNumber(order);
+  if (draftId) sendMessage(shellWindow(), "zuriz-ivere:local-draft-created", { draftId });
+  else sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
+  postDone(
+    {
+      mode: "new",
+      action: way,
+      localOnly: true,
+      orderId: orderIdOf(order),
+      orderNumber,
+      ...(draftId && { draftId }),
+    },
+    session,
+  );
+  if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
+  else say("Checkout opened (syncing order in background)…", "info", 4500);
+}

@@ -1,0 +1,70 @@
+import { parseMoney } from "../../../base/money";
+import { messageOf, recordOf, wordOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { callCloud } from "../../../services/cloud/functions";
+import { sendMessage } from "../../../services/frames/frames";
+import { readResolvedOrder } from "../../../services/orders/resolves";
+import type { CloudOrderId, OrderDoc } from "../../../services/orders/rules/order-document";
+import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+import { showToast } from "../../../ui/overlays/toast";
+import { getState, type OrderScreen } from "../state";
+import { shellWindow } from "./tell-shell";
+
+type Discount = OrderScreen["discount"];
+
+/** Of an order in any of its spellings. */
+export function discountOf(order: OrderDoc): Discount {
+  const stored = recordOf(order);
+  const { type, value } = recordOf(stored.orderDiscount);
+  const said = wordOf(stored.discountType ?? stored.discount_type);
+  const kind = said === "percent" || said === "cash" ? said : wordOf(type);
+  const amount = parseMoney(kind === said ? (stored.discountValue ?? stored.discount_value) : value) ?? 0;
+  return (kind === "percent" || kind === "cash") && amount > 0 ? { type: kind, value: amount } : undefined;
+}
+
+/** Tells of a new discount while an order is changed: the shell, and the cloud once it has the order. */
+export function noteDiscount(): void {
+  const { session, discount } = getState();
+  if (session.mode !== "edit" || !session.order) return;
+  showToast(discount ? "Applying discount…" : "Clearing discount…", "info", { place: "left", ttlMs: 1200 });
+  tell(session.order, discount);
+}
+
+/** The discount is the one change that others see before the order is saved. */
+export function putDiscountBack(): void {
+  const { session, discount } = getState();
+  const before = session.order && discountOf(session.order);
+  if (!session.order || (before?.type === discount?.type && before?.value === discount?.value)) return;
+  tell(session.order, before);
+}
+
+/** The cloud hears of one change after the other. */
+let last: Promise<unknown> = Promise.resolve();
+
+function tell(order: OrderRow, discount: Discount): void {
+  const { isTaxExempt, taxRate = getTaxRate() } = getState();
+  const { type, value } = discount ?? { type: null, value: 0 };
+  sendMessage(shellWindow(), "zuriz-ivere-v2:discount-optimistic", {
+    orderId: orderIdOf(order),
+    ...(order.clientOrderId && { clientOrderId: order.clientOrderId }),
+    ...{ discountType: type ?? "", discountValue: value, taxRate, taxExempt: isTaxExempt },
+  });
+  const orderId = cloudIdOf(order);
+  if (!orderId) return;
+  last = last
+    .then(() => callCloud("setOrderDiscount", { orderId, type, value }))
+    .catch((error) =>
+      showToast(`Sync failed: ${messageOf(error)}`, "error", { place: "left", ttlMs: 2.5 * SECOND }),
+    );
+}
+
+/** What was told so far has arrived, or has failed. */
+export async function discountTold(): Promise<void> {
+  await last;
+}
+
+export function cloudIdOf(order: OrderRow): CloudOrderId | undefined {
+  if (!isLikelyLocalRow(order)) return orderIdOf(order) as CloudOrderId;
+  return readResolvedOrder(orderIdOf(order))?.orderId;
+}

@@ -1,0 +1,50 @@
+import { WALK_IN } from "../../../services/orders/rules/customer-info";
+import { askConfirm } from "../../../ui/overlays/dialog";
+import { cart, change, getState, type Session } from "../state";
+import { putDiscountBack } from "./discount";
+import { postDone } from "./tell-shell";
+
+/** Begins an order anew: nothing of the one before is left. */
+export function clearOrder(session: Session = { nonce: getState().session.nonce, mode: "new" }): void {
+  cart.set([], "remove");
+  change({
+    session,
+    guest: WALK_IN,
+    orderNote: "",
+    isTaxExempt: false,
+    ...{ discount: undefined, taxRate: undefined, readyAt: undefined },
+    ...{ editedLine: undefined, editedUnits: undefined, presetQuantity: undefined },
+  });
+}
+
+/** Back, or Cancel while an order is changed: asks before it throws anything away. */
+export async function leaveScreen(): Promise<void> {
+  const { session } = getState();
+  const { mode } = session;
+  if (mode === "new" ? cart.lines.length > 0 && !(await askToClear()) : !(await askToDiscard())) return;
+  // the shell may have opened something else meanwhile
+  if (getState().session !== session) return;
+  if (mode === "edit") putDiscountBack();
+  clearOrder();
+  postDone({ mode, cancelled: true }, session);
+}
+
+function askToClear(): Promise<boolean> {
+  return askConfirm({
+    title: "Back to Corvanta Desktop?",
+    message: "The current cart will be cleared.",
+    confirmLabel: "Back and Clear Cart",
+    cancelLabel: "Continue Order",
+    dangerous: true,
+  });
+}
+
+function askToDiscard(): Promise<boolean> {
+  return askConfirm({
+    title: "Discard changes?",
+    message: "Your changes will be discarded and not saved.",
+    confirmLabel: "Discard Changes",
+    cancelLabel: "Continue Editing",
+    dangerous: true,
+  });
+}
