@@ -1,5 +1,6 @@
 import type { CallableFunctions } from "../types";
 import { calculateOrderTotal } from "./calculate-order-total";
+import { setOrderDiscount, updateOrderItemsInline } from "./edit-order";
 import { placeOrder } from "./place-order";
 import { setNoShow } from "./set-no-show";
 import { updateOrderPayment } from "./update-order-payment";
@@ -9,4 +10,6 @@ export const orderFunctions = {
   calculateOrderTotal,
   updateOrderPayment,
   setNoShow,
+  updateOrderItemsInline,
+  setOrderDiscount,
 } satisfies CallableFunctions;

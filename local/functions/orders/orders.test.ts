@@ -279,3 +279,46 @@ test("refusals say what is wrong", async () => {
     "Order not found",
   );
 });
+
+test("an edit saves the order's complete lines, its terms and what is due by then, however often it comes", async () => {
+  const { orderId } = await place(20, "loc_edit");
+  const own = stored(orderId).items as Fields[];
+  const tea = { lineId: "line_tea", itemId: "tea", name: "Tea", quantity: 1, basePrice: 2, totalPrice: 2 };
+  const edit = (items: object[], more: object = {}) =>
+    call("updateOrderItemsInline", { orderId: "loc_edit", items, ...more });
+  const terms = { discountType: "cash", discountValue: 4, customerName: "Ann", scheduledFor: noon };
+  for (let time = 0; time < 2; time++) await edit([...own, tea], terms);
+  expect(stored(orderId)).toMatchObject({
+    subtotal: 14,
+    tax: 1,
+    total: 11,
+    remainingDue: 11,
+    customerName: "Ann",
+  });
+  // what is not said stays
+  await edit([...own, { ...tea, voided: true }]);
+  expect(stored(orderId)).toMatchObject({ subtotal: 12, total: 8.8, scheduledFor: noon, hasVoids: true });
+  await call("setOrderDiscount", { orderId, type: null, value: 0 });
+  expect(stored(orderId)).toMatchObject({ total: 13.2 });
+
+  const cash = { paymentId: "c1", amountReceived: 13.2, applyAmount: 13.2 };
+  await call("updateOrderPayment", {
+    orderId,
+    paymentType: "cash",
+    paymentStatus: "paid",
+    paymentDetails: cash,
+  });
+  const after = [...own, { ...tea, voided: true }];
+  const cake = { ...tea, lineId: "line_cake", name: "Cake" };
+  await expect(edit([...after, cake])).rejects.toThrow("Cannot edit paid orders.");
+  await expect(edit(after, { paidOrderEditMode: "add_only" })).rejects.toThrow("No new items were added.");
+  await expect(call("setOrderDiscount", { orderId, type: "cash", value: 1 })).rejects.toThrow("paid");
+  await edit([...after, cake], { paidOrderEditMode: "add_only" });
+  expect(stored(orderId)).toMatchObject({
+    total: 15.4,
+    amountPaid: 13.2,
+    remainingDue: 2.2,
+    paymentStatus: "pending",
+  });
+  expect(stored(orderId).paidAt).toBeUndefined();
+});

@@ -1,7 +1,14 @@
-import type { CustomerInfo } from "./rules/customer-info";
+import { currentTime } from "../../base/clock";
+import { enqueue, QUEUES, readTask } from "../outbox/tasks";
+import { takeLocalDisplayNumber } from "./display-counter";
+import { type CustomerInfo, customerFields } from "./rules/customer-info";
 import type { OrderLine } from "./rules/items/line";
+import { noteLines } from "./rules/items/notes";
+import { toOrderItem } from "./rules/items/written-line";
+import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
-import type { OrderTerms } from "./rules/totals";
+import { orderOfTask } from "./rules/today/queued-work";
+import { calculateCartTotalsFromCart, type OrderTerms, storedTotals } from "./rules/totals";
 
 /** An order as a screen has taken it down. */
 export interface TakenOrder {
@@ -14,20 +21,63 @@ export interface TakenOrder {
   terms: OrderTerms;
   /** Milliseconds; nothing for an order that is made at once. */
   readyAt?: number | undefined;
+  kitchenLeadTimeMin?: number;
   viewId: string;
 }
 
 export interface HandedOver {
   /** As the board shows it from now on. */
   order: OrderRow;
-  /** The draft that is paid while the cloud still creates its order. */
-  draftId?: string;
 }
 
 /**
  * Makes an order safe on the device, from where it finds its way to the cloud. `checkout` is paid next, `kitchen` goes
  * to the kitchen unpaid. Fails with a sentence for the cashier when the device could not store it: then it is not taken.
  */
-export function handOver(_order: TakenOrder, _way: "checkout" | "kitchen"): HandedOver {
-  throw new Error("Orders can not be handed over yet.");
+export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
+  const { key, lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId } = taken;
+  const now = currentTime();
+  const isForKitchen = way === "kitchen";
+  // the kitchen reads a note as a line of its own; on a bill a free one is no line
+  const sold = isForKitchen ? lines : lines.filter((line) => !line.isNote || line.unitPrice > 0);
+  if (sold.length === 0) throw new Error("Cart is empty.");
+  const notes = noteLines(...lines.filter((line) => !sold.includes(line)).map((line) => line.note), note);
+  // the order keeps the number that the guest was told, also when somebody taps again
+  const before = readTask(QUEUES.checkout, key)?.payload;
+  const number = (before && "localDisplayNumber" in before && before.localDisplayNumber) || undefined;
+  const { discount, taxExempt, taxRate } = terms;
+  const { subtotal, tax, total } = storedTotals(calculateCartTotalsFromCart([...sold], terms));
+  const { name, phone, orderType, deliveryAddress } = customer;
+  const task = enqueue(
+    QUEUES.checkout,
+    {
+      id: key,
+      type: "m2_placeOrder",
+      payload: {
+        clientOrderId: key,
+        cartItems: sold.map(toOrderItem),
+        viewId,
+        paymentType: isForKitchen ? "pending" : "pay_later",
+        taxExempt,
+        customerInfo: {
+          ...{ orderType, name, phone, deliveryAddress },
+          phoneNormalized: customerFields(customer).customerPhoneNormalized,
+        },
+        ...(discount?.type &&
+          discount.value > 0 && { orderDiscount: { type: discount.type, value: discount.value } }),
+        ...(notes.length > 0 && { notes: notes.join("\n") }),
+        ...(readyAt && { scheduledFor: readyAt }),
+        ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
+        localDisplayNumber: number ?? takeLocalDisplayNumber(now),
+        localTotals: { subtotal, tax, total },
+        localTotalsPreferred: true,
+        // the order, its number and its day belong together
+        createdAtClient: now,
+        sentMode: way,
+      },
+    },
+    now,
+  );
+  const order = orderOfTask(task as Parameters<typeof orderOfTask>[0], taxRate)!;
+  return { order: { ...order, clientOrderId: key as ClientOrderId, taxRate, sentToKitchen: isForKitchen } };
 }

@@ -1,10 +1,11 @@
+import { textOf } from "../../base/text";
 import { callCloud } from "../cloud/functions";
 import { resolveCloudOrderId } from "../orders/cloud-order-id";
 import type { UpdatePaymentResponse } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
 import { NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
-import { QUEUES, type TaskOf } from "../outbox/tasks";
+import { QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
 
 /** Sends the payments that were taken on this device, from its first call on. */
 export const getPaymentOutbox = () => startOutbox(QUEUES.payments, sendPayment);
@@ -14,6 +15,11 @@ async function sendPayment({ payload }: TaskOf<typeof QUEUES.payments>): Promise
   const { orderId: id, clientOrderId, branchCode, paymentStatus, paymentType, paymentDetails } = payload;
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
+  // once it is paid, an older edit would be refused
+  const names = [orderId, id, clientOrderId].map(textOf).filter((name) => name !== "");
+  if (tasksOfOrder(QUEUES.orderEdits, names).some(({ deadAt }) => !deadAt)) {
+    throw new NotYetError("A change of the order has to reach the cloud first.");
+  }
   const request = { orderId, paymentStatus, paymentType, paymentDetails, ...(branchCode && { branchCode }) };
   return callCloud("updateOrderPayment", request);
 }

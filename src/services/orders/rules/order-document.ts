@@ -92,7 +92,7 @@ export interface OrderDoc {
   /** Percent; 0 is a rate too, absent is the branch's. */
   taxRate?: number;
   taxExempt?: boolean;
-  discountType?: DiscountType;
+  discountType?: DiscountType | null;
   discountValue?: number;
   discountAmount?: number;
   serviceFees?: AppliedServiceFee[];
@@ -449,6 +449,8 @@ export interface PaymentDetails {
   /** Charged on the card, tip included. */
   chargedTotal?: number;
   tipSource?: string;
+  /** Milliseconds: money that waits for the network was taken before it arrives. */
+  takenAt?: number;
   note?: string;
 }
 

@@ -29,13 +29,13 @@ export type Queue = (typeof QUEUES)[keyof typeof QUEUES];
 export interface QueuedWork {
   /** `orders/place-order.ts` */
   [QUEUES.orders]: { placeOrder: OrderWork };
-  /** Of the order screen; no module carries it out yet. */
+  /** Of the order screen: `orders/checkout-queue.ts` */
   [QUEUES.checkout]: { m2_placeOrder: CheckoutWork; m2_editOrder: EditWork };
   /** Of the menu editor; no module carries it out yet. */
   [QUEUES.menuEditorCheckout]: { new_panel_placeOrder: CheckoutWork };
   /** `payments/send-payment.ts` */
   [QUEUES.payments]: { updateOrderPayment: PaymentWork };
-  /** No module carries it out yet. */
+  /** `orders/edits/send-edit.ts` */
   [QUEUES.orderEdits]: { m2EditSave: EditWork };
   /** `orders/voids.ts` */
   [QUEUES.voids]: { setNoShow: VoidWork };
@@ -90,6 +90,8 @@ export interface CheckoutWork extends OrderWork, Omit<OrderMetadata, "orderType"
 
 export interface EditWork extends WorkOnOrder, Omit<OrderEdit, "orderId" | "orderNumber"> {
   localOrderId?: string;
+  /** The order's lines as the edit began: what it has not touched stays as others have changed it. */
+  startItems?: readonly OrderItem[];
 }
 
 export interface PaymentWork extends WorkOnOrder, Omit<UpdatePaymentRequest, "orderId"> {}

@@ -23,7 +23,7 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
     subtotalCents: Math.max(0, totalCents - taxCents - serviceFeeCents),
     taxRate: readNumber(order.taxRate) ?? branchTaxRate,
     taxExempt: order.taxExempt === true,
-    discountType: order.discountType,
+    discountType: order.discountType ?? undefined,
     discountValue: readNumber(order.discountValue),
     items: ledgerLinesOf(order.items),
     ...knownPaymentsOf(order),

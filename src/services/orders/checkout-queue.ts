@@ -1,0 +1,93 @@
+import { readNumber } from "../../base/money";
+import { firstText, recordOf, textOf } from "../../base/text";
+import { readTime } from "../../base/time";
+import { getPanelDeviceId } from "../devices/panel-id";
+import { getRestaurantContext } from "../identity/context";
+import { Brain } from "../menu/brain";
+import { startOutbox } from "../outbox/outbox";
+import type { CheckoutWork } from "../outbox/rules/work";
+import { QUEUES, type TaskOf } from "../outbox/tasks";
+import { sendEdit } from "./edits/send-edit";
+import { createOrderWithCloudFunctions } from "./place-order";
+import { writeResolvedOrder } from "./resolves";
+import { customerFields, readCustomerInfo } from "./rules/customer-info";
+import { readKitchenTexts } from "./rules/items/kitchen-texts";
+import type { ClientOrderId, OrderItem, OrderMetadata, PlaceOrderResponse } from "./rules/order-document";
+
+/** Sends the orders that the order screen has handed over, from its first call on. */
+export const getCheckoutOutbox = () => startOutbox(QUEUES.checkout, sendCheckout);
+
+async function sendCheckout(task: TaskOf<typeof QUEUES.checkout>): Promise<unknown> {
+  if (task.type === "m2_editOrder") return sendEdit(task.payload);
+  return placeTaken(task.payload);
+}
+
+/**
+ * Everything about the order stands in its task: by now the screen may hold the next one. The cloud makes one order for
+ * each client id, so a repeat gives the same one.
+ */
+async function placeTaken(work: CheckoutWork): Promise<PlaceOrderResponse | undefined> {
+  const items = Array.isArray(work.cartItems) ? work.cartItems : [];
+  if (items.length === 0) return undefined;
+  const key = textOf(work.clientOrderId) as ClientOrderId;
+  const created = await createOrderWithCloudFunctions({
+    cartItems: withMenuTexts(items, textOf(work.viewId)),
+    paymentType: work.paymentType ?? "pending",
+    metadata: metadataOf(work),
+    clientOrderId: key,
+  });
+  writeResolvedOrder(key, created);
+  return created;
+}
+
+function metadataOf(work: CheckoutWork): OrderMetadata {
+  const isForKitchen = work.paymentType !== "pay_later";
+  const said: OrderMetadata = { ...work, ...work.metadata };
+  const customer = customerFields(readCustomerInfo(work.customerInfo));
+  const number = firstText(said.localDisplayNumber, said.displayNumber);
+  const { orderDiscount, localTotals, kitchenLeadTimeMin } = said;
+  const present = Object.entries(customer).filter(([, text]) => text !== "");
+  const notes = textOf(said.notes);
+  const scheduledFor = readTime(said.scheduledFor);
+  const createdAtClient = readTime(said.createdAtClient);
+  return {
+    source: "new_panel",
+    deviceId: getPanelDeviceId(),
+    branch: getRestaurantContext().branch,
+    viewId: textOf(said.viewId) || "main",
+    sentToKitchen: true,
+    paymentStatus: "pending",
+    orderStatus: isForKitchen ? "NEW" : "AWAITING_PAYMENT",
+    taxExempt: said.taxExempt === true,
+    ...Object.fromEntries(present),
+    ...(orderDiscount?.type && orderDiscount.value > 0 && { orderDiscount }),
+    ...(notes && { notes }),
+    ...(number && { displayNumber: number, orderDisplayNumber: number, localDisplayNumber: number }),
+    ...(localTotals &&
+      said.localTotalsPreferred && { localTotals, localTotalsPreferred: true, localFirst: true }),
+    ...(scheduledFor && { scheduledFor }),
+    ...((readNumber(kitchenLeadTimeMin) ?? 0) >= 1 && { kitchenLeadTimeMin }),
+    ...(createdAtClient && { createdAtClient }),
+    sentMode: said.sentMode ?? (isForKitchen ? "kitchen" : "checkout"),
+  };
+}
+
+/** An order can wait for hours. The kitchen gets its texts and printers as the menu has them by then. */
+function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[] {
+  const menu = Brain.getM2QuickMenu({ viewId });
+  if (!menu) return [...items];
+  const known = new Map<string, object>(menu.items.map((item) => [item.id, item]));
+  for (const group of menu.customizations) {
+    for (const option of group.options ?? []) known.set(`${group.id}:${option.id ?? option.label}`, option);
+  }
+  const refresh = <Part extends object>(part: Part, id: string): Part => {
+    const record = known.get(id);
+    return record ? { ...part, ...readKitchenTexts({ ...recordOf(record) }) } : part;
+  };
+  return items.map((item) => ({
+    ...refresh(item, firstText(item.itemId, item.id)),
+    ...(Array.isArray(item.path) && {
+      path: item.path.map((entry) => (typeof entry === "object" ? refresh(entry, textOf(entry.id)) : entry)),
+    }),
+  }));
+}

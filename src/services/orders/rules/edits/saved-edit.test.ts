@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import type { OrderItem } from "../order-document";
+import { editOnTop, paidEditFault } from "./saved-edit";
+
+const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
+  ...{ lineId, itemId: lineId, name: lineId, quantity, totalPrice: 5 * quantity },
+  ...more,
+});
+const said = (lines: OrderItem[]) =>
+  lines.map(({ lineId, quantity, voided }) => `${quantity} ${lineId}${voided ? " voided" : ""}`);
+
+const [soup, tea] = [line("soup"), line("tea", 2)];
+test.each([
+  ["nobody else did anything", [line("soup", 3), tea], [soup, tea], ["3 soup", "2 tea"]],
+  [
+    "another till voided what was not touched",
+    [line("soup", 3), tea],
+    [soup, line("tea", 2, { voided: true })],
+    ["3 soup", "2 tea voided"],
+  ],
+  [
+    "another till added a dish",
+    [soup, tea, line("cake")],
+    [soup, tea, line("pie")],
+    ["1 soup", "2 tea", "1 cake", "1 pie"],
+  ],
+  ["taken off here, changed there", [soup], [soup, line("tea", 5)], ["1 soup"]],
+  ["taken off there, not touched here", [soup, tea], [soup], ["1 soup"]],
+])("an edit lies on top of the order as it is by then: %s", (_, edited, now, result) => {
+  expect(said(editOnTop([soup, tea], edited, now))).toEqual(result);
+});
+
+test.each([
+  ["a new dish", [soup, tea, line("cake")], undefined],
+  ["the same lines", [soup, tea], "nothingNew"],
+  ["a dish less", [soup, line("cake")], "removed"],
+  ["a dish voided", [soup, line("tea", 2, { voided: true }), line("cake")], "removed"],
+  ["more of a paid dish", [line("soup", 2), tea, line("cake")], "changed"],
+])("to a paid order dishes are only added: %s", (_, edited, fault) => {
+  expect(paidEditFault([soup, tea], edited)).toBe(fault);
+});
