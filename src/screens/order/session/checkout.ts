@@ -70,17 +70,16 @@ function takeOrder(way: Way): void {
     return;
   }
   const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
-  const key = session.key ?? randomUuid();
+  const key = session.key ?? `loc_${randomUuid()}`;
   // stored with the cart, so that no reload between here and the end makes a second order
   change({ session: { ...session, key } });
-  const { order, draftId } = handOver(
+  const { order } = handOver(
     { key, lines: cart.lines, note, customer, terms: orderTerms(), readyAt, viewId },
     way,
   );
   clearOrder();
   const orderNumber = getDisplayNumber(order);
-  if (draftId) sendMessage(shellWindow(), "zuriz-ivere:local-draft-created", { draftId });
-  else sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
+  sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
   postDone(
     {
       mode: "new",
@@ -88,7 +87,6 @@ function takeOrder(way: Way): void {
       localOnly: true,
       orderId: orderIdOf(order),
       orderNumber,
-      ...(draftId && { draftId }),
     },
     session,
   );
