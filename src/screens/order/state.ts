@@ -48,11 +48,11 @@ export interface Session {
 }
 
 /** Screens around this one share its browser: the shell, the register, or none. */
-const place =
+export const place =
   parent === window ? "own" : new URLSearchParams(location.search).get("kiosk") ? "register" : "shell";
 
 /** The lines of the order. They come back after a reload, as does what was noted beside them. */
-export const cart = new Cart(`zel:m2:cart:v1:${place}`);
+export const cart = new Cart(`order:${place}`);
 
 let state: OrderScreen = {
   viewId: "",

@@ -1,5 +1,5 @@
 import { createSignal } from "../../base/signal";
-import { readJson, remove, writeJson } from "../../base/store";
+import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { asRecord, isRecord, textOf } from "../../base/text";
 import { branchKey } from "../identity/branch-key";
 import { readLine } from "../orders/rules/items/line";
@@ -9,19 +9,37 @@ import type { CartLine, CartMode } from "./rules/lines";
 
 type Lines = readonly CartLine[];
 
+const CARTS = "zel:cart:v1:";
+
+/** Of all screens and branches: when the account leaves the device. */
+export function forgetCarts(): void {
+  for (const key of keysWith(CARTS)) remove(key);
+}
+
 /**
  * The cart of one screen. Lines never change themselves: whoever changes the cart gives it others. It is kept on the
  * device, one entry a line, and is there again after a reload.
  */
 export class Cart {
   readonly changed = createSignal();
+  private readonly name: string;
   private key: string;
   private content: { lines: Lines; mode: CartMode };
 
   /** Screens that share a browser each have a name. */
-  constructor(private readonly name: string) {
-    this.key = branchKey(name);
+  constructor(name: string) {
+    this.name = CARTS + name;
+    this.key = branchKey(this.name);
     this.content = readCart(this.key);
+  }
+
+  /** What the screen has noted of the order beside its lines. */
+  readNotes(): Record<string, unknown> {
+    return readJson(notesKey(branchKey(this.name)), asRecord) ?? {};
+  }
+
+  note(notes: Record<string, unknown>): void {
+    writeJson(notesKey(branchKey(this.name)), notes);
   }
 
   get lines(): Lines {
@@ -49,6 +67,7 @@ interface StoredLine {
   picks?: unknown;
 }
 
+const notesKey = (key: string) => `${key}:notes`;
 const lineKey = (key: string, lineId: string) => `${key}:${lineId}`;
 
 /** A full device keeps less of it. The cart itself goes on, and its order says so if it cannot be stored either. */

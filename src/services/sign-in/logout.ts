@@ -7,6 +7,7 @@ import { withLimit } from "../../base/wait";
 import { askSecret, showMessage } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
 import { startPageAnew } from "../../ui/overlays/unsaved";
+import { forgetCarts } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
@@ -79,6 +80,7 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
   forgetDevicePins();
   forgetEmployeeSessions();
   forgetCustomerInfoDrafts();
+  forgetCarts();
   for (const key of LEFT_BY_OTHERS.flatMap(keysWith)) remove(key);
 }
 

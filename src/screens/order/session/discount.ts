@@ -4,7 +4,7 @@ import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
 import { readResolvedOrder } from "../../../services/orders/resolves";
-import type { CloudOrderId, OrderDoc } from "../../../services/orders/rules/order-document";
+import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import { showToast } from "../../../ui/overlays/toast";
@@ -14,7 +14,7 @@ import { shellWindow } from "./tell-shell";
 type Discount = OrderScreen["discount"];
 
 /** Of an order in any of its spellings. */
-export function discountOf(order: OrderDoc): Discount {
+export function discountOf(order: object): Discount {
   const stored = recordOf(order);
   const { type, value } = recordOf(stored.orderDiscount);
   const said = wordOf(stored.discountType ?? stored.discount_type);

@@ -5,6 +5,8 @@ import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
+import { keepOrder } from "../session/keep";
+import { startSession } from "../session/open";
 import { change } from "../state";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
@@ -16,6 +18,8 @@ export function startScreen({ menu, cart }: Regions): void {
   Brain.startAutoSync({ hasOnlyQuickViews: true });
   followTaxRate(branch);
   startMenu(menu, viewId);
+  keepOrder();
+  startSession();
   startCart(cart);
   takeCommands();
 }

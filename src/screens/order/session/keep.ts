@@ -1,0 +1,39 @@
+import { readNumber } from "../../../base/money";
+import { isRecord, textOf } from "../../../base/text";
+import type { Edited } from "../../../services/cart/rules/edited";
+import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
+import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
+import { discountOf } from "./discount";
+
+/**
+ * Brings the order back after a reload, as far as it was: its lines come with the cart. Only an exemption
+ * that was tapped here does not, as nobody may be exempt by accident.
+ */
+export function keepOrder(): void {
+  const { session, discount, readyAt, orderNote, editedUnits } = cart.readNotes();
+  if (isRecord(session) && (cart.lines.length > 0 || session.mode !== "new")) {
+    const { order } = session as unknown as Session;
+    change({
+      session: session as unknown as Session,
+      isTaxExempt: order?.taxExempt === true,
+      taxRate: readNumber(order?.taxRate),
+      discount: discountOf({ orderDiscount: discount }),
+      readyAt: readNumber(readyAt),
+      orderNote: textOf(orderNote),
+      editedUnits: isRecord(editedUnits) ? (editedUnits as unknown as Edited) : undefined,
+    });
+  }
+  change({ guest: loadCustomerInfoDraft(place) });
+  onDraw(store);
+}
+
+let stored: Partial<OrderScreen> = {};
+
+function store(): void {
+  const { session, discount, readyAt, orderNote, editedUnits, guest } = getState();
+  const notes = { session, discount, readyAt, orderNote, editedUnits };
+  if (Object.entries(notes).some(([name, value]) => value !== stored[name as keyof OrderScreen]))
+    cart.note(notes);
+  if (guest !== stored.guest) saveCustomerInfoDraft(guest, place);
+  stored = { ...notes, guest };
+}

@@ -1,0 +1,71 @@
+import { readNumber } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import { openLines } from "../../../services/cart/rules/lines";
+import { findRestaurantContext } from "../../../services/identity/context";
+import { readLocalDraftOrder } from "../../../services/orders/drafts";
+import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
+import { noteLines } from "../../../services/orders/rules/items/notes";
+import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
+import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/payment-state";
+import { showToast } from "../../../ui/overlays/toast";
+import { beginDraftEdit, beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
+import { cart, change, getState, type Session } from "../state";
+import { discountOf, putDiscountBack } from "./discount";
+import { clearOrder, leaveScreen } from "./leave";
+
+/** What the shell opens the screen for. */
+export function startSession(): void {
+  beginNewOrder.fill((nonce) => {
+    // the frame was loaded anew: the order goes on
+    if (nonce === getState().session.nonce) return;
+    clearOrder({ nonce, mode: "new" });
+    change({ picks: undefined, isAdminMode: false });
+  });
+  beginEdit.fill((order, nonce) => openOrder(order, { nonce, mode: "edit" }));
+  beginDraftEdit.fill((draftId, nonce) => {
+    const draft = readLocalDraftOrder(draftId);
+    if (draft) openOrder(draft, { nonce, mode: "draft" });
+    else refuse("Order not found.", { nonce, mode: "draft" });
+  });
+  hideScreen.fill(() => {
+    const { session } = getState();
+    change({ isAdminMode: false });
+    if (session.mode === "new") return;
+    putDiscountBack();
+    clearOrder();
+  });
+  goBack.fill(() => void leaveScreen());
+}
+
+/** Nothing of the order before may be saved with this one, so it begins with an empty cart and no customer. */
+function openOrder(order: OrderRow, session: Session): void {
+  if (session.nonce === getState().session.nonce) return;
+  const branch = firstText(order.branch, order.branchCode);
+  if (branch !== "" && branch !== findRestaurantContext()?.branch) {
+    refuse("This order belongs to another branch. Log in there to change it.", session);
+    return;
+  }
+  const startItems = collectItemsFromTicket(order);
+  const mode = isOrderPaymentLockedForEdit(order) ? "addOnly" : session.mode === "draft" ? "remove" : "void";
+  const lines = openLines(startItems, mode);
+  const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
+  clearOrder({ ...session, order, startItems });
+  cart.set(lines, mode);
+  change({
+    ...{ picks: undefined, isAdminMode: false },
+    guest: readCustomerInfo(order),
+    discount: discountOf(order),
+    isTaxExempt: order.taxExempt === true,
+    taxRate: readNumber(order.taxRate),
+    readyAt: getOrderScheduledMs(order) || undefined,
+    orderNote: noteLines(...among, textOf(order.notes))
+      .slice(among.length)
+      .join("\n"),
+  });
+}
+
+function refuse(reason: string, session: Session): void {
+  clearOrder(session);
+  showToast(reason, "error", { place: "left", ttlMs: 6500 });
+}
