@@ -22,7 +22,7 @@ let restaurant: TestRestaurant;
 const tills: Till[] = [];
 
 beforeAll(async () => {
-  pagesDir = await buildTestPages("counter-page.ts", ["counter"], { besideScreens: true });
+  pagesDir = await buildTestPages("counter-page.ts", ["m2", "payment"], { besideScreens: true });
   cloud = await startTestCloud({ pagesDir });
   restaurant = await addRestaurant(cloud.database);
 });
@@ -63,16 +63,11 @@ async function start({ profile, ahead }: Pick<Till, "profile" | "ahead">): Promi
   return { profile, device, page, ahead };
 }
 
-/** The frame in which the order and payment screens are to stand. */
-async function counter({ page }: Till) {
-  await page.evaluate(() => {
-    if (document.querySelector("iframe#m2Frame")) return;
-    const frame = Object.assign(document.createElement("iframe"), { id: "m2Frame", hidden: true });
-    frame.src = "/counter.html";
-    document.body.append(frame);
-  });
-  await expect.poll(() => page.frame({ url: /counter/ })?.evaluate(() => "device" in window)).toBe(true);
-  return page.frame({ url: /counter/ })!;
+/** Stands where the order screen or the payment screen does. */
+async function counter({ page }: Till, screen: "m2" | "payment" = "m2") {
+  const frame = () => page.frame({ url: new RegExp(`/${screen}\\.html`) });
+  await expect.poll(() => frame()?.evaluate(() => "device" in window)).toBe(true);
+  return frame()!;
 }
 
 /** A dish of this price; with tax the order costs 8 % more. */
@@ -91,7 +86,7 @@ async function takeOrder(till: Till, id: string, prices: number[]): Promise<void
 }
 
 async function takeCash(till: Till, id: string, cents: number): Promise<void> {
-  const frame = await counter(till);
+  const frame = await counter(till, "payment");
   const payment = { id: `cash_${id}_${tills.indexOf(till)}`, tender: "cash" as const, cents };
   const row = await till.page.evaluate((order) => __psV2TodayOrdersStore.find({ clientOrderId: order }), id);
   await frame.evaluate(([order, taken]) => device.payOrder(order, taken), [row!, payment] as const);

@@ -29,7 +29,8 @@ export interface FrameMessages {
   /** Before a card is charged, what was changed on its order has to be in the cloud. */
   "zuriz-ivere:payment:flush-edits": OrderReference;
 
-  "zuriz-ivere:reports:show": object;
+  /** Somebody wants the reports of these days, from `start` to `end` (YYYY-MM-DD). The screen first asks for a PIN. */
+  "zuriz-ivere:reports:show": DayRange;
   "zuriz-ivere:reports:hide": object;
   "reports:close": { reason?: string };
 
@@ -52,6 +53,15 @@ export interface FrameMessages {
     customerPhone?: string | null;
     customerPhoneNormalized?: string | null;
     deliveryAddress?: string | null;
+    /** The next change begins with what the board says, so these belong to it as well. */
+    notes?: string;
+    taxExempt?: boolean;
+    /** None takes a discount away; missing leaves it. */
+    discountType?: string | null;
+    discountValue?: number;
+    /** Milliseconds; none for an order that is made at once. */
+    scheduledFor?: number | null;
+    kitchenLeadTimeMin?: number | null;
   };
   "zuriz-ivere-v2:discount-optimistic": OrderReference & {
     cloudOrderId?: string;
@@ -103,6 +113,11 @@ export interface OrderReference {
   orderId?: string;
   clientOrderId?: string;
   orderNumber?: string;
+}
+
+export interface DayRange {
+  start: string;
+  end: string;
 }
 
 export interface PaidAmounts extends OrderReference {

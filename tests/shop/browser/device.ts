@@ -82,7 +82,8 @@ export class Device {
       document: {
         addEventListener() {},
         getElementById: () => null,
-        querySelector: (wanted: string) => (wanted === "iframe#m2Frame" ? { contentWindow: frame } : null),
+        // one window stands for the order screen and the payment screen
+        querySelector: (wanted: string) => (wanted.startsWith("iframe#") ? { contentWindow: frame } : null),
       },
     });
     const parent = {

@@ -13,25 +13,33 @@ test("a draft keeps what was paid on it while the shell was off, and what no mes
   hearScreens(store, Promise.resolve(undefined));
   expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
 
-  const frame = Object.assign(document.createElement("iframe"), { id: "paymentFrame" });
-  document.body.append(frame);
-  const say = async (message: object) => {
+  const say = async (id: "m2Frame" | "paymentFrame", message: object) => {
+    const frame = document.querySelector<HTMLIFrameElement>(`#${id}`) ?? document.createElement("iframe");
+    frame.id = id;
+    document.body.append(frame);
     const heard = new Promise((resolve) => addEventListener("message", resolve, { once: true }));
     const text = JSON.stringify({ ...message, orderId: "draft_1" });
     (frame.contentWindow as Window & { eval(code: string): void }).eval(`parent.postMessage(${text}, "*")`);
     await heard;
   };
-  for (const message of [
-    // from a payment screen that has not read the order yet
-    { type: "zuriz-ivere-v2:payment-optimistic", paymentType: "pay_later", total: 0 },
-    { type: "zuriz-ivere-v2:order-edit-optimistic", items: [], subtotal: 0, tax: 0, total: 0 },
-  ]) {
-    await say(message);
-    expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
-  }
-
-  // one broken line is no reason to lose the others
+  // from a payment screen that has not read the order yet
+  await say("paymentFrame", {
+    type: "zuriz-ivere-v2:payment-optimistic",
+    paymentType: "pay_later",
+    total: 0,
+  });
+  const edit = { type: "zuriz-ivere-v2:order-edit-optimistic", items: [], subtotal: 0, tax: 0, total: 0 };
+  await say("m2Frame", edit);
   const items = [null, { name: "Tea", quantity: 1, totalPrice: 2, path: "none" }];
-  await say({ type: "zuriz-ivere-v2:order-edit-optimistic", items, total: 2 });
-  expect(store.find({ orderId: "draft_1" })?.items).toEqual([{ name: "Tea", quantity: 1, totalPrice: 2 }]);
+  // nobody changes an order on the payment screen
+  await say("paymentFrame", { ...edit, items, total: 2 });
+  expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
+
+  // one broken line is no reason to lose the others; and the next change begins with all that this one says
+  const terms = { discountType: "percent", discountValue: 10, taxExempt: true, notes: "Ring twice" };
+  await say("m2Frame", { ...edit, items, total: 2, ...terms });
+  const changed = { items: [{ name: "Tea", quantity: 1, totalPrice: 2 }], ...terms };
+  expect(store.find({ orderId: "draft_1" })).toMatchObject(changed);
+  await say("m2Frame", { ...edit, items, total: 2, discountType: null });
+  expect(store.find({ orderId: "draft_1" })).toMatchObject({ ...changed, discountValue: 0 });
 });

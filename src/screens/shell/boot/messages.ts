@@ -9,6 +9,7 @@ import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { readReadyTime } from "../../../services/orders/rules/ready-time";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
 import { findFrame } from "../find-frame";
 import { selectUnlessTapped, selectWhenKnown } from "../selection";
@@ -36,7 +37,7 @@ export function hearScreens(
     }
   };
 
-  onMessage(() => [findFrame("m2Frame")?.contentWindow, findFrame("paymentFrame")?.contentWindow], {
+  onMessage(() => [findFrame("m2Frame")?.contentWindow], {
     "zuriz-ivere-v2:local-order-created": ({ order }) => {
       if (!isRecord(order) || orderIdOf(order as OrderRow) === "") return;
       store.upsertLocalOrder(order as OrderRow);
@@ -45,7 +46,6 @@ export function hearScreens(
     "zuriz-ivere:local-draft-created": showDraft(selectWhenKnown),
     "zuriz-ivere:local-draft-updated": showDraft(selectUnlessTapped),
     "zuriz-ivere:local-draft-removed": ({ draftId }) => void store.removeOrder(textOf(draftId)),
-    "zuriz-ivere:draft-payment-synced": resolve,
     "m2:done": (message) => {
       resolve(message);
       const reference = referenceOf(message);
@@ -65,10 +65,13 @@ export function hearScreens(
       const reference = referenceOf(message);
       const before = store.find(reference);
       const payload = readDiscount(message);
-      const { discountType, ...terms } = payload;
-      store.applyLocalEdit({ ...reference, patch: { ...terms, ...(discountType && { discountType }) } });
+      store.applyLocalEdit({ ...reference, patch: termsOf(payload) });
       record({ before, message }, () => [{ type: "APPLY_DISCOUNT", payload }]);
     },
+  });
+
+  onMessage(() => [findFrame("paymentFrame")?.contentWindow], {
+    "zuriz-ivere:draft-payment-synced": resolve,
     "zuriz-ivere:draft-payment-updated": (message) => pay(message, "message_draft_payment_updated"),
     "zuriz-ivere-v2:payment-optimistic": (message) => pay(message, "message_payment_optimistic"),
   });
@@ -104,9 +107,17 @@ function referenceOf(message: OrderReference & { draftId?: string; cloudOrderId?
 
 /** What the message does not say stays as it was. */
 function editPatch(message: FrameMessages["zuriz-ivere-v2:order-edit-optimistic"]): Partial<OrderDoc> {
-  const { items, orderType } = message;
-  const patch: Record<string, unknown> = amountsOf(message, ["subtotal", "tax", "total"]);
+  const { items, orderType, discountType, taxExempt, scheduledFor } = message;
+  const patch: Record<string, unknown> = amountsOf(message, [
+    "subtotal",
+    "tax",
+    "total",
+    "kitchenLeadTimeMin",
+  ]);
   if (Array.isArray(items)) patch.items = items;
+  if (discountType !== undefined) Object.assign(patch, termsOf(readDiscount(message)));
+  if (taxExempt !== undefined) patch.taxExempt = taxExempt === true;
+  if (scheduledFor !== undefined) patch.scheduledFor = readReadyTime(scheduledFor) ?? 0;
   if (orderType !== undefined) patch.orderType = (textOf(orderType) || "walkin") as OrderType;
   for (const field of GUEST_FIELDS) {
     if (message[field] !== undefined) patch[field] = textOf(message[field]);
@@ -114,7 +125,18 @@ function editPatch(message: FrameMessages["zuriz-ivere-v2:order-edit-optimistic"
   return { ...patch, updatedAt: currentTime() };
 }
 
-const GUEST_FIELDS = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;
+const GUEST_FIELDS = [
+  "customerName",
+  "customerPhone",
+  "customerPhoneNormalized",
+  "deliveryAddress",
+  "notes",
+] as const;
+
+/** A discount that is taken away is one of 0. */
+function termsOf({ discountType, ...terms }: ReturnType<typeof readDiscount>): Partial<OrderDoc> {
+  return { ...terms, ...(discountType && { discountType }) };
+}
 
 function paymentPatch(message: PaymentMessage): Partial<OrderDoc> {
   const { paymentStatus, paymentType } = message;

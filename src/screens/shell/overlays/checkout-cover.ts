@@ -5,17 +5,16 @@ import "./overlay.css";
 const cover = document.createElement("div");
 cover.id = "psCheckoutLoadingOverlay";
 cover.className = "checkout-cover";
-cover.hidden = true;
 cover.innerHTML = `<div class="checkout-spinner"></div><p role="status">Saving &amp; opening payment…</p>`;
 
-/** The function given back takes it away in the next frame, when the payment screen has drawn. */
-export function coverCheckout(): () => void {
-  if (!cover.isConnected) document.body.append(cover);
-  cover.hidden = false;
+/** Stays until the work has ended, however it ends. */
+export async function coverCheckout(work: () => Promise<void>): Promise<void> {
+  document.body.append(cover);
   const reveal = coverBoard();
-  return () =>
-    requestAnimationFrame(() => {
-      cover.hidden = true;
-      reveal();
-    });
+  try {
+    await work();
+  } finally {
+    cover.remove();
+    reveal();
+  }
 }

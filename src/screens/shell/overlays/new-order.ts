@@ -1,5 +1,5 @@
 import { randomUuid } from "../../../base/ids";
-import { textOf } from "../../../base/text";
+import { messageOf, textOf } from "../../../base/text";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { findRestaurantContext } from "../../../services/identity/context";
@@ -10,6 +10,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { orderScreenAddress } from "../boot/frames";
 import { openNewOrder } from "../header/hooks";
 import { showPanelWarningBanner } from "../notices/warning-banner";
+import { isPaidInFull, PAID_ORDER_ACTION_MESSAGES } from "../panel/footer/footer-state";
 import { editOrder } from "../panel/hooks";
 import { coverCheckout } from "./checkout-cover";
 import { createOverlay, type Overlay } from "./overlay";
@@ -18,7 +19,7 @@ import { openPayment, paymentClosed } from "./payment";
 /** The order screen: for a new order, or for one that is changed. */
 
 let overlay: Overlay;
-/** Of the newest opening. What an earlier one still has to say closes nothing any more. */
+/** Of the opening that has not ended yet. What another one still has to say neither closes nor opens anything. */
 let nonce = "";
 
 export function startNewOrder(): void {
@@ -26,10 +27,9 @@ export function startNewOrder(): void {
     id: "m2Overlay",
     frameId: "m2Frame",
     title: "New Order",
-    onSlow: () => showToast("Failed to load menu. Try Reload or check login.", "error", { ttlMs: 6_500 }),
-    isSameAddress: (loaded, wanted) =>
-      loaded.pathname === wanted.pathname &&
-      ["viewId", "branchId"].every((name) => loaded.searchParams.get(name) === wanted.searchParams.get(name)),
+    slow: "Failed to load menu. Try Reload or check login.",
+    loaded: "Menu loaded.",
+    parameters: ["viewId", "branchId"],
     onClose: () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:m2:hide", {}),
   });
   openNewOrder.fill(() => open((__nonce) => send("zuriz-ivere:m2:new-order", { __nonce })));
@@ -50,10 +50,11 @@ export function isNewOrderOpen(): boolean {
 
 /** Escape is the screen's own Back: it asks before it throws away what was tapped. */
 export function leaveNewOrder(): void {
-  send("zuriz-ivere:m2:back", {});
+  overlay.leave(() => send("zuriz-ivere:m2:back", {}));
 }
 
 function editInOrderScreen(order: TodayOrderRow): void {
+  if (isPaidInFull([order])) showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { ttlMs: 3_200 });
   const orderId = orderIdOf(order);
   const draftId = textOf(order.__localDraftId);
   const branchId = textOf(order.branch) || (findRestaurantContext()?.branch ?? "");
@@ -78,22 +79,23 @@ function send<Type extends keyof FrameMessages>(type: Type, fields: FrameMessage
 }
 
 function finish(message: FrameMessages["m2:done"]): void {
-  if (overlay.isOpen() && textOf(message.__nonce) !== nonce) return;
+  if (nonce === "" || textOf(message.__nonce) !== nonce) return;
+  nonce = "";
+  if (message.backgroundSave) {
+    showToast("Saving changes…", "info", { ttlMs: 2_000 });
+    hurry(QUEUES.orderEdits);
+  }
   const reference = {
     orderId: textOf(message.orderId),
     draftId: textOf(message.draftId),
     orderNumber: textOf(message.orderNumber).replace(/^#/, ""),
   };
-  const target = reference.orderId || reference.draftId;
-  const isPaid = message.action === "checkout" && !message.cancelled && target !== "";
-  // the board would draw between the two screens, and payment would come late
-  const uncover = isPaid ? coverCheckout() : undefined;
-  if (message.backgroundSave) hurry(QUEUES.orderEdits);
-  overlay.close();
-  if (!isPaid) return;
-  try {
-    openPayment(reference);
-  } finally {
-    uncover?.();
-  }
+  const isPaid = message.action === "checkout" && !message.cancelled;
+  if (isPaid && (reference.orderId || reference.draftId)) {
+    // covered first: else the board draws between the two screens, and payment comes late
+    coverCheckout(() => {
+      overlay.close();
+      return openPayment(reference);
+    }).catch((error) => showToast(`Could not open payment: ${messageOf(error)}`, "error", { ttlMs: 4_000 }));
+  } else overlay.close();
 }

@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { button } from "../../../ui/controls/button";
+import { showToast } from "../../../ui/overlays/toast";
 import { coverBoard } from "../orders";
 import "./overlay.css";
 
@@ -12,20 +13,24 @@ export interface Overlay {
   isOpen(): boolean;
   /**
    * Shows the screen at this address. `tell` says what it is opened for: now if it is there, and whenever it is loaded
-   * anew while the overlay is open.
+   * anew while the overlay is open. Ends when somebody can see the screen, or a way out of it.
    */
-  open(address: string, tell: () => void): void;
+  open(address: string, tell: () => void): Promise<void>;
   close(): void;
+  /** Lets the screen go back by itself, as it may have something to ask. One that is not there is closed. */
+  leave(back: () => void): void;
 }
 
 export interface OverlayOptions {
   id: string;
   frameId: string;
   title: string;
-  /** Says that the screen does not come. */
-  onSlow: () => void;
-  /** Compared by these parameters alone; others are told by messages. */
-  isSameAddress: (loaded: URL, wanted: URL) => boolean;
+  /** Said when the screen does not come. */
+  slow: string;
+  /** Said when it has come after all. */
+  loaded?: string;
+  /** What the address has to say alike for the loaded screen to do. Messages tell the rest. */
+  parameters?: string[];
   /** A header that stays, with controls of its own. Otherwise it goes once the screen is there. */
   header?: (overlay: Overlay) => unknown;
   onClose?: () => void;
@@ -34,7 +39,7 @@ export interface OverlayOptions {
 const SLOW_AFTER = 3_500;
 
 export function createOverlay(options: OverlayOptions): Overlay {
-  const { id, frameId, title, onSlow, isSameAddress } = options;
+  const { id, frameId, title, parameters = [] } = options;
   const layer = document.createElement("div");
   Object.assign(layer, { id, className: "shell-overlay" });
   layer.inert = true;
@@ -45,54 +50,77 @@ export function createOverlay(options: OverlayOptions): Overlay {
 
   let uncover: (() => void) | undefined;
   let tellScreen = () => {};
-  let slow: ReturnType<typeof setTimeout> | undefined;
+  let showWayOut = () => {};
+  let watch: ReturnType<typeof setTimeout> | undefined;
+  /** The address whose loading has ended, well or not. */
+  let ended = "";
 
-  /** Where the screen really is, if it is there at all. */
-  const loaded = (): URL | undefined => {
-    const page = frame.contentDocument;
-    return page && page.URL !== "about:blank" && page.readyState === "complete"
-      ? new URL(page.URL)
-      : undefined;
+  const isSame = (one: URL, other: URL) =>
+    one.pathname === other.pathname &&
+    parameters.every((name) => one.searchParams.get(name) === other.searchParams.get(name));
+  const isLoading = () => frame.src !== ended;
+  /** Where the screen is, wherever it has gone by itself. A page that lacks its program is empty. */
+  const placeOfScreen = (): URL | undefined => {
+    const page = isLoading() ? undefined : frame.contentDocument;
+    return page?.body?.childElementCount ? new URL(page.URL) : undefined;
   };
-  const drawHeader = () => layer.classList.toggle("ready", loaded() !== undefined);
-  const watch = () => {
-    clearTimeout(slow);
-    slow = setTimeout(() => {
-      if (uncover && !loaded()) onSlow();
+  const drawHeader = () => layer.classList.toggle("ready", placeOfScreen() !== undefined);
+  const tell = () => {
+    tellScreen();
+    // it draws in the next frame, and is seen in the one after
+    requestAnimationFrame(() => requestAnimationFrame(showWayOut));
+  };
+  const watchLoading = () => {
+    clearTimeout(watch);
+    watch = setTimeout(() => {
+      showToast(options.slow, "error", { ttlMs: 6_500 });
+      showWayOut();
+      watch = undefined;
     }, SLOW_AFTER);
   };
   const load = (address: string) => {
-    watch();
+    ended = "";
     frame.src = address;
+    drawHeader();
+    watchLoading();
   };
   frame.addEventListener("load", () => {
+    ended = frame.src;
     drawHeader();
-    if (!loaded()) return;
-    clearTimeout(slow);
-    if (uncover) tellScreen();
+    if (!uncover || !placeOfScreen()) return;
+    if (watch && options.loaded) showToast(options.loaded, "success", { ttlMs: 1_200 });
+    clearTimeout(watch);
+    watch = undefined;
+    tell();
   });
 
   const overlay: Overlay = {
     frame,
     isOpen: () => uncover !== undefined,
-    open(address, tell) {
-      tellScreen = tell;
+    open(address, tellOpened) {
+      showWayOut();
+      const shown = new Promise<void>((resolve) => {
+        showWayOut = resolve;
+      });
+      tellScreen = tellOpened;
       uncover ??= coverBoard();
       layer.classList.add("open");
       layer.inert = false;
       const wanted = new URL(address, location.href);
-      const there = loaded();
-      // a frame that is on its way to the right place tells when it has arrived
-      const isComing = !there && frame.src !== "" && isSameAddress(new URL(frame.src), wanted);
-      if (there && isSameAddress(there, wanted)) tell();
-      else if (isComing) watch();
+      const place = placeOfScreen();
+      if (place && isSame(place, wanted)) tell();
+      // it tells when it has arrived
+      else if (isLoading() && isSame(new URL(frame.src), wanted)) watchLoading();
       else load(address);
       drawHeader();
       frame.focus();
+      return shown;
     },
     close() {
       if (!uncover) return;
-      clearTimeout(slow);
+      clearTimeout(watch);
+      watch = undefined;
+      showWayOut();
       layer.classList.remove("open");
       layer.inert = true;
       const reveal = uncover;
@@ -100,13 +128,16 @@ export function createOverlay(options: OverlayOptions): Overlay {
       options.onClose?.();
       reveal();
     },
+    leave(back) {
+      if (placeOfScreen()) back();
+      else overlay.close();
+    },
   };
-  const reload = () => load(frame.src);
   render(
     html`<h1>${title}</h1>
       ${options.header?.(overlay)}
-      ${button({ label: "Reload", sign: "refresh", onTap: reload })}
-      ${button({ label: options.header ? "Back" : "Close", onTap: () => overlay.close() })}`,
+      ${button({ label: "Reload", sign: "refresh", onTap: () => load(frame.src) })}
+      ${button({ label: options.header ? "Back" : "Close", onTap: overlay.close })}`,
     header,
   );
   layer.classList.toggle("with-header", options.header !== undefined);

@@ -4,7 +4,6 @@ import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
-import { showToast } from "../../../ui/overlays/toast";
 import { paymentScreenAddress } from "../boot/frames";
 import { findOrder } from "../orders";
 import { payOrder } from "../panel/hooks";
@@ -23,19 +22,21 @@ export function startPayment(): void {
     id: "paymentOverlay",
     frameId: "paymentFrame",
     title: "Payment",
-    onSlow: () => showToast("The payment screen does not load. Try Reload.", "error", { ttlMs: 6_500 }),
-    isSameAddress: (loaded, wanted) => loaded.pathname === wanted.pathname,
+    slow: "The payment screen does not load. Try Reload.",
     onClose: paymentClosed.emit,
   });
-  payOrder.fill((order) => openPayment({ orderId: orderIdOf(order) }));
+  payOrder.fill((order) => void openPayment({ orderId: orderIdOf(order) }));
   onMessage(() => [overlay.frame.contentWindow], {
     "zuriz-ivere:payment:close": () => overlay.close(),
     "zuriz-ivere:payment:flush-edits": () => hurry(QUEUES.orderEdits),
   });
 }
 
-/** By whichever of its ids the caller knows the order: it may be getting another one at this moment. */
-export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit"]): void {
+/**
+ * By whichever of its ids the caller knows the order: it may be getting another one at this moment. Ends when somebody
+ * sees the payment.
+ */
+export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit"]): Promise<void> {
   const order = findOrder({ ...reference, orderId: reference.orderId || reference.draftId || "" });
   const details = {
     ...reference,
@@ -48,7 +49,7 @@ export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit
     }),
   };
   selectWhenKnown({ orderId: details.orderId || details.draftId || "" });
-  overlay.open(paymentScreenAddress(), () =>
+  return overlay.open(paymentScreenAddress(), () =>
     sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:reinit", details),
   );
 }
@@ -59,5 +60,5 @@ export function isPaymentOpen(): boolean {
 
 /** Escape does not end a payment that is running: the screen decides. */
 export function leavePayment(): void {
-  sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:back", {});
+  overlay.leave(() => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:back", {}));
 }

@@ -1,7 +1,6 @@
 import { html } from "lit-html";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import { button } from "../../../ui/controls/button";
-import { showToast } from "../../../ui/overlays/toast";
 import { openReports } from "../header/hooks";
 import { createOverlay, type Overlay } from "./overlay";
 
@@ -16,17 +15,17 @@ export function startReports(): void {
     id: "reportsOverlay",
     frameId: "reportsFrame",
     title: "Reports",
-    onSlow: () => showToast("The reports do not load. Try Reload.", "error", { ttlMs: 6_500 }),
-    isSameAddress: (loaded, wanted) => loaded.href === wanted.href,
+    slow: "The reports do not load. Try Reload.",
     header: ({ frame }) => html`
       ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(frame, -STEP) })}
       ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(frame, STEP) })}
     `,
     onClose: () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:reports:hide", {}),
   });
-  openReports.fill((address) =>
-    overlay.open(address, () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:reports:show", {})),
-  );
+  openReports.fill((days) => {
+    const show = () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:reports:show", days);
+    void overlay.open("reports.html?embedded=1&shell=v2", show);
+  });
   onMessage(() => [overlay.frame.contentWindow], { "reports:close": () => overlay.close() });
 }
 

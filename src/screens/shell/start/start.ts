@@ -6,6 +6,7 @@ import { isOnAndroid } from "../../../services/platform/android";
 import { relayCardReader } from "../../../services/platform/card-reader";
 import { keepFocusFromFrames } from "../../../services/platform/desktop-focus";
 import { tellAppOfStart } from "../../../services/platform/updates";
+import { findFrame } from "../find-frame";
 import { lockAddress, lockDevice } from "./lock-in";
 import { quietConsole } from "./quiet-console";
 import { runSteps } from "./steps";
@@ -22,7 +23,7 @@ runSteps([
   makeRoom,
   startOfflineCloud,
   publishPlatform,
-  () => relayCardReader(() => [...document.querySelectorAll("iframe")].map((frame) => frame.contentWindow)),
+  () => relayCardReader(() => [findFrame("paymentFrame")?.contentWindow]),
   keepFocusFromFrames,
   startHeartbeat,
   watchLocation,
