@@ -1,7 +1,7 @@
-import { randomUuid } from "../../../base/ids";
 import { messageOf } from "../../../base/text";
 import { sendMessage } from "../../../services/frames/frames";
 import { handOver } from "../../../services/orders/hand-over";
+import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
@@ -10,8 +10,8 @@ import { openCartLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf } from "../quick/required";
-import { cart, change, getState } from "../state";
-import { clearOrder } from "./leave";
+import { cart, getState } from "../state";
+import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
 import { postDone, shellWindow } from "./tell-shell";
 
@@ -70,26 +70,16 @@ function takeOrder(way: Way): void {
     return;
   }
   const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
-  const key = session.key ?? `loc_${randomUuid()}`;
-  // stored with the cart, so that no reload between here and the end makes a second order
-  change({ session: { ...session, key } });
+  const { key = newOrderKey() } = session;
+  const kitchenLeadTimeMin = getKitchenLeadTime();
   const { order } = handOver(
-    { key, lines: cart.lines, note, customer, terms: orderTerms(), readyAt, viewId },
+    { key, lines: cart.lines, note, customer, terms: orderTerms(), readyAt, kitchenLeadTimeMin, viewId },
     way,
   );
   clearOrder();
   const orderNumber = getDisplayNumber(order);
   sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
-  postDone(
-    {
-      mode: "new",
-      action: way,
-      localOnly: true,
-      orderId: orderIdOf(order),
-      orderNumber,
-    },
-    session,
-  );
+  postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
   if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
 }

@@ -2,8 +2,11 @@ import { readNumber } from "../../../base/money";
 import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
+import { readResolvedOrder } from "../../../services/orders/resolves";
+import { onUnsentWork, QUEUES, readTask } from "../../../services/outbox/tasks";
 import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
 import { discountOf } from "./discount";
+import { clearOrder, newOrderKey } from "./leave";
 
 /**
  * Brings the order back after a reload, as far as it was: its lines come with the cart. Only an exemption
@@ -24,7 +27,26 @@ export function keepOrder(): void {
     });
   }
   change({ guest: loadCustomerInfoDraft(place) });
+  if (getState().session.mode === "new") dropTaken();
   onDraw(store);
+}
+
+/**
+ * A browser that ends at the wrong moment can forget that the cart was cleared. The queue knows better, though perhaps
+ * only after a while.
+ */
+function dropTaken(): void {
+  const { key = newOrderKey() } = getState().session;
+  change({ session: { ...getState().session, key } });
+  const end = onUnsentWork(check);
+  check();
+
+  function check(): void {
+    const isOpen = getState().session.key === key;
+    const isTaken = isOpen && (readTask(QUEUES.checkout, key) ?? readResolvedOrder(key));
+    if (isTaken) clearOrder();
+    if (isTaken || !isOpen) end();
+  }
 }
 
 let stored: Partial<OrderScreen> = {};

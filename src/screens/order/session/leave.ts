@@ -1,14 +1,18 @@
+import { randomUuid } from "../../../base/ids";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { cart, change, getState, type Session } from "../state";
 import { putDiscountBack } from "./discount";
 import { postDone } from "./tell-shell";
 
+export const newOrderKey = () => `loc_${randomUuid()}`;
+
 /** Begins an order anew: nothing of the one before is left. */
 export function clearOrder(session: Session = { nonce: getState().session.nonce, mode: "new" }): void {
   cart.set([], "remove");
   change({
-    session,
+    // stored long before the order is taken, so that no power cut makes a second one of it
+    session: session.mode === "new" ? { key: newOrderKey(), ...session } : session,
     guest: WALK_IN,
     orderNote: "",
     isTaxExempt: false,

@@ -1,4 +1,126 @@
-/** Saves the order that is changed, by the rules that its payment allows. */
-export async function saveOrder(_way: "checkout" | "kitchen"): Promise<void> {
-  throw new Error("Changes can not be saved yet.");
+import { SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
+import { orderItemsOf } from "../../../services/cart/rules/lines";
+import type { EditedOrder } from "../../../services/cloud/rules/functions";
+import { sendMessage } from "../../../services/frames/frames";
+import { removeLocalDraft } from "../../../services/orders/drafts";
+import { queueEdit, sendEdit } from "../../../services/orders/edits/send-edit";
+import { getKitchenLeadTime } from "../../../services/orders/ready-time";
+import { customerFields } from "../../../services/orders/rules/customer-info";
+import { PAID_EDIT, paidEditFault } from "../../../services/orders/rules/edits/saved-edit";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { ClientOrderId, OrderItem } from "../../../services/orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
+import { failureOf } from "../../../services/outbox/failure";
+import type { EditWork } from "../../../services/outbox/rules/work";
+import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
+import { showToast } from "../../../ui/overlays/toast";
+import { orderTerms } from "../cart/totals";
+import { cart, getState, type Session } from "../state";
+import { cloudIdOf, discountTold } from "./discount";
+import { clearOrder } from "./leave";
+import { postDone, shellWindow } from "./tell-shell";
+
+/** Saves the order that is changed. It stays open, with a sentence, when its payment does not allow the change. */
+export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
+  const { session } = getState();
+  const { order, startItems = [], mode } = session;
+  if (!order) throw new Error("Order not found.");
+  const { items } = orderItemsOf(cart.lines);
+  if (items.length === 0) {
+    if (mode !== "draft" || !withdrawDraft(order, session)) throw new Error("Order has no items.");
+    return;
+  }
+  const isPaid = cart.mode === "addOnly";
+  const fault = isPaid ? paidEditFault(startItems, items) : undefined;
+  if (fault) throw new Error(fault === "nothingNew" ? PAID_EDIT.nothingNew : ONLY_ADDITIONS);
+  const work = { ...editOf(order, items, isPaid), startItems };
+  const saved = isPaid && cloudIdOf(order) ? await saveNow(work) : undefined;
+  // another order may stand there by now
+  if (getState().session !== session) return;
+  if (!saved) queueEdit(work);
+  tellOfEdit(work, saved);
+  clearOrder();
+  const orderNumber = getDisplayNumber(order);
+  postDone(
+    {
+      ...{ mode, action: way, orderId: orderIdOf(order), orderNumber },
+      ...(saved ? { savedToFirebase: true } : { backgroundSave: true }),
+    },
+    session,
+  );
+  showToast(saved ? "Saved to Firebase." : "Saved.", "success", { place: "left", ttlMs: 2.5 * SECOND });
+}
+
+const ONLY_ADDITIONS = "This paid order can only be edited by adding new items. Original items are locked.";
+
+/** All that is said of the order besides its lines. */
+function detailsNow() {
+  const { guest, readyAt, discount, isTaxExempt } = getState();
+  return {
+    ...customerFields(guest),
+    scheduledFor: readyAt ?? null,
+    kitchenLeadTimeMin: getKitchenLeadTime(),
+    taxExempt: isTaxExempt,
+    discountType: discount?.type ?? null,
+    discountValue: discount?.value ?? 0,
+  };
+}
+
+function editOf(order: OrderRow, items: OrderItem[], isPaid: boolean): EditWork {
+  const { taxExempt, discountType, discountValue, ...details } = detailsNow();
+  const said = { ...details, ...(!isPaid && { taxExempt, discountType, discountValue }) };
+  // what the opened order did not say and nobody has changed, the cloud may know better
+  const isNews = ([field, value]: [string, unknown]) => Boolean(value) || field in order;
+  const cloudOrderId = cloudIdOf(order);
+  return {
+    orderId: orderIdOf(order) as ClientOrderId,
+    clientOrderId: order.clientOrderId ?? orderIdOf(order),
+    ...(cloudOrderId && { cloudOrderId }),
+    orderNumber: getDisplayNumber(order),
+    items,
+    editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
+    editedSource: "m2_edit",
+    disableKitchenConsistency: true,
+    ...(isPaid && { paidOrderEditMode: "add_only" }),
+    ...Object.fromEntries(Object.entries(said).filter(isNews)),
+  };
+}
+
+/** A paid order's additions are mostly paid next, so the cloud gets the chance to take them first. */
+async function saveNow(work: EditWork): Promise<EditedOrder | undefined> {
+  showToast("Saving paid-order edit to Firebase...", "info", { place: "left", ttlMs: 2200 });
+  try {
+    await discountTold();
+    return await withLimit(sendEdit(work), 4 * SECOND);
+  } catch (error) {
+    const { isFinal, message } = failureOf(error);
+    if (isFinal) throw new Error(`Save failed: ${message}`, { cause: error });
+    return undefined;
+  }
+}
+
+/** The board shows it in the same moment. */
+function tellOfEdit(work: EditWork, saved: EditedOrder | undefined): void {
+  const { subtotal, tax, total } =
+    saved?.total === undefined ? storedTotals(calculateCartTotalsFromCart(cart.lines, orderTerms())) : saved;
+  const { orderId, clientOrderId, cloudOrderId, orderNumber, items } = work;
+  sendMessage(shellWindow(), "zuriz-ivere-v2:order-edit-optimistic", {
+    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, subtotal, tax, total },
+    items: saved?.items ?? items,
+    ...detailsNow(),
+  });
+}
+
+/** An emptied draft goes, unless the cloud may have its order already. */
+function withdrawDraft(draft: OrderRow, session: Session): boolean {
+  const draftId = orderIdOf(draft);
+  if ((readTask(QUEUES.checkout, draftId)?.attempts ?? 1) > 0) return false;
+  removeTask(QUEUES.checkout, draftId);
+  removeLocalDraft(draftId);
+  clearOrder();
+  sendMessage(shellWindow(), "zuriz-ivere:local-draft-removed", { draftId });
+  postDone({ mode: "draft", cancelled: true }, session);
+  return true;
 }
