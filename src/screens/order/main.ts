@@ -2,7 +2,8 @@ import "./start/start";
 import "./commands";
 
 import { startSignIn } from "../../services/sign-in/sign-in";
-import { buildRegions, fitToWindow } from "./regions";
+import { fitToWindow } from "../../ui/fit";
+import { buildRegions } from "./regions";
 import { startScreen } from "./start/screen";
 
 const root = document.body.appendChild(document.createElement("div"));

@@ -19,15 +19,3 @@ export function buildRegions(root: HTMLElement): Regions {
     cart: place("aside", "cartSidebar", "order-cart"),
   };
 }
-
-/** Drawn for 1920 pixels. On smaller screens everything shrinks a little, so that a finger still hits it. */
-const LEAST = 0.8;
-
-export function fitToWindow(root: HTMLElement): void {
-  const fit = () => {
-    const scale = Math.min(1, Math.max(LEAST, Math.min(innerWidth / 1920, innerHeight / 1080)));
-    root.style.setProperty("zoom", String(scale));
-  };
-  fit();
-  addEventListener("resize", fit);
-}

@@ -1,3 +1,67 @@
-import { showNotBuilt } from "../../ui/not-built";
+import "./start";
 
-showNotBuilt("The payment screen");
+import { currentTime } from "../../base/clock";
+import { onMessage } from "../../services/frames/frames";
+import type { RestaurantContext } from "../../services/identity/context";
+import { TodayOrdersStore } from "../../services/orders/today";
+import { recoverUnsentWork } from "../../services/outbox/journal";
+import { followServiceFees } from "../../services/payments/fee-settings";
+import { startPrinting } from "../../services/printing/thermal-printer";
+import { sendQueuedWork } from "../../services/sign-in/queues";
+import { startSignIn } from "../../services/sign-in/sign-in";
+import { fitToWindow } from "../../ui/fit";
+import { leavePayment } from "./leave";
+import { hideResult } from "./result";
+import { onDraw, redraw, showOrder, useOrders } from "./state";
+import { setTestMode } from "./test-mode";
+import { drawPayment } from "./view";
+
+const root = document.body.appendChild(document.createElement("div"));
+root.className = "payment-screen";
+fitToWindow(root);
+
+if (parent !== window) {
+  onMessage(() => [parent], {
+    "zuriz-ivere:payment:reinit": (order) => {
+      setTestMode(order.testMode);
+      hideResult();
+      showOrder(order);
+    },
+    "zuriz-ivere:payment:back": leavePayment,
+  });
+}
+
+startSignIn({
+  element: root,
+  login: { title: "Payment", subtitle: "Sign in to take payments", footer: "Corvanta · Point of sale" },
+  device: "registered",
+  onSignedIn: (context) => void start(context),
+});
+
+async function start(context: RestaurantContext): Promise<void> {
+  onDraw(() => drawPayment(root));
+  startPrinting();
+  followServiceFees(context.branch, redraw);
+  const address = new URLSearchParams(location.search);
+  const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
+  if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
+  if (parent !== window) {
+    await takeOrdersOfShell();
+    return;
+  }
+  await recoverUnsentWork().catch((error) => console.error("[PAYMENT]", error));
+  useOrders(await TodayOrdersStore.open(context, currentTime), window);
+  sendQueuedWork();
+}
+
+/** The shell has its orders as soon as the device's store is read. */
+async function takeOrdersOfShell(): Promise<void> {
+  for (;;) {
+    const orders = parent.__psV2TodayOrdersStore;
+    if (orders) {
+      useOrders(orders, parent);
+      return;
+    }
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}

@@ -19,7 +19,7 @@ export interface CardFace {
 
 /** A name that does not fit on two lines of the usual size. */
 const LONG_TITLE = 21;
-const LONG_WORD = 11;
+const LONG_WORD = 12;
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
   const { id, title, imageUrl, isChosen = false, isSoldOut = false, count, run, group } = face;

@@ -1,0 +1,73 @@
+import { currentTime } from "../../base/clock";
+import { messageOf, textOf } from "../../base/text";
+import { sendMessage } from "../../services/frames/frames";
+import { payOrder } from "../../services/orders/rules/money/pay";
+import { orderIdOf } from "../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../services/orders/today";
+import { nextTender } from "../../services/payments/rules/tender";
+import { takePayment } from "../../services/payments/take-payment";
+import { openCashDrawerByContext } from "../../services/printing/drawer";
+import { showResult } from "./result";
+import { change, figuresOf, getOrder, getPayment, say } from "./state";
+
+/**
+ * Takes the cash that is tendered. It is stored before the drawer opens; a drawer that stays shut is told, and holds
+ * nobody up.
+ */
+export function payCash(): void {
+  const order = getOrder();
+  const payment = getPayment();
+  if (!order || !payment) return;
+  const cash = { ...payment, method: "cash" as const };
+  const { due, addonsDue, total, tendered, fees } = figuresOf(order, cash);
+  if (due <= 0 || tendered <= 0) return;
+  const applied = Math.min(tendered, due);
+  const rest = due - applied;
+  const taken = {
+    ...{ order, tender: "cash" as const, appliedCents: applied, receivedCents: tendered, serviceFees: fees },
+    ...{ isFull: rest === 0, payAddons: addonsDue > 0 },
+  };
+  try {
+    const { paymentDetails, paymentStatus = "pending" } = takePayment(taken);
+    tellShell(order, { details: paymentDetails!, paymentStatus });
+  } catch (error) {
+    say(`Payment failed: ${messageOf(error)}`, true);
+    return;
+  }
+  const back = tendered - applied;
+  change({
+    method: "cash",
+    change: back,
+    tender: nextTender(payment.tender),
+    isSplitting: false,
+    message: undefined,
+  });
+  showResult({ total, tendered, change: back, rest });
+  openDrawer();
+}
+
+async function openDrawer(): Promise<void> {
+  const result = await openCashDrawerByContext();
+  if (!result.success) say(result.help, true);
+}
+
+interface Told {
+  details: Parameters<typeof payOrder>[1]["details"];
+  paymentStatus: string;
+}
+
+/** The ledger of the shell counts cash by what it is told. The order's own row knows of it by the queue. */
+function tellShell(order: TodayOrderRow, { details, paymentStatus }: Told): void {
+  if (parent === window) return;
+  const paid = payOrder(order, { tender: "cash", details, at: currentTime() });
+  const amounts = {
+    ...{ orderId: orderIdOf(order), clientOrderId: textOf(order.clientOrderId) },
+    ...{ total: paid.total, amountPaid: paid.amountPaid, cashPaid: paid.cashPaid, cardPaid: paid.cardPaid },
+  };
+  sendMessage(parent, "zuriz-ivere-v2:payment-optimistic", {
+    ...amounts,
+    paymentStatus,
+    paymentType: "cash",
+    paymentId: textOf(details.paymentId),
+  });
+}

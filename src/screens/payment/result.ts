@@ -1,0 +1,60 @@
+import { html, nothing, render } from "lit-html";
+import { type Cents, moneyText } from "../../base/money";
+import { ignoreSecondTap } from "../../ui/overlays/second-tap";
+import { sign } from "../../ui/signs";
+import { leavePayment } from "./leave";
+import { printPaidReceipt } from "./receipt";
+
+/** One dialog for every payment. Staff look for the change: it is the largest line. */
+export interface Result {
+  total: Cents;
+  tendered: Cents;
+  change: Cents;
+  /** Still due: the screen stays for the next guest. */
+  rest: Cents;
+  /** The way it was paid, when it was not cash. */
+  card?: boolean;
+}
+
+const layer = document.createElement("div");
+layer.id = "payOverlay";
+layer.className = "pay-overlay";
+layer.hidden = true;
+
+export function showResult({ total, tendered, change, rest, card = false }: Result): void {
+  const stays = rest > 0;
+  const end = (work?: () => Promise<void>) => async () => {
+    hideResult();
+    await work?.();
+    if (!stays) leavePayment();
+  };
+  const line = (key: string, cents: Cents, look = "") =>
+    html`<li class=${look}>${key}<b class="ui-number">${moneyText(cents)}</b></li>`;
+  render(
+    html`<section class="pay-dialog" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
+      <header id="payDialogHeader">
+        <span id="payDialogStatus" class="pay-mark">${sign("check")}</span>
+        <h2 id="payDialogTitle">${stays ? "Payment recorded" : "Payment successfully"}</h2>
+      </header>
+      <ul id="payDialogList">
+        ${line("TOTAL", total)}${line(card ? "CARD" : "CASH", tendered)}
+        ${stays ? line("BALANCE DUE", rest, "pay-change") : card ? nothing : line("CHANGE", change, "pay-change")}
+      </ul>
+      <footer>
+        <button id="payDialogReceipt" type="button" @click=${end(printPaidReceipt)}>${sign("receipt")}Receipt</button>
+        <button id="payDialogOk" class="pay-main" type="button" @click=${end()}>${stays ? "Continue" : "Done"}</button>
+      </footer>
+    </section>`,
+    layer,
+  );
+  if (!layer.isConnected) document.body.append(layer);
+  layer.hidden = false;
+  ignoreSecondTap();
+  layer.querySelector<HTMLElement>("#payDialogOk")?.focus();
+}
+
+export function hideResult(): void {
+  if (layer.hidden) return;
+  layer.hidden = true;
+  ignoreSecondTap();
+}

@@ -1,0 +1,91 @@
+import type { Cents } from "../../base/money";
+import { textOf } from "../../base/text";
+import type { OrderReference as SentReference } from "../../services/frames/messages";
+import type { Tender } from "../../services/orders/rules/order-document";
+import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../services/orders/today";
+import { getServiceFees } from "../../services/payments/fee-settings";
+import { type Due, dueOf } from "../../services/payments/rules/due";
+import { type Tendered, tenderedCents } from "../../services/payments/rules/tender";
+
+/** The order that is being paid. Another one replaces all of it at once. */
+export interface Payment {
+  reference: OrderReference;
+  tender: Tendered;
+  /** Whose fees the amounts show. */
+  method: Tender;
+  isSplitting: boolean;
+  message?: { text: string; isError: boolean } | undefined;
+  /** What was taken last, for the receipt. */
+  change: Cents;
+}
+
+let payment: Payment | undefined;
+let store: TodayOrdersStore | undefined;
+const listeners: (() => void)[] = [];
+let isAsked = false;
+
+/** Today's orders: those of the shell around this screen, else the window's own. */
+export function useOrders(orders: TodayOrdersStore, news: Window): void {
+  store = orders;
+  news.addEventListener("ps:v2:today-store", redraw);
+  redraw();
+}
+
+export function showOrder(reference: SentReference & { draftId?: string }): void {
+  const orderId = textOf(reference.orderId) || textOf(reference.draftId);
+  payment = {
+    reference: {
+      orderId,
+      clientOrderId: textOf(reference.clientOrderId),
+      // it repeats every day, so it counts only where nothing else is known
+      orderNumber: orderId === "" ? textOf(reference.orderNumber) : "",
+    },
+    tender: { digits: "" },
+    method: "cash",
+    isSplitting: false,
+    change: 0,
+  };
+  redraw();
+}
+
+export const getPayment = (): Payment | undefined => payment;
+
+export function change(patch: Partial<Payment>): void {
+  if (payment) payment = { ...payment, ...patch };
+  redraw();
+}
+
+export function say(text: string, isError = false): void {
+  change({ message: text === "" ? undefined : { text, isError } });
+}
+
+/** As it stands now, also when it has got its cloud id or another till has changed it. */
+export function getOrder(): TodayOrderRow | undefined {
+  return payment && store?.find(payment.reference);
+}
+
+export interface Figures extends Due {
+  tendered: Cents;
+  /** Below 0 is what would still be due. */
+  change: Cents;
+}
+
+export function figuresOf(order: TodayOrderRow, { method, tender }: Payment): Figures {
+  const due = dueOf(order, method, getServiceFees());
+  const tendered = tenderedCents(tender, due.due);
+  return { ...due, tendered, change: tendered - due.due };
+}
+
+export function onDraw(draw: () => void): void {
+  listeners.push(draw);
+  draw();
+}
+
+export function redraw(): void {
+  if (isAsked) return;
+  isAsked = true;
+  requestAnimationFrame(() => {
+    isAsked = false;
+    for (const draw of listeners) draw();
+  });
+}

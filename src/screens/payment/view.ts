@@ -1,0 +1,221 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { type Cents, moneyText, toCents } from "../../base/money";
+import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
+import { lineTexts } from "../../services/orders/rules/items/line-texts";
+import { moneyOf } from "../../services/orders/rules/money/money";
+import { getDisplayNumber } from "../../services/orders/rules/numbers";
+import type { TodayOrderRow } from "../../services/orders/today";
+import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
+import { type Key, typeKey } from "../../ui/controls/keypad";
+import { type SignName, sign } from "../../ui/signs";
+import { payCash } from "./cash";
+import { payByCard } from "./hooks";
+import { leavePayment } from "./leave";
+import { change, type Figures, figuresOf, getOrder, getPayment, type Payment, say } from "./state";
+import { readTestMode } from "./test-mode";
+import "./payment.css";
+
+/** Draws the whole screen: what is owed is the largest figure, the change after it. */
+export function drawPayment(root: HTMLElement): void {
+  const payment = getPayment();
+  const order = getOrder();
+  root.classList.toggle("pay-test", readTestMode());
+  render(
+    html`${head(payment, order)}
+    ${order && payment ? body(order, payment) : html`<p class="pay-waiting" role="status">${waiting(payment)}</p>`}`,
+    root,
+  );
+}
+
+function waiting(payment: Payment | undefined): string {
+  if (!payment) return "Choose an order on the board, then tap Pay.";
+  return payment.message?.text ?? "Loading the order…";
+}
+
+function head(payment: Payment | undefined, order: TodayOrderRow | undefined): TemplateResult {
+  const number = (order && getDisplayNumber(order)) || "—";
+  const name = order?.customerName;
+  const parts = payment?.tender.parts;
+  const mode = `${payment?.method.toUpperCase() ?? "READY"}${parts ? ` • SPLIT ${parts}` : ""}`;
+  return html`<header class="pay-head">
+    <button id="backBtn" type="button" class="pay-back" @click=${leavePayment}>${sign("back")}Back</button>
+    <p id="orderChip" class="pay-chip">
+      <span class="orderNum">#${number.replace(/^#/, "")}</span>${name ? html`  •  ${name}` : nothing}
+    </p>
+    <p id="modeBar" class="pay-mode">${readTestMode() ? "TEST • " : ""}${mode}</p>
+    <button id="cancelPayBtn" type="button" class="pay-cancel" aria-label="Close" @click=${leavePayment}>
+      ${sign("cross")}
+    </button>
+  </header>`;
+}
+
+function body(order: TodayOrderRow, payment: Payment): TemplateResult {
+  const figures = figuresOf(order, payment);
+  const isPaid = figures.due <= 0;
+  return html`<div class="pay-order">
+      <ul id="itemsList" class="pay-items">${items(order)}</ul>
+      <ul id="breakdown" class="pay-breakdown">${breakdown(order, figures)}</ul>
+    </div>
+    <div class="pay-money">
+      ${figuresView(payment, figures)}
+      <div id="cashSuggestions" class="pay-cash">${isPaid ? nothing : suggestions(payment, figures)}</div>
+      ${payment.isSplitting ? splits(payment, figures) : keys(isPaid)}
+      <div id="methods" class="pay-methods">
+        ${method("cash", "Cash", "banknote", payment, payCash)}
+        ${method("card", "Card", "card", payment, () => tapCard(order, figures))}
+        ${method("split", "Split", "scissors", payment, () => change({ isSplitting: !payment.isSplitting }))}
+      </div>
+      ${message(payment, figures)}
+    </div>`;
+}
+
+function items(order: TodayOrderRow): unknown {
+  const addons = (order.addons ?? []).map((addon, at) => {
+    const isPaid = /^paid$/i.test(addon.paymentStatus ?? "");
+    const look = isPaid ? "pay-group" : "pay-group open";
+    return html`<li class=${look}><span>+</span>ADD-ON ${at + 1} (${isPaid ? "PAID" : "DUE"})</li>
+      ${linesOf(addon).map(item)}`;
+  });
+  return [...linesOf({ ...order, addons: [] }).map(item), ...addons];
+}
+
+function item(line: OrderLine): unknown {
+  const back = line.refunds.reduce((sum, { qty = 0 }) => sum + qty, 0);
+  const quantity = Math.round((line.quantity - back) * 100) / 100;
+  if (line.voided || quantity <= 0) return nothing;
+  const [name, ...rest] = lineTexts(line).map(({ text }) => text);
+  const total = Math.round((getCartItemLineTotal(line) * quantity) / line.quantity);
+  return html`<li class="pay-item">
+    <span class="pay-qty ui-number">${quantity}</span>
+    <div>
+      <p class="pay-name">${name}</p>
+      ${rest.length > 0 ? html`<p class="pay-detail">${rest.join(" · ")}</p>` : nothing}
+    </div>
+    <span class="ui-number">${moneyText(total)}</span>
+  </li>`;
+}
+
+function breakdown(order: TodayOrderRow, { due, total, paid, fees }: Figures): unknown {
+  const money = moneyOf(order);
+  const row = (label: string, cents: Cents, look = "") =>
+    html`<li class=${look}><span>${label}</span><span class="ui-number">${moneyText(cents)}</span></li>`;
+  const charged = [...(money.fees > 0 ? (order.serviceFees ?? []) : []), ...fees];
+  return html`${row("Subtotal:", money.subtotal)}
+    ${money.discount > 0 ? row("Discount:", -money.discount) : nothing}${row("Tax:", money.tax)}
+    ${charged.map(({ name, amount }) => row(`${name}:`, toCents(amount)))}${row("Total:", total, "pay-total")}
+    ${paid > 0 ? row("Paid:", paid) : nothing}${row("Balance due:", due, "pay-due")}`;
+}
+
+function figuresView({ tender }: Payment, { due, tendered, change: back }: Figures): TemplateResult {
+  const isTyped = tender.digits !== "";
+  const figure = (look: string, id: string, label: string, cents: Cents) =>
+    html`<div id=${id} class="pay-figure ${look}">
+      <span class="pay-label">${label}</span><b class="ui-number">${moneyText(cents)}</b>
+    </div>`;
+  const clear = () => change({ tender: { ...tender, digits: "" }, message: undefined });
+  return html`<div class="pay-figures">
+    ${figure(isTyped && back >= 0 ? "" : "focus", "dueBox", "Balance due: ", due)}
+    <button id="tenderBox" type="button" class="pay-figure tender" @click=${clear}>
+      <span class="pay-label">Tender</span><b id="tenderValue" class="ui-number">${moneyText(tendered)}</b>
+    </button>
+    ${figure(
+      isTyped && back >= 0 ? "focus" : "",
+      "changeHint",
+      back < 0 ? "Remaining: " : "Change: ",
+      Math.abs(back),
+    )}
+  </div>`;
+}
+
+function suggestions({ tender }: Payment, { due }: Figures): unknown {
+  return cashSuggestions(due)
+    .slice(0, 6)
+    .map((amount) => {
+      const digits = String(amount * 100);
+      const look = tender.digits === digits ? "cashBtn chosen" : "cashBtn";
+      const tap = () => change({ tender: { ...tender, digits }, message: undefined });
+      return html`<button type="button" class=${look} data-amt=${amount} @click=${tap}>$${amount}</button>`;
+    });
+}
+
+const KEYS: [Key, string][] = [
+  ...["1", "2", "3", "4", "5", "6", "7", "8", "9", "0", "00"].map(
+    (key) => [key as Key, key] as [Key, string],
+  ),
+  ["back", ""],
+  ["clear", "Clear"],
+];
+
+function keys(isPaid: boolean): TemplateResult {
+  const tap = (key: Key) => () => {
+    const payment = getPayment();
+    if (!payment || isPaid) return;
+    change({
+      tender: { ...payment.tender, digits: typeKey(payment.tender.digits, key) },
+      message: undefined,
+    });
+  };
+  return html`<div id="keypadNumeric" class="pay-keypad">
+    ${KEYS.map(
+      ([key, label]) =>
+        html`<button
+          type="button"
+          class=${label.length > 2 || key === "back" ? "key tool" : "key"}
+          data-key=${key}
+          aria-label=${key === "back" ? "Delete last digit" : label}
+          @click=${tap(key)}
+        >${key === "back" ? sign("backspace") : label}</button>`,
+    )}
+  </div>`;
+}
+
+function splits({ tender }: Payment, { due }: Figures): TemplateResult {
+  const choose = (parts: number) => () => change({ tender: { digits: "", parts }, message: undefined });
+  return html`<div id="keypadSplit" class="pay-keypad splits">
+    ${[2, 3, 4, 5, 6, 8].map(
+      (parts) =>
+        html`<button type="button" class=${parts === tender.parts ? "key chosen" : "key"} @click=${choose(parts)}>
+          ${parts}<small class="ui-number">${moneyText(partOf(due, parts))}</small>
+        </button>`,
+    )}
+    <button type="button" class="key tool" @click=${() => change({ isSplitting: false })}>Keypad</button>
+    <button
+      type="button"
+      class="key tool"
+      @click=${() => change({ isSplitting: false, tender: { digits: "" }, message: undefined })}
+    >Cancel split</button>
+  </div>`;
+}
+
+function method(
+  id: string,
+  label: string,
+  drawing: SignName,
+  payment: Payment,
+  tap: () => void,
+): TemplateResult {
+  const isActive = id === "split" ? payment.isSplitting : id === payment.method;
+  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} @click=${tap}>
+    ${sign(drawing)}${label}
+  </button>`;
+}
+
+function tapCard(order: TodayOrderRow, { due }: Figures): void {
+  if (due <= 0) return;
+  if (!payByCard.isFilled()) {
+    say("Card payment is not built yet. Take cash, or pay on the terminal itself.");
+    return;
+  }
+  change({ method: "card" });
+  const payment = getPayment();
+  const figures = payment && figuresOf(order, payment);
+  if (figures) payByCard(order, Math.min(figures.tendered, figures.due));
+}
+
+function message({ message: said, method: way }: Payment, { fees }: Figures): TemplateResult {
+  const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
+  const text = said?.text ?? (added && `${added} will be added for ${way.toUpperCase()} payment.`);
+  return html`<p id="bottomMsg" class=${said?.isError ? "pay-message error" : "pay-message"} role="status">
+    ${text ? html`${sign(said?.isError ? "alert" : "info")}${text}` : nothing}
+  </p>`;
+}

@@ -1,0 +1,27 @@
+import { type Cents, toCents } from "../../../base/money";
+import { moneyOf } from "../../orders/rules/money/money";
+import type { AppliedServiceFee, OrderDoc, Tender } from "../../orders/rules/order-document";
+import { resolveServiceFeesListForOrder, type ServiceFee } from "./service-fees";
+
+/** What an order costs when it is paid this way: a payment brings the branch's fees along. */
+export interface Due {
+  /** All that is still owed, additions and fees included. */
+  due: Cents;
+  /** The part for what was added later and is paid apart. */
+  addonsDue: Cents;
+  total: Cents;
+  paid: Cents;
+  /** Those that this payment would add. */
+  fees: AppliedServiceFee[];
+}
+
+export function dueOf(order: OrderDoc, tender: Tender, configured: ServiceFee[]): Due {
+  const { due, addonsDue, total, paid } = moneyOf(order);
+  const isOwing = due > addonsDue;
+  const owed = isOwing ? resolveServiceFeesListForOrder(order, tender, configured) : [];
+  const fees = owed
+    .filter(({ alreadyApplied }) => !alreadyApplied)
+    .map(({ id, name, type, value, amount }) => ({ id, name, type, value, amount }));
+  const added = fees.reduce((sum, { amount }) => sum + toCents(amount), 0);
+  return { due: due + added, addonsDue, total: total + added, paid, fees };
+}
