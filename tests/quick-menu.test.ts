@@ -1,0 +1,94 @@
+import type { Browser, Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Fields } from "../local/database/types";
+import { quickMenu } from "../local/demo/menu/quick-menu";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import { logIn, openBrowser } from "./browser";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let restaurant: TestRestaurant;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await openBrowser();
+  restaurant = await addRestaurant(cloud.database);
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+/** As another device saves it. */
+async function saveMenu(version: number, changes: Record<string, object> = {}): Promise<void> {
+  const { items, groups } = quickMenu(0);
+  const branch = `branches/${restaurant.branch}`;
+  const menu = `${branch}/views/main/menu/menustate`;
+  await cloud.database.transaction((transaction) => {
+    const save = (path: string, record: object) => transaction.set(path, record as Fields);
+    for (const item of items) save(`${menu}/m2QuickItems/${item.id}`, { ...item, ...changes[item.id] });
+    for (const group of groups) save(`${menu}/m2QuickCustomizations/${group.id}`, group);
+    save(`${branch}/menuMeta/m2QuickMenu:main`, { menuVersion: version });
+  });
+}
+
+async function openOrderScreen(): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, restaurant);
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await page.getByText("No orders found.").waitFor();
+  await page.goto(`${cloud.address}/m2.html`);
+  return page;
+}
+
+const card = (page: Page, name: string) => page.getByRole("main").getByText(name, { exact: true });
+
+async function tap(page: Page, ...names: string[]): Promise<void> {
+  for (const name of names) await card(page, name).click();
+}
+
+const lines = (page: Page) =>
+  page.locator(".cart-item").evaluateAll((rows) =>
+    rows.map((row) => {
+      const texts = [...row.querySelectorAll<HTMLElement>(".cart-item-details")].map((text) =>
+        text.textContent.trim(),
+      );
+      return [row.querySelector(".cart-item-price")?.textContent, ...texts].join(", ");
+    }),
+  );
+
+test("a dish is finished after a reload, at the price that its guest was told and without what has sold out", async () => {
+  await saveMenu(1);
+  const till = await openOrderScreen();
+  await tap(till, "Drinks", "Cola", "Large", "Ice", "Burgers", "Bacon Burger", "Onion", "Extra bacon");
+  await till.reload();
+  await tap(till, "Well done");
+  const cola = "$3.25, Cola, Large, No ice";
+  const burger = "Bacon Burger, Well done, Lettuce, Tomato, No onion, Pickles, House sauce";
+  expect(await lines(till)).toEqual([cola, `$14.00, ${burger}, Extra bacon`]);
+
+  await saveMenu(2, { itm_bacon_burger: { price: 15 }, itm_cheeseburger: { title: "Cheddar Burger" } });
+  await card(till, "Cheddar Burger").waitFor();
+  await tap(till, "Extra bacon");
+  expect((await lines(till))[1]).toBe(`$16.00, ${burger}, Extra bacon (x2)`);
+  await cloud.database.transaction((transaction) =>
+    transaction.set(`branches/${restaurant.branch}/settings/config`, {
+      outOfStockByItem: { opt_extra_bacon: { active: true } },
+    }),
+  );
+  await till.getByText("Out of stock: Extra bacon").waitFor();
+
+  cloud.switches.set({ connection: "silent" });
+  await tap(till, "Bacon Burger");
+  expect(await lines(till)).toEqual([
+    cola,
+    `$12.00, ${burger}`,
+    "$15.00, Bacon Burger, Medium, Lettuce, Tomato, Onion, Pickles, House sauce",
+  ]);
+  await till.getByRole("listitem").getByText("Large").click();
+  await tap(till, "Small");
+  expect((await lines(till))[0]).toBe("$2.25, Cola, Small, No ice");
+});
