@@ -97,7 +97,7 @@ function preview(discount: NonNullable<OrderScreen["discount"]>, onClear: () => 
   return html`<dl class="discount-preview ui-number">
     <dt>Total</dt><dd id="discountTotalValue">${moneyText(total)}</dd>
     <dd>
-      ${button({ label: "Clear discount", shape: "bare", look: "quiet", sign: "cross", onTap: onClear })}
+      ${getState().discount && button({ label: "Clear discount", shape: "bare", look: "quiet", sign: "cross", onTap: onClear })}
     </dd>
     <dt>Discount</dt><dd id="discountAmountValue">-${moneyText(total - after)}</dd>
     <dt>Total after discount</dt><dd id="discountAfterValue">${moneyText(after)}</dd>

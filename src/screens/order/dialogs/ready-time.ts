@@ -65,12 +65,16 @@ export function openReadyTime(): void {
     isCalendarOpen = !isCalendarOpen;
     modal.redraw();
   };
+  const hideCalendar = ({ target }: Event) => {
+    if (isCalendarOpen && !(target as Element).closest("#rtCalendarPopover, #rtDaysCalendarBtn"))
+      showCalendar();
+  };
 
   const modal = openModal({
     title: "Time to send to kitchen",
     size: "large",
     onDismiss: () => modal.close(),
-    content: () => html`<div id="m2ReadyTimeModal" class="ready-time">
+    content: () => html`<div id="m2ReadyTimeModal" class="ready-time" @click=${hideCalendar}>
       ${section(
         "In how long? (from now)",
         chips("rtQuickList", 7, "rt-quick-chip", QUICK_CHOICES, choice.quick, durationText, (quick) =>

@@ -1,25 +1,30 @@
+import { render } from "lit-html";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { followTaxRate } from "../../../services/orders/tax-rate";
+import { orderButtons } from "../bar/order-buttons";
 import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
-import { change } from "../state";
+import { change, onDraw } from "../state";
+import { followLook } from "./look";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
-export function startScreen({ menu, cart }: Regions): void {
+export function startScreen({ menu, cart, bar }: Regions): void {
   const branch = findRestaurantContext()?.branch;
   if (!branch) return;
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
   Brain.startAutoSync({ hasOnlyQuickViews: true });
   followTaxRate(branch);
+  followLook();
   startMenu(menu, viewId);
   keepOrder();
   startSession();
   startCart(cart);
+  onDraw(() => render(orderButtons(), bar));
   takeCommands();
 }

@@ -1,0 +1,92 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { moneyText, toCents } from "../../../base/money";
+import { ORDER_TYPES, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
+import { readyTimeText } from "../../../services/orders/rules/ready-time";
+import { showToast } from "../../../ui/overlays/toast";
+import { type SignName, sign } from "../../../ui/signs";
+import { openCustomer } from "../dialogs/customer";
+import { openDiscount } from "../dialogs/discount";
+import { openNote } from "../dialogs/note";
+import { openQuantity } from "../dialogs/quantity";
+import { openReadyTime } from "../dialogs/ready-time";
+import { lockedTerms } from "../session/lock";
+import { change, getState } from "../state";
+import "./bar.css";
+
+/** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
+export function orderButtons(): TemplateResult {
+  const { discount, isTaxExempt, presetQuantity, readyAt } = getState();
+  const locked = lockedTerms();
+  const percent = discount?.type === "percent" && `${discount.value}%`;
+  return html`
+    ${barButton({ id: "noteBtn", label: "Note", sign: "note", onTap: openNote })}
+    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: presetQuantity ? `× ${presetQuantity}` : "", onTap: openQuantity })}
+    ${barButton({ id: "discountBtn", label: "Discount", sign: "tag", set: discount ? percent || moneyText(toCents(discount.value)) : "", locked, onTap: openDiscount })}
+    ${barButton({ id: "taxExemptBtn", label: "Tax Exempt", sign: "receipt", isSet: isTaxExempt, locked, onTap: toggleTaxExempt })}
+    ${barButton({ id: "holdBtn", label: "Hold", sign: "hold", onTap: hold })}
+    ${customerButton()}
+    <span id="m2ReadyTimeRow" class="bar-ready">
+      <button type="button" id="m2ReadyTimeBtn" class="bar-button ${readyAt ? "set" : ""}" title="Set ready time" aria-label="Set ready time" @click=${openReadyTime}>
+        ${sign("clock")}${readyAt ? html`<b class="ui-number">${readyTimeText(readyAt).slice(-5)}</b>` : nothing}
+      </button>
+      ${
+        readyAt
+          ? html`<button type="button" id="m2ReadyTimeClear" class="bar-button quiet" title="Clear" aria-label="Clear ready time" @click=${() => change({ readyAt: undefined })}>
+              ${sign("cross")}
+            </button>`
+          : nothing
+      }
+    </span>`;
+}
+
+function customerButton() {
+  const { guest } = getState();
+  const { orderType, name, phone } = guest;
+  const set = name || phone || (orderType === "walkin" ? "" : ORDER_TYPES[orderType]);
+  const isMissing = validateCustomerOrderInfo(guest) !== undefined;
+  return barButton({
+    id: "customerBtn",
+    label: "Customer",
+    sign: "person",
+    set,
+    isMissing,
+    onTap: openCustomer,
+  });
+}
+
+function toggleTaxExempt(): void {
+  change({ isTaxExempt: !getState().isTaxExempt });
+}
+
+function hold(): void {
+  showToast("Hold: coming soon.", "info", { place: "left", ttlMs: 2600 });
+}
+
+interface BarButton {
+  id: string;
+  label: string;
+  sign: SignName;
+  onTap: () => void;
+  /** What it is set to. */
+  set?: string;
+  /** For a button that is only on or off. */
+  isSet?: boolean;
+  /** Something that the order needs has not been said yet. */
+  isMissing?: boolean;
+  /** Why it cannot be used now. */
+  locked?: string | undefined;
+}
+
+function barButton({ id, label, onTap, set = "", isSet, isMissing, locked, ...look }: BarButton) {
+  const tap = () => (locked ? showToast(locked, "info", { place: "left" }) : onTap());
+  const styles = ["bar-button", (set || isSet) && "set", isMissing && "missing"].filter(Boolean);
+  return html`<button
+    type="button"
+    id=${id}
+    class=${styles.join(" ")}
+    title=${locked ?? label}
+    aria-disabled=${locked ? "true" : nothing}
+    aria-pressed=${isSet === undefined ? nothing : isSet ? "true" : "false"}
+    @click=${tap}
+  >${sign(look.sign)}<span><b>${label}</b>${set ? html`<small>${set}</small>` : nothing}</span></button>`;
+}
