@@ -4,7 +4,7 @@ import { readTime } from "../../../src/base/time";
 import type { EditedOrder } from "../../../src/services/cloud/rules/functions";
 import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
 import { PAID_EDIT, paidEditFault } from "../../../src/services/orders/rules/edits/saved-edit";
-import { newLineId } from "../../../src/services/orders/rules/items/line";
+import { newLineId, readLines } from "../../../src/services/orders/rules/items/line";
 import { paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type {
   DiscountType,
@@ -22,6 +22,8 @@ import { findOrder, readBranchSettings, toChanges } from "./store";
 
 /** More would not fit into one document. */
 const MOST_LINES = 1000;
+/** A repeat comes within minutes. */
+const MOST_KNOWN_EDITS = 20;
 
 /**
  * Saves the lines of an order, complete as they were sent, with its guest, ready time, discount and exemption. Money that
@@ -29,19 +31,25 @@ const MOST_LINES = 1000;
  */
 export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> = (data, context) => {
   const branch = branchOf(data, context);
-  const items = readItems(data.items);
+  const sent = readItems(data.items);
   return context.database.transaction((transaction): EditedOrder => {
     const { path, order } = findOrder(transaction, branch, data.orderId);
+    const { savedEdits = [] } = order as { savedEdits?: string[] };
+    const key = textOf(data.idempotencyKey);
+    if (savedEdits.includes(key)) return answerOf(order);
     refuseGone(order);
-    if (isOrderPaymentLockedForEdit(order)) {
-      const fault =
-        data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], items) : "locked";
+    const isLocked = isOrderPaymentLockedForEdit(order);
+    if (isLocked) {
+      const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
     }
-    const terms = {
-      ...readDiscount(data),
-      ...(typeof data.taxExempt === "boolean" && { taxExempt: data.taxExempt }),
-    };
+    const items = withStored(sent, order.items ?? [], isLocked);
+    const terms = isLocked
+      ? {}
+      : {
+          ...readDiscount(data),
+          ...(typeof data.taxExempt === "boolean" && { taxExempt: data.taxExempt }),
+        };
     const { taxRate } = readBranchSettings(transaction, branch);
     const totals = recalcOrderTotalsFromItems(items, { ...order, ...terms }, taxRate);
     const figures = paidFiguresAfter(order, { ...terms, items, ...totals });
@@ -57,6 +65,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         ...readGuest(data),
         ...(isDue && { paidAt: DELETE_FIELD }),
         hasVoids,
+        ...(key && { savedEdits: [...savedEdits, key].slice(-MOST_KNOWN_EDITS) }),
         wasEdited: true,
         editedAt: SERVER_TIME,
         editedReason: textOf(data.editedReason) || "items_updated",
@@ -64,8 +73,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         updatedAt: SERVER_TIME,
       }),
     );
-    const { orderNumber } = order;
-    return { items, orderNumber, ...totals, ...figures } as EditedOrder;
+    return answerOf({ ...order, items, ...totals, ...figures });
   });
 };
 
@@ -84,6 +92,23 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     return { success: true, orderId: id };
   });
 };
+
+const answerOf = ({ items, orderNumber, subtotal, tax, total, ...order }: OrderDoc): EditedOrder => ({
+  ...{ items, orderNumber, subtotal, tax, total, totalCents: order.totalCents, taxRate: order.taxRate },
+  ...{ paymentStatus: order.paymentStatus, amountPaid: order.amountPaid, paidCents: order.paidCents },
+  ...{ remainingDue: order.remainingDue, balanceDueCents: order.balanceDueCents },
+});
+
+/** Of a line that was paid nothing changes. Moments of the others have become plain records on their way. */
+function withStored(sent: OrderItem[], stored: readonly OrderItem[], isLocked: boolean): OrderItem[] {
+  const own = new Map(readLines(stored).map(({ lineId }, at) => [lineId, stored[at]!]));
+  return sent.map((item) => {
+    const before = own.get(item.lineId!);
+    if (!before) return item;
+    const { voidedAt } = before;
+    return isLocked ? before : { ...item, ...(item.voided && voidedAt !== undefined && { voidedAt }) };
+  });
+}
 
 function refuseGone(order: OrderDoc): void {
   if (isReplaced(order)) {

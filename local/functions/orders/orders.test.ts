@@ -286,8 +286,11 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   const tea = { lineId: "line_tea", itemId: "tea", name: "Tea", quantity: 1, basePrice: 2, totalPrice: 2 };
   const edit = (items: object[], more: object = {}) =>
     call("updateOrderItemsInline", { orderId: "loc_edit", items, ...more });
-  const terms = { discountType: "cash", discountValue: 4, customerName: "Ann", scheduledFor: noon };
-  for (let time = 0; time < 2; time++) await edit([...own, tea], terms);
+  const first = { discountType: "cash", discountValue: 4, scheduledFor: noon, idempotencyKey: "one" };
+  await edit([...own, tea], first);
+  await edit([...own, tea], { customerName: "Ann" });
+  // the first one arrives again, late
+  await edit(own, first);
   expect(stored(orderId)).toMatchObject({
     subtotal: 14,
     tax: 1,

@@ -1,4 +1,4 @@
-import { fromCents } from "../../../src/base/money";
+import { fromCents, readNumber } from "../../../src/base/money";
 import { readFlag, recordOf, textOf } from "../../../src/base/text";
 import { extractOrderServiceFeesArray } from "../../../src/services/orders/rules/money/fees";
 import { moneyOfAll } from "../../../src/services/orders/rules/money/money";
@@ -15,7 +15,7 @@ import type {
   UpdatePaymentResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { resolveServiceFeesListForOrder } from "../../../src/services/payments/rules/service-fees";
-import { DELETE_FIELD, SERVER_TIME, type Transaction } from "../../database/types";
+import { DELETE_FIELD, SERVER_TIME, Timestamp, type Transaction } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
@@ -47,7 +47,9 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     // what a payment names was charged, whatever the branch charges by now
     details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees);
     const orders = bills.map(({ order }) => order);
-    const parts = sharePayment(orders, { tender, details, at: context.now() });
+    // what waited for the network was taken before, and a device's clock may be fast
+    const at = Math.min(details.takenAt || context.now(), context.now());
+    const parts = sharePayment(orders, { tender, details, at });
     return answer(bills.map((bill, place) => book(transaction, bill, parts[place]!)));
   });
 };
@@ -57,7 +59,11 @@ function book(transaction: Transaction, { path, order }: StoredOrder, payment: P
   const isPaid = paid.paymentStatus === "paid";
   const times = {
     // a screen may have marked the order paid before its amounts arrived, or wrongly
-    paidAt: isPaid ? (order.paidAt === undefined ? SERVER_TIME : undefined) : DELETE_FIELD,
+    paidAt: isPaid
+      ? order.paidAt === undefined
+        ? Timestamp.fromMillis(payment.at)
+        : undefined
+      : DELETE_FIELD,
     updatedAt: SERVER_TIME,
   };
   const orderStatus = isPaid && order.orderStatus?.startsWith("AWAITING_") ? "NEW" : undefined;
@@ -94,5 +100,6 @@ function readDetails(sent: unknown): PaymentDetails {
     applyAmount: amount("applyAmount"),
     tipCents: amount("tipCents"),
     tipAmount: amount("tipAmount"),
+    takenAt: readNumber(given.takenAt),
   };
 }

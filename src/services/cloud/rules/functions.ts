@@ -182,6 +182,8 @@ export interface OrderEdit {
   /** Missing altogether, the stored discount stays. */
   discountType?: DiscountType | null;
   discountValue?: number;
+  /** Names the edit, which is carried out once: a repeat that comes late would undo what followed. */
+  idempotencyKey?: string;
 }
 
 export type EditedOrder = Pick<

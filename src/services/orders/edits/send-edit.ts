@@ -1,5 +1,6 @@
 import { doc, getDocFromServer } from "firebase/firestore";
-import { messageOf, recordOf } from "../../../base/text";
+import { randomUuid } from "../../../base/ids";
+import { firstText, messageOf, recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { branchCollection } from "../../cloud/branch";
@@ -10,40 +11,53 @@ import { startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
-import { editOnTop, isSaved, PAID_EDIT } from "../rules/edits/saved-edit";
+import { editOnTop, isSaved, PAID_EDIT, untouchedLines } from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
+import { changeUnsentOrder } from "./unsent-order";
 
 /** Sends what was changed on orders, from its first call on. */
 export const getEditOutbox = () => startOutbox(QUEUES.orderEdits, ({ payload }) => sendEdit(payload));
 
 /**
  * Keeps a changed order on this device, from where it reaches the cloud. One edit waits for an order: a newer one takes
- * its place, and still knows the lines with which the first began. Fails when the device could not store it.
+ * its place and what it said besides. Fails with a sentence for the cashier when the device could not store it.
  */
 export function queueEdit(edit: EditWork): void {
-  const id = `m2edit_${edit.clientOrderId || edit.cloudOrderId || edit.orderId}`;
-  const startItems = readTask(QUEUES.orderEdits, id)?.payload.startItems ?? edit.startItems;
-  const payload = { ...edit, ...(startItems && { startItems }), timeoutMs: 30 * SECOND };
+  const order = firstText(edit.clientOrderId, edit.cloudOrderId, edit.orderId);
+  const id = `m2edit_${order}`;
+  const task = readTask(QUEUES.orderEdits, id);
+  // a refused one is over: whoever opened the order since saw it without that
+  const waiting = task?.deadAt ? undefined : task?.payload;
+  if (!waiting && changeUnsentOrder(order, edit)) return;
+  // whether money was taken by the time it arrives, only the cloud knows; an earlier void may travel in it
+  const { paidOrderEditMode, startItems, ...said } = edit;
+  const start = waiting?.startItems ? untouchedLines(waiting.startItems, waiting.items) : startItems;
+  const payload = {
+    ...waiting,
+    ...said,
+    ...(start && { startItems: start }),
+    idempotencyKey: randomUuid(),
+    timeoutMs: 30 * SECOND,
+  };
   enqueue(QUEUES.orderEdits, { id, type: "m2EditSave", payload });
 }
 
-/** Twice sent, it has the effect of once: lines are known by their ids. */
+/** Twice sent, it has the effect of once. */
 export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined> {
   const { localOrderId, cloudOrderId, clientOrderId, startItems, timeoutMs, ...edit } = work;
   const known = { id: cloudOrderId || work.orderId, clientOrderId } as OrderRow;
   const orderId = await resolveCloudOrderId(known, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
-  const now = await readLinesOf(orderId);
-  const items = startItems ? editOnTop(startItems, edit.items, now) : edit.items;
+  const items = startItems ? editOnTop(startItems, edit.items, await readLinesOf(orderId)) : edit.items;
   const save = (more: Partial<OrderEdit> = {}) =>
-    callCloud("updateOrderItemsInline", { ...edit, orderId, items, ...more }).catch((error) => {
+    callCloud("updateOrderItemsInline", { ...edit, orderId, items, ...more }).catch(async (error) => {
       // the answer to the first try was lost
-      if (isSaying(error, PAID_EDIT.nothingNew) && isSaved(items, now)) return undefined;
+      if (isSaying(error, PAID_EDIT.nothingNew) && isSaved(items, await readLinesOf(orderId)))
+        return undefined;
       throw error;
     });
   return save().catch((error) => {
-    // an earlier void may travel in it, so the stricter form is for orders on which money was taken since
     if (edit.paidOrderEditMode || !isSaying(error, PAID_EDIT.locked)) throw error;
     return save({ paidOrderEditMode: "add_only" });
   });

@@ -27,6 +27,15 @@ export function editOnTop(
   return [...kept, ...now.filter((line) => !isKnown.has(idOf(line)))];
 }
 
+/** The lines with which an edit began, without those that it has changed: whatever follows it decides about these anew. */
+export function untouchedLines(start: readonly OrderItem[], edited: readonly OrderItem[]): OrderItem[] {
+  const after = new Map(edited.map((line) => [idOf(line), line]));
+  return start.filter((line) => {
+    const now = after.get(idOf(line));
+    return now !== undefined && isSameLine(line, now);
+  });
+}
+
 /** By what people see of it: saved anew, a line has other forms of the same. */
 function isSameLine(one: OrderItem, other: OrderItem): boolean {
   const [a, b] = readLines([one, other]).map(({ stored, lineId, ...line }) => line);

@@ -24,7 +24,9 @@ export function queuedPaymentsOf(tasks: readonly TaskOf[]): QueuedPayment[] {
     const id = firstText(details.paymentIntentId, details.paymentId, details.terminalRef);
     // without an id nobody could tell whether the copy has it
     if (id === "" || centsOf(details.applyAmount ?? details.amountReceived) <= 0) return [];
-    return [{ id, tender: payload.paymentType as Tender, details, at: readTime(createdAt) ?? 0 }];
+    return [
+      { id, tender: payload.paymentType as Tender, details, at: details.takenAt ?? readTime(createdAt) ?? 0 },
+    ];
   });
 }
 

@@ -1,0 +1,45 @@
+import { readNumber } from "../../../base/money";
+import type { EditWork } from "../../outbox/rules/work";
+import { patchTask, QUEUES, readTask } from "../../outbox/tasks";
+import { readLines } from "../rules/items/line";
+import { calculateCartTotalsFromCart } from "../rules/totals";
+import { getTaxRate } from "../tax-rate";
+
+/**
+ * Changes an order that has not set out for the cloud yet, so that the kitchen only ever hears of it as it is now.
+ * Answers false when it has set out, or is none of this device: then the change has to follow it.
+ */
+export function changeUnsentOrder(key: string, edit: EditWork): boolean {
+  const task = readTask(QUEUES.checkout, key);
+  const lines = readLines(edit.items);
+  const cartItems = edit.items.filter((_, at) => !lines[at]!.voided);
+  if (task?.type !== "m2_placeOrder" || cartItems.length === 0) return false;
+  const { payload } = task;
+  const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin } = edit;
+  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType } = edit;
+  const orderDiscount =
+    edit.discountType === undefined
+      ? payload.orderDiscount
+      : edit.discountType && { type: edit.discountType, value: readNumber(edit.discountValue) ?? 0 };
+  const terms = { discount: orderDiscount || undefined, taxExempt, taxRate: getTaxRate() };
+  const { subtotal, tax, total } = calculateCartTotalsFromCart(readLines(cartItems), terms);
+  const before = payload.customerInfo;
+  const stored = patchTask(QUEUES.checkout, key, {
+    cartItems,
+    localTotals: { subtotal, tax, total },
+    taxExempt,
+    orderDiscount: orderDiscount || undefined,
+    customerInfo: {
+      orderType: orderType ?? before?.orderType,
+      name: customerName ?? before?.name,
+      phone: customerPhone ?? before?.phone,
+      phoneNormalized: customerPhoneNormalized ?? before?.phoneNormalized,
+      deliveryAddress: deliveryAddress ?? before?.deliveryAddress,
+    },
+    ...(scheduledFor !== undefined && { scheduledFor: scheduledFor ?? undefined }),
+    ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
+  });
+  if (stored === "stored") return true;
+  if (stored === "sent" || stored === "missing") return false;
+  throw new Error("This device's storage is full, so nothing was saved. Please contact support.");
+}
