@@ -110,8 +110,9 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   await card("Ann").waitFor();
 });
 
-test("an order that has not left the device goes for good; one that may have is voided in the cloud", async () => {
-  await takeOrder("draft_uma", "Uma", 0);
+test("an order that the cloud cannot have goes for good; one that it may have is voided there", async () => {
+  const refused = { deadAt: "2026-01-18", deadReason: "The kitchen is closed.", isRefused: true };
+  await takeOrder("draft_uma", "Uma", { attempts: 2, refusals: 1, ...refused });
   await select("Uma");
   await voidWith("1111");
   await toast("Order removed.").waitFor();
@@ -119,7 +120,8 @@ test("an order that has not left the device goes for good; one that may have is 
   expect(await card("Uma").count()).toBe(0);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("Uma");
 
-  await takeOrder("draft_xaver", "Xaver", 1);
+  cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "Busy", code: "unavailable" }] });
+  await takeOrder("draft_xaver", "Xaver", { attempts: 1, refusals: 0 });
   await select("Xaver");
   const isFirstOrder = () => expect.poll(() => panel().innerText()).toMatch(/Orders:\s*1\s/);
   await isFirstOrder();
@@ -172,14 +174,14 @@ test("an order from outside, whatever stands in it, takes no other from the boar
 });
 
 /** As the order screen leaves an order that the cloud has not confirmed. */
-async function takeOrder(draftId: string, customerName: string, attempts: number): Promise<void> {
+async function takeOrder(draftId: string, customerName: string, tries: object): Promise<void> {
   const now = Date.now();
   const items = [{ name: "Soup", quantity: 2, totalPrice: 10 }];
   const customer = { customerName, customerPhone: phoneOf(customerName) };
   const draft = { draftId, ...customer, displayNumber: "88", createdAt: now, items, total: 10.8 };
   const payload = { clientOrderId: draftId, customerName };
   const times = { createdAt: new Date(now).toISOString(), nextAttemptAt: now + 3_600_000 };
-  const task = { id: draftId, type: "placeOrder", payload, attempts, refusals: 0, ...times };
+  const task = { id: draftId, type: "placeOrder", payload, ...tries, ...times };
   await page.evaluate(
     ([order, waiting]) => {
       const { restaurantUid: uid, restaurantBranch: branch } = localStorage;

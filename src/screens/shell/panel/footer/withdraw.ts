@@ -20,13 +20,15 @@ const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];
 
 /**
  * Takes back an order that has not left the device, together with what waits to be sent for it. Answers false when
- * the cloud has the order, or may have it: an attempt without an answer can have arrived.
+ * the cloud has the order, or may have it: an attempt without an answer can have arrived, unless a later one was refused.
  */
 export function withdrawOrder(order: TodayOrderRow): boolean {
   if (order.__v2LocalMeta.source === "cloud") return false;
   const names = namesOf(order);
   const creating = CREATING.flatMap((queue) => tasksOfOrder(queue, names));
-  const mayHaveArrived = creating.some(({ attempts, refusals }) => attempts > refusals);
+  const mayHaveArrived = creating.some(
+    ({ attempts, refusals, isRefused }) => attempts > refusals && !isRefused,
+  );
   if (mayHaveArrived || (creating.length === 0 && !order.__isLocalDraft)) return false;
   for (const queue of [...CREATING, QUEUES.orderEdits]) {
     for (const { id } of tasksOfOrder(queue, names)) removeTask(queue, id);
