@@ -1,8 +1,10 @@
 import "./start/start";
 
 import { startBoard } from "./board/board";
+import { startPastDays } from "./board/past-days";
 import { followPaymentSnapshots } from "./board/payment-snapshots";
 import { startBoot } from "./boot/start";
+import { startDatePicker } from "./header/date-picker";
 import { startHeader } from "./header/header";
 import { cleanDashboardAddress, followMobileLayout } from "./hosted-web";
 import { buildLayout } from "./layout";
@@ -24,6 +26,8 @@ signInToShell(root, (context, logOut) => {
   runSteps([
     () => startHeader(header, logOut),
     () => startBoard(orders),
+    startPastDays,
+    startDatePicker,
     followPaymentSnapshots,
     () => startPanel({ panel, footer }),
     initPanelWarningBanner,

@@ -1,5 +1,6 @@
 import { createHook } from "../../base/hook";
 import { createSignal } from "../../base/signal";
+import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../services/orders/today";
 
 /**
@@ -30,23 +31,49 @@ let failure: OrdersFailure | undefined;
 let covers = 0;
 let isNewsWaiting = false;
 
-/** The newest first. */
+/** Orders of other days, while the board shows these. */
+let past: { state: OrdersState; orders: readonly TodayOrderRow[]; failure?: OrdersFailure } | undefined;
+
+/** The newest first. An order of another day that was touched here stands in the store, with what was changed on it. */
 export function listOrders(): readonly TodayOrderRow[] {
-  return store?.listAll() ?? [];
+  const orders = store?.listAll() ?? [];
+  if (!past || past.orders.length === 0) return orders;
+  const known = new Set(orders.map(({ id }) => id));
+  return [...orders, ...past.orders.filter(({ id }) => !known.has(id))];
 }
 
 /** By any id that the order has ever had; by its number only when no id is given. */
 export function findOrder(reference: OrderReference): TodayOrderRow | undefined {
-  return store?.find(reference);
+  return store?.find(reference) ?? past?.orders.find(({ id }) => id !== "" && id === reference.orderId);
+}
+
+export function showPastOrders(next: typeof past): void {
+  past = next;
+  // a copy from the cloud may show what was changed here
+  const touched = next?.orders.filter(({ id = "" }) => store?.find({ orderId: id })) ?? [];
+  if (touched.length > 0) store?.upsertFromCloudList(touched.map(copyOf));
+  tellOfChange();
+}
+
+/** Whoever changes an order of another day finds it among those of today: its payment has to stand on something. */
+export function keepOrder(order: TodayOrderRow): void {
+  const { id = "" } = order;
+  if (past?.orders.includes(order) && !store?.find({ orderId: id }))
+    store?.upsertFromCloudList([copyOf(order)]);
+}
+
+function copyOf({ screenKey, __v2LocalMeta, ...copy }: TodayOrderRow): OrderRow {
+  return copy;
 }
 
 export function getOrdersState(): OrdersState {
+  if (past) return past.state;
   if (isUpToDate || listOrders().length > 0) return "ready";
   return failure ? "failed" : "loading";
 }
 
 export function getOrdersFailure(): OrdersFailure | undefined {
-  return getOrdersState() === "failed" ? failure : undefined;
+  return getOrdersState() === "failed" ? (past?.failure ?? failure) : undefined;
 }
 
 /** Asks the cloud once more. It is asked again by itself, but somebody who waits wants to do something. */

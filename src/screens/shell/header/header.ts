@@ -45,7 +45,7 @@ function header(props: {
         onTap: openTodaysNet,
       })}
     </div>
-    <div class="header-date">
+    <div id="dateButton" class="header-date">
       ${button({
         label: `${daysText(days, currentTime())} ▼`,
         title: "Select Date",

@@ -10,6 +10,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { orderScreenAddress } from "../boot/frames";
 import { openNewOrder } from "../header/hooks";
 import { showPanelWarningBanner } from "../notices/warning-banner";
+import { keepOrder } from "../orders";
 import { isPaidInFull, PAID_ORDER_ACTION_MESSAGES } from "../panel/footer/footer-state";
 import { editOrder } from "../panel/hooks";
 import { coverCheckout } from "./checkout-cover";
@@ -54,6 +55,7 @@ export function leaveNewOrder(): void {
 }
 
 function editInOrderScreen(order: TodayOrderRow): void {
+  keepOrder(order);
   if (isPaidInFull([order])) showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { ttlMs: 3_200 });
   const orderId = orderIdOf(order);
   const draftId = textOf(order.__localDraftId);

@@ -5,7 +5,7 @@ import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { paymentScreenAddress } from "../boot/frames";
-import { findOrder } from "../orders";
+import { findOrder, keepOrder } from "../orders";
 import { payOrder } from "../panel/hooks";
 import { selectWhenKnown } from "../selection";
 import { createOverlay, type Overlay } from "./overlay";
@@ -25,7 +25,10 @@ export function startPayment(): void {
     slow: "The payment screen does not load. Try Reload.",
     onClose: paymentClosed.emit,
   });
-  payOrder.fill((order) => void openPayment({ orderId: orderIdOf(order) }));
+  payOrder.fill((order) => {
+    keepOrder(order);
+    openPayment({ orderId: orderIdOf(order) });
+  });
   onMessage(() => [overlay.frame.contentWindow], {
     "zuriz-ivere:payment:close": () => overlay.close(),
     "zuriz-ivere:payment:flush-edits": () => hurry(QUEUES.orderEdits),

@@ -6,7 +6,7 @@ import { queueVoid } from "../../../../services/orders/voids";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { showToast } from "../../../../ui/overlays/toast";
 import { showPanelFriendlyMessage } from "../../notices/messages";
-import { findOrder } from "../../orders";
+import { findOrder, keepOrder } from "../../orders";
 import { deselect } from "../../selection";
 import { footerLocks, PAID_ORDER_ACTION_MESSAGES } from "./footer-state";
 import { hasPayment, withdrawOrder } from "./withdraw";
@@ -25,6 +25,7 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
   if (lock) showPanelFriendlyMessage(lock);
   else if (withdrawOrder(order)) showToast("Order removed.", "success", { ttlMs: 2_200 });
   else {
+    keepOrder(order);
     queueVoid(order, approval.employee.name);
     deselect(order);
   }
