@@ -1,11 +1,12 @@
-import { HOUR, MINUTE, startOfDay } from "../../../src/base/time";
+import { DAY, HOUR, MINUTE, startOfDay } from "../../../src/base/time";
 import type {
   ClientOrderId,
+  CloudOrderItem,
   OrderMetadata,
   PlaceOrderRequest,
   Tender,
 } from "../../../src/services/orders/rules/order-document";
-import type { Random } from "../random";
+import { createRandom, type Random } from "../random";
 import { COUNTER } from "../restaurant";
 import { GUESTS } from "./guests";
 import { randomLines } from "./lines";
@@ -28,6 +29,7 @@ export interface Payment {
 
 /** What an order is like besides its lines. */
 interface Kind extends Partial<Pick<Plan, "payments" | "turn">> {
+  items?: CloudOrderItem[];
   metadata?: OrderMetadata;
   paymentType?: PlaceOrderRequest["paymentType"];
 }
@@ -69,13 +71,21 @@ const described =
   (metadata: OrderMetadata, payments?: Payment[]): MakeKind =>
   () => ({ metadata, payments });
 const scheduled =
-  (hours: number): MakeKind =>
+  (timeAfter: (at: number) => number): MakeKind =>
   (random, at) => ({
-    metadata: { ...namedGuest(random), scheduledFor: at + hours * HOUR, kitchenLeadTimeMin: 20 },
+    metadata: { ...namedGuest(random), scheduledFor: timeAfter(at), kitchenLeadTimeMin: 20 },
   });
+const tomorrowNoon = (at: number) => startOfDay(at + DAY) + 12 * HOUR;
 const turned =
   (turn: turns.Turn, payments?: Payment[]): MakeKind =>
   (random) => ({ metadata: namedGuest(random), turn, payments });
+
+/** Comes for the same every Friday. */
+const regular: MakeKind = () => ({
+  metadata: { orderType: "pickup", ...GUESTS[0] },
+  items: randomLines(createRandom(5), { isCardMenu: false, least: 3 }),
+  payments: card(20),
+});
 
 /** Everything that can happen to an order happens once today. Those of a group follow each other. */
 const TODAY: MakeKind[][] = [
@@ -97,14 +107,15 @@ const TODAY: MakeKind[][] = [
   [described({ taxExempt: true, notes: "School lunch, tax free" })],
   [turned(turns.addAfterKitchen)],
   [turned(turns.remove)],
-  [scheduled(3)],
+  [scheduled((at) => at + 3 * HOUR)],
   [turned(turns.addItem)],
   [() => ({ metadata: { ...AT_KIOSK, orderStatus: "AWAITING_CASH" }, paymentType: "cash" })],
   [turned(turns.unsent)],
-  [scheduled(24)],
+  [scheduled(tomorrowNoon)],
   [described({ orderDiscount: { type: "cash", value: 3 }, notes: "Birthday. Please add a candle." })],
   [() => ({ metadata: { orderStatus: "NEW", sentMode: "kitchen" }, paymentType: "pending" })],
   [unpaid],
+  [turned(turns.addItem, CASH)],
 ];
 
 /** Today's orders up to now: about 40, or as many more as are asked for. */
@@ -138,6 +149,7 @@ const BUSY_HOURS = [11, 12, 12, 12, 13, 13, 14, 16, 17, 18, 18, 18, 19, 19, 20];
 export function planPastDay(day: number, random: Random, count: number): Plan[] {
   const rare = [turned(turns.noShow), turned(turns.refund, CASH), turned(turns.platformDone)];
   const kinds = Array.from({ length: count }, () => (random.chance(0.08) ? random.pick(rare) : everyday));
+  if (new Date(day).getDay() === 5) kinds[0] = regular;
   const times = kinds.map(() => day + (random.pick(BUSY_HOURS) + random.next()) * HOUR);
   return plan(times, kinds, random);
 }
@@ -146,14 +158,14 @@ function plan(times: number[], kinds: MakeKind[], random: Random): Plan[] {
   const inOrder = times.map(Math.floor).sort((one, other) => one - other);
   return kinds.map((makeKind, index) => {
     const at = inOrder[index]!;
-    const { metadata, paymentType = "pay_later", payments = [], turn } = makeKind(random, at);
+    const { metadata, paymentType = "pay_later", payments = [], turn, items } = makeKind(random, at);
     const viewId = metadata?.viewId ?? "main";
     return {
       at,
       payments,
       turn,
       request: {
-        items: randomLines(random, { isCardMenu: viewId === "kiosk", least: turn ? 2 : 1 }),
+        items: items ?? randomLines(random, { isCardMenu: viewId === "kiosk", least: turn ? 2 : 1 }),
         paymentType,
         clientOrderId: `loc_${at}_${index}` as ClientOrderId,
         metadata: {

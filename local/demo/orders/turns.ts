@@ -53,7 +53,8 @@ export const voidLine: Turn = (ticket, at) => {
 export const addItem: Turn = (ticket, at) => {
   const items = ticket.items ?? [];
   const added = { ...items[0], lineId: `${items[0]?.lineId}_2` };
-  return [{ ...withItems(ticket, [...items, added]), ...edited(at, "items_added") }];
+  // what has been paid before is no longer all of it
+  return [{ ...withItems(ticket, [...items, added]), ...edited(at, "items_added"), paidAt: undefined }];
 };
 
 /** Two guests pay apart, and one of them has done so. */
