@@ -88,7 +88,12 @@ function isVoidedNow({ voided, stored }: CartLine): boolean {
   return voided && !(stored && readLine(stored).voided);
 }
 
-const isPartOf = (part: CartLine, line: CartLine) => part.voidsLineId === line.lineId;
+/** Units of a line can differ by a cent. Those that were voided before it changed are another dish. */
+function isPartOf(part: CartLine, line: CartLine): boolean {
+  const { voidsLineId, unitPrice } = part;
+  const isOfLine = voidsLineId === line.lineId && Math.abs(unitPrice - line.unitPrice) < 0.01;
+  return isOfLine && isSameDish({ ...part, unitPrice: line.unitPrice }, line);
+}
 
 /** Another text and price for one unit; an empty text takes the note away, and a note by itself along. */
 export function setNote(lines: Lines, lineId: string, text: string, price: number): CartLine[] {
