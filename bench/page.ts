@@ -11,7 +11,11 @@ export type Figures = Record<string, number | string>;
  */
 export async function measureInPage(file: string, subject: string, slowedBy = 1): Promise<void> {
   const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
-  const built = await build({ configFile: false, logLevel: "error", build: { write: false, lib } });
+  const built = await build({
+    configFile: false,
+    logLevel: "error",
+    build: { write: false, lib, rolldownOptions: { output: { codeSplitting: false } } },
+  });
   const script = (built as Rolldown.RolldownOutput[])[0]!.output[0].code;
   const browser = await openBrowser();
   try {

@@ -1,9 +1,14 @@
 /** A large quick menu, for bench/quick-menu.ts. */
 
+import { startCart } from "../src/screens/order/cart/box";
+import { drawMenu } from "../src/screens/order/menu/draw";
+import { startQuickLevels, tapQuickCard } from "../src/screens/order/quick/levels";
+import { takeMenu } from "../src/screens/order/quick/menu";
+import { buildRegions } from "../src/screens/order/regions";
+import { cart, change, onDraw } from "../src/screens/order/state";
 import type { QuickCustomization, QuickItem } from "../src/services/menu/rules/menu-types";
-import { firstPicks, tapCard } from "../src/services/menu/rules/quick-choices";
-import { changeLine, newLine, openLine } from "../src/services/menu/rules/quick-line";
-import { indexQuickMenu } from "../src/services/menu/rules/quick-tree";
+import type { QuickCard } from "../src/services/menu/rules/quick-choices";
+import "../src/ui/look";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
@@ -64,7 +69,7 @@ function largeMenu(): { items: QuickItem[]; customizations: QuickCustomization[]
         parentLevel: "level1",
         revealOnLevel: "level1",
       },
-      parentIds: list(20, (place) => dish(at + place * 45)),
+      parentIds: list(9, (place) => dish(at + place * 100)),
       options: list(8, (place) => ({
         ...{ id: `opt_${place}`, label: `Option ${place}`, price: place / 4, default: place === 0 },
         ...{ defaultOffLabel: `No option ${place}`, ...kitchen(`Option ${place}`) },
@@ -75,19 +80,62 @@ function largeMenu(): { items: QuickItem[]; customizations: QuickCustomization[]
 }
 
 export async function measure(): Promise<Figures> {
-  const text = JSON.stringify(largeMenu());
-  const menu = { ...indexQuickMenu(JSON.parse(text)), isSoldOut: () => false };
-  const start = firstPicks(menu);
-  const sold = tapCard(menu, start, { id: "itm_0" }).picks;
-  const line = newLine(menu, sold)!;
+  localStorage.setItem("restaurantUid", "bench");
+  localStorage.setItem("restaurantBranch", "LARGE");
+  const copy = {
+    branch: "LARGE",
+    viewId: "main",
+    systemType: "m2",
+    version: "1",
+    savedAt: 1,
+    ...largeMenu(),
+  };
+  const text = JSON.stringify(copy);
+  localStorage.setItem("zel:brain:v1:LARGE:main:m2QuickMenu", text);
+
+  /** Frames come when they are asked for, so that a measurement has the drawing in it. */
+  let frame: FrameRequestCallback | undefined;
+  window.requestAnimationFrame = (work) => {
+    frame = work;
+    return 0;
+  };
+  const regions = buildRegions(document.body);
+  change({ viewId: "main" });
+  takeMenu();
+  startQuickLevels();
+  onDraw(() => drawMenu(regions.menu));
+  startCart(regions.cart);
+
+  const draw = () => {
+    frame?.(0);
+    regions.menu.getBoundingClientRect();
+  };
+  /** Until the browser can paint, after `before` has brought the screen to where the tap comes. */
+  const tap = async (card: (run: number) => QuickCard, before: () => void) => {
+    const times: number[] = [];
+    for (let run = 0; run < 21; run++) {
+      before();
+      draw();
+      const start = performance.now();
+      tapQuickCard(card(run));
+      draw();
+      times.push(performance.now() - start);
+    }
+    return times.sort((one, other) => one - other)[10]!;
+  };
+  const open = () => {
+    cart.set([]);
+    tapQuickCard({ id: "cat_0" });
+  };
+  const sell = () => tapQuickCard({ id: "itm_0" });
   return {
-    "a copy is read from the store": await median(() => JSON.parse(text)),
-    "a copy is indexed": await median(() => indexQuickMenu(JSON.parse(text))),
-    "a dish is sold": await median(() => newLine(menu, tapCard(menu, start, { id: "itm_0" }).picks)),
-    "an option is chosen": await median((run) => {
-      const tap = tapCard(menu, sold, { id: "cus_0", option: `opt_${run % 8}` });
-      changeLine(menu, line, sold, tap.picks);
+    "a tap that opens a category": await tap((run) => ({ id: `cat_${1 + (run % 9)}` }), open),
+    "a tap that sells a dish and opens its options": await tap(() => ({ id: "itm_0" }), open),
+    "a tap on an option": await tap((run) => ({ id: "cus_0", option: `opt_${run % 8}` }), sell),
+    "a new copy is read": await median(() => JSON.parse(text)),
+    "a new copy is on screen": await median(() => {
+      takeMenu();
+      draw();
     }),
-    "a line is opened again": await median(() => openLine(menu, line, "")),
   };
 }
