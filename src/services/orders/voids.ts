@@ -18,7 +18,7 @@ export function queueVoid(order: OrderRow, employeeName: string): void {
   const said = { orderNumber: getDisplayNumber(order), employeeId, employeeName };
   // one void for an order, however often it was tapped
   enqueue(QUEUES.voids, {
-    id: orderId,
+    id: `void_${orderId}`,
     type: "setNoShow",
     payload: { orderId, clientOrderId: order.clientOrderId, ...said },
   });

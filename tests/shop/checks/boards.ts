@@ -71,9 +71,10 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   );
 }
 
-function checkVoid(shop: Shop, till: Till, { order, shown, unsent }: Seen): void {
+function checkVoid(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen): void {
   const { id, voided } = order;
-  const isVoided = voided && mustBeVoid(order) && isKnown(shop, till, voided, unsent.includes(id));
+  const isUnsent = [id, doc?.id].some((name) => unsent.includes(`void_${name}`));
+  const isVoided = voided && mustBeVoid(order) && isKnown(shop, till, voided, isUnsent);
   const others = isVoided ? shown.filter(({ noshow }) => !noshow) : [];
   if (others.length > 0) shop.fault(till.device.name, `forgets that ${others.map(docInShort)} was voided`);
 }
