@@ -6,8 +6,7 @@ export interface BookedOrder {
   id: string;
   taken: Deed;
   lines: BookedLine[];
-  /** Since when its lines are so. */
-  changed: Deed;
+  edits: BookedEdit[];
   payments: BookedPayment[];
   /** Somebody wanted it voided. The cloud refuses that when money was taken, and says itself whether it did. */
   isVoidAsked?: boolean;
@@ -20,7 +19,7 @@ export interface BookedOrder {
   sources?: BookedOrder[];
 }
 
-export type BookedPayment = TakenPayment & { taken: Deed };
+export type BookedPayment = TakenPayment & { taken: Deed; arrivedAt?: number };
 
 export interface Deed {
   at: number;
@@ -28,17 +27,81 @@ export interface Deed {
 }
 
 export interface BookedLine {
+  lineId: string;
   itemId: string;
   quantity: number;
   priceCents: number;
 }
 
-export function totalOf({ sources, lines }: BookedOrder): number {
-  return sources ? sources.reduce((sum, source) => sum + totalOf(source), 0) : totalCentsOf(lines);
+/** One line was changed, or added. */
+export interface BookedEdit {
+  line: BookedLine;
+  /** What the till showed of it; nothing for a new one. */
+  before?: number | undefined;
+  taken: Deed;
+  /** By which the queue names it. */
+  key?: string | undefined;
 }
 
-/** As somebody would work it out on paper, with 8 % tax. */
-export function totalCentsOf(lines: readonly BookedLine[]): number {
+/** How many units of a line there may be: tills that change it at once do not know of each other. */
+export interface PossibleLine extends BookedLine {
+  quantities: Set<number>;
+  changed: Deed;
+}
+
+export function possibleLines(order: BookedOrder): PossibleLine[] {
+  if (order.sources) return order.sources.flatMap(possibleLines);
+  const lines = new Map<string, PossibleLine>(
+    order.lines.map((line) => [
+      line.lineId,
+      { ...line, quantities: new Set([line.quantity]), changed: order.taken },
+    ]),
+  );
+  order.edits.forEach(({ line, before, taken }, place) => {
+    const quantities = new Set(lines.get(line.lineId)?.quantities);
+    const isRefused = wasRefused(order, place);
+    if (before !== undefined && !isRefused) quantities.delete(before);
+    if (before === undefined && isRefused) quantities.add(0);
+    quantities.add(line.quantity);
+    lines.set(line.lineId, { ...line, quantities, changed: taken });
+  });
+  return [...lines.values()];
+}
+
+/** An edit goes out together with those that waited before it, some of which may have arrived. */
+function wasRefused({ edits }: BookedOrder, place: number): boolean {
+  const { device } = edits[place]!.taken.till;
+  return edits
+    .slice(place)
+    .some(({ taken, key }) => key && taken.till.device === device && device.refusedEdits.has(key));
+}
+
+/** The order's lines as they are in one of its copies, as far as they may be so. */
+export function linesIn(order: BookedOrder, items: readonly StoredLine[]): BookedLine[] {
+  return possibleLines(order)
+    .map(({ quantities, changed, ...line }) => {
+      const found = unitsOf(items.find(({ lineId }) => lineId === line.lineId));
+      return quantities.has(found) ? { ...line, quantity: found } : line;
+    })
+    .filter(({ quantity }) => quantity > 0);
+}
+
+export interface StoredLine {
+  lineId?: string;
+  itemId?: string;
+  quantity?: number;
+  voided?: boolean;
+}
+
+export const unitsOf = (line: StoredLine | undefined) => (line?.voided ? 0 : (line?.quantity ?? 0));
+
+/** As somebody would work it out on paper, with 8 % tax; orders that were merged cost what they cost before. */
+export function totalOf(order: BookedOrder, items: readonly StoredLine[]): number {
+  if (order.sources) return order.sources.reduce((sum, source) => sum + totalOf(source, items), 0);
+  return totalCentsOf(linesIn(order, items));
+}
+
+export function totalCentsOf(lines: readonly Pick<BookedLine, "quantity" | "priceCents">[]): number {
   const sum = lines.reduce((all, { quantity, priceCents }) => all + quantity * priceCents, 0);
   return Math.round((sum * 108) / 100);
 }

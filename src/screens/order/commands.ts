@@ -1,6 +1,7 @@
 import { createHook } from "../../base/hook";
 import { isRecord, textOf } from "../../base/text";
 import { onMessage } from "../../services/frames/frames";
+import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 
 /**
@@ -10,7 +11,7 @@ import type { OrderRow } from "../../services/orders/rules/order-row";
 
 /** What an opening is for. The parts of the order fill these. */
 export const beginNewOrder = createHook<[nonce: string]>();
-export const beginEdit = createHook<[order: OrderRow, nonce: string]>();
+export const beginEdit = createHook<[order: OrderRow, nonce: string, added: OrderItem[]]>();
 export const beginDraftEdit = createHook<[draftId: string, nonce: string]>();
 /** The overlay has closed: an edit that is still open ends, a new order stays as it is. */
 export const hideScreen = createHook<[]>();
@@ -34,7 +35,8 @@ if (parent !== window) {
     "zuriz-ivere:m2:new-order": ({ __nonce }) => open(__nonce, beginNewOrder),
     "zuriz-ivere:m2:edit-order": ({ __nonce, payload }) => {
       const order = payload?.editPrefill;
-      if (isRecord(order)) open(__nonce, (nonce) => beginEdit(order as OrderRow, nonce));
+      const added = (Array.isArray(payload.addedItems) ? payload.addedItems : []) as OrderItem[];
+      if (isRecord(order)) open(__nonce, (nonce) => beginEdit(order as OrderRow, nonce, added));
     },
     "zuriz-ivere:m2:edit-local-draft": ({ __nonce, payload }) => {
       const draftId = textOf(payload?.draftId);

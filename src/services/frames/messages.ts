@@ -7,8 +7,13 @@ export interface FrameMessages {
   "zuriz-ivere:m2:new-order": { __nonce: string };
   "zuriz-ivere:m2:edit-order": {
     __nonce: string;
-    /** `editPrefill` is the order as the shell shows it, with everything that this device has changed on it. */
-    payload: { orderId: string; branchId: string; editPrefill: Record<string, unknown> };
+    /** `editPrefill` is the order as the shell shows it, with everything that this device has changed on it; `addedItems` are new on it. */
+    payload: {
+      orderId: string;
+      branchId: string;
+      editPrefill: Record<string, unknown>;
+      addedItems?: unknown[];
+    };
   };
   "zuriz-ivere:m2:edit-local-draft": { __nonce: string; payload: { draftId: string } };
   /** The overlay has closed; the screen stays loaded. */

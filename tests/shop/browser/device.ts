@@ -54,6 +54,8 @@ export class Device {
   roomSince = 0;
   private fullSince = 0;
   private closedAt = Number.POSITIVE_INFINITY;
+  /** By their names. Some of what they said may have arrived all the same. */
+  readonly refusedEdits = new Set<string>();
   /** From when to when a till that is gone did what it may have neither stored nor told. */
   readonly forgotten: { from: number; to: number }[] = [];
 
@@ -181,6 +183,7 @@ export class Device {
         locks: this.locks.for(window.later),
       },
       console: { warn: note, error: note },
+      noteRefusedEdit: (key: string) => this.refusedEdits.add(key),
       tellStaff: (message: string) => story.tell(name, `says "${message}"`),
     });
     this.windows.push(window);

@@ -1,11 +1,21 @@
-import { moneyText, toCents } from "../../../src/base/money";
+import { toCents } from "../../../src/base/money";
 import { dayKey, SECOND, startOfDay } from "../../../src/base/time";
 import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
-import { type BookedOrder, type Deed, mustBeVoid, sumOf, totalOf } from "../book";
+import {
+  type BookedOrder,
+  type BookedPayment,
+  type Deed,
+  mustBeVoid,
+  possibleLines,
+  type StoredLine,
+  sumOf,
+  totalCentsOf,
+  unitsOf,
+} from "../book";
 import type { Till } from "../browser/device";
 import type { Run } from "../day";
 import type { Shop } from "../shop";
-import { boardOf, docInShort, joinTickets, ordersInCloud, tillsOf } from "./words";
+import { boardOf, bookedInFull, docInFull, docInShort, joinTickets, ordersInCloud, tillsOf } from "./words";
 
 /** At any moment: what was taken at a till is on its board, and no guest is asked for the same money twice. */
 export function checkBoards({ shop, book }: Run): void {
@@ -42,7 +52,7 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   const payments = order.payments.filter(
     (payment) =>
       isKnown(shop, till, payment.taken, isUnsent(payment)) ||
-      hasArrived(shop, till, timeOf(doc, payment.id)),
+      hasArrived(shop, till, arrivalOf(shop, payment, doc)),
   );
   const isOpen =
     dayKey(order.taken.at) === dayKey(shop.clock.now()) || [order, ...order.payments].some(isUnsent);
@@ -54,20 +64,30 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
     isOpen && !isLost && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
   if (!isExpected && shown.length === 0) return;
 
-  const total = totalOf(order);
+  const [row] = shown;
+  const items = row?.items ?? [];
+  const wrong = possibleLines(order).find(
+    ({ lineId, quantities, changed }) =>
+      !quantities.has(unitsOf(items.find((line) => line.lineId === lineId))) &&
+      isKnown(shop, till, changed, isUnsent(order) || unsent.includes(`m2edit_${order.id}`)),
+  );
   const paid = sumOf(payments);
   const isRight =
     shown.length === 1 &&
-    toCents(shown[0]!.amountPaid ?? 0) >= paid &&
-    (toCents(shown[0]!.total ?? 0) === total ||
-      !isKnown(shop, till, order.changed, isUnsent(order)) ||
-      // a till may know only one of them
-      order.sources !== undefined);
+    toCents(row!.amountPaid ?? 0) >= paid &&
+    // a till may know only one of those that were merged
+    (order.sources !== undefined || (!wrong && toCents(row!.total ?? 0) === costOf(order, items)));
   if (isRight) return;
-  const texts = shown.map(docInShort).join(" and ") || "nothing";
-  shop.fault(
-    till.device.name,
-    `shows ${texts} for ${order.id} of ${moneyText(total)}, ${moneyText(paid)} paid`,
+  const texts = shown.map(docInFull).join(" and ") || "nothing";
+  const booked = `${bookedInFull(order, row)}${wrong ? `, with ${wrong.lineId} wrong` : ""}`;
+  shop.fault(till.device.name, `shows ${texts} for ${booked}`);
+}
+
+/** What the lines of a copy cost, whether or not they are the right ones. */
+function costOf(order: BookedOrder, items: readonly StoredLine[]): number {
+  const prices = new Map(possibleLines(order).map(({ lineId, priceCents }) => [lineId, priceCents]));
+  return totalCentsOf(
+    items.map((line) => ({ quantity: unitsOf(line), priceCents: prices.get(line.lineId ?? "") ?? 0 })),
   );
 }
 
@@ -98,7 +118,9 @@ function hasArrived({ clock }: Shop, { device, openedAt, frozenUntil }: Till, si
   return now > Math.max(Math.max(since, device.onlineSince, openedAt, frozenUntil) + 60 * SECOND, midnight);
 }
 
-function timeOf(doc: OrderDoc | undefined, payment: string): number {
-  const stored = doc?.payments?.find(({ paymentId }) => paymentId === payment);
-  return stored ? Number(stored.at) : Number.POSITIVE_INFINITY;
+/** When the cloud was first seen to have it. */
+function arrivalOf({ clock }: Shop, payment: BookedPayment, doc: OrderDoc | undefined): number {
+  const isThere = doc?.payments?.some(({ paymentId }) => paymentId === payment.id);
+  if (isThere) payment.arrivedAt ??= clock.now();
+  return payment.arrivedAt ?? Number.POSITIVE_INFINITY;
 }

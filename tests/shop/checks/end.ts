@@ -26,7 +26,8 @@ export function checkEnd({ shop, book }: Run): void {
   for (const order of orders.filter(mustBeVoid)) {
     if (!isVoid(order)) shop.fault("the cloud", `has not voided ${order.id}`);
   }
-  const texts = orders.map((order) => bookedInFull(order, isVoid(order)));
+  const docOf = ({ id }: BookedOrder) => inCloud.find(({ clientOrderId }) => clientOrderId === id);
+  const texts = orders.map((order) => bookedInFull(order, docOf(order), isVoid(order)));
   compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
 
   const isToday = ({ taken }: BookedOrder) => dayKey(taken.at) === dayKey(shop.clock.now());
@@ -39,7 +40,7 @@ export function checkEnd({ shop, book }: Run): void {
       found: joinTickets(boardOf(till), documents)
         .filter(({ clientOrderId = "" }) => !earlier.includes(clientOrderId))
         .map(docInShort),
-      expected: orders.filter(isToday).map((order) => bookedInShort(order, isVoid(order))),
+      expected: orders.filter(isToday).map((order) => bookedInShort(order, docOf(order), isVoid(order))),
     });
     for (const order of orders.filter(isToday)) checkLedger(shop, till, order);
     for (const task of till.counter.listUnsent()) shop.fault(name, `has not sent ${task}`);
@@ -59,7 +60,10 @@ function checkLedger(shop: Shop, { device, shell }: Till, order: BookedOrder): v
   const texts = found.map(
     (entry) => `${moneyText(entry.cashCents)} cash, ${moneyText(entry.cardCents)} card`,
   );
-  shop.fault(device.name, `has in its ledger ${texts.join(" and ") || "nothing"} for ${bookedInFull(order)}`);
+  shop.fault(
+    device.name,
+    `has in its ledger ${texts.join(" and ") || "nothing"} for ${bookedInFull(order, undefined)}`,
+  );
 }
 
 function compare(

@@ -6,7 +6,7 @@ import type {
 } from "../../../src/services/orders/rules/order-document";
 import { isReplaced } from "../../../src/services/orders/rules/state";
 import type { TodayOrderRow } from "../../../src/services/orders/today";
-import { type BookedOrder, sumOf, totalOf } from "../book";
+import { type BookedOrder, linesIn, type StoredLine, sumOf, totalOf, unitsOf } from "../book";
 import type { Till } from "../browser/device";
 import { BRANCH } from "../cloud/cloud";
 import type { Shop } from "../shop";
@@ -86,8 +86,9 @@ function joinParts(parts: PaymentEntry[]): PaymentEntry[] {
   }));
 }
 
-export function bookedInShort(order: BookedOrder, isVoid = false): string {
-  return inShort(order.id, { total: totalOf(order), paid: sumOf(order.payments), isVoid });
+/** With those of its lines that tills changed at once as `doc` has them. */
+export function bookedInShort(order: BookedOrder, doc: OrderDoc | undefined, isVoid = false): string {
+  return inShort(order.id, { total: totalOf(order, doc?.items ?? []), paid: sumOf(order.payments), isVoid });
 }
 
 export function docInShort({ clientOrderId, total = 0, amountPaid = 0, noshow = false }: OrderDoc): string {
@@ -102,9 +103,9 @@ function inShort(
 }
 
 /** With its lines and each payment. */
-export function bookedInFull(order: BookedOrder, isVoid = false): string {
+export function bookedInFull(order: BookedOrder, doc: OrderDoc | undefined, isVoid = false): string {
   const payments = order.payments.map(({ id, cents }) => `${id} ${moneyText(cents)}`);
-  return inFull(bookedInShort(order, isVoid), order.lines, payments);
+  return inFull(bookedInShort(order, doc, isVoid), linesIn(order, doc?.items ?? []), payments);
 }
 
 export function docInFull(doc: OrderDoc): string {
@@ -113,11 +114,8 @@ export function docInFull(doc: OrderDoc): string {
   return inFull(docInShort(doc), doc.items ?? [], texts);
 }
 
-function inFull(
-  order: string,
-  lines: readonly { quantity?: number; itemId?: string }[],
-  payments: string[],
-): string {
-  const texts = lines.map(({ quantity, itemId }) => `${quantity} ${itemId}`);
+function inFull(order: string, lines: readonly StoredLine[], payments: string[]): string {
+  const active = lines.filter((line) => unitsOf(line) > 0);
+  const texts = active.map(({ quantity, itemId, lineId }) => `${quantity} ${itemId} (${lineId})`);
   return [order, ...texts.sort(), ...payments.sort()].join(", ");
 }

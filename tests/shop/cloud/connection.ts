@@ -50,7 +50,7 @@ const FATES = ["never arrives", "answer lost", "no answer at all", "late answer"
 
 /** All that a request gets that never arrived or whose connection broke. */
 const BROKEN: CallOutcome = { refusal: { code: "internal", message: "internal" } };
-const REFUSABLE = ["placeOrder", "updateOrderPayment"];
+const REFUSABLE = ["placeOrder", "updateOrderPayment", "updateOrderItemsInline"];
 const REFUSED: CallOutcome = { refusal: { code: "failed-precondition", message: "The books are closed." } };
 const GIVEN_UP: CallOutcome = { refusal: { code: "deadline-exceeded", message: "deadline-exceeded" } };
 

@@ -1,47 +1,53 @@
 import { currentTime } from "../../../src/base/clock";
-import { fromCents, toCents } from "../../../src/base/money";
 import { getCloud } from "../../../src/services/cloud/client";
 import { sendMessage } from "../../../src/services/frames/frames";
+import { queueEdit } from "../../../src/services/orders/edits/send-edit";
+import { handOver } from "../../../src/services/orders/hand-over";
+import { readResolvedOrder } from "../../../src/services/orders/resolves";
+import { WALK_IN } from "../../../src/services/orders/rules/customer-info";
 import { readLines } from "../../../src/services/orders/rules/items/line";
-import type { OrderItem, Tender } from "../../../src/services/orders/rules/order-document";
-import type { OrderRow } from "../../../src/services/orders/rules/order-row";
+import { collectItemsFromTicket } from "../../../src/services/orders/rules/items/order-items";
+import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
+import { payOrder as book } from "../../../src/services/orders/rules/money/pay";
+import type { ClientOrderId, OrderItem, Tender } from "../../../src/services/orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../../../src/services/orders/rules/order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
-import { enqueue, listDeadLetters, listTasks, patchTask, QUEUES } from "../../../src/services/outbox/tasks";
+import { listDeadLetters, listTasks, QUEUES, readTask } from "../../../src/services/outbox/tasks";
+import { takePayment } from "../../../src/services/payments/take-payment";
 
-/** What the order screen and the payment screen of a till store, queue and tell the shell, until they exist. */
+/** The order screen and the payment screen of a till without their look: what they store, queue and tell the shell. */
 
 getCloud();
-const totalsOf = (lines: OrderItem[]) =>
-  storedTotals(calculateCartTotalsFromCart(readLines(lines), { taxRate: 8, taxExempt: false }));
-
-function metadataOf(lines: OrderItem[], createdAtClient: number) {
-  return {
-    source: "new_panel",
-    createdAtClient,
-    localTotals: totalsOf(lines),
-    localTotalsPreferred: true,
-  };
-}
+const terms = { taxRate: 8, taxExempt: false };
 
 /** Fails with a message for the cashier; then there is no order. */
-export function takeOrder(id: string, lines: OrderItem[]): void {
-  const createdAtClient = currentTime();
-  const metadata = metadataOf(lines, createdAtClient);
-  const payload = { clientOrderId: id, cartItems: lines, paymentType: "pay_later", metadata } as const;
-  enqueue(QUEUES.orders, { id, type: "placeOrder", payload });
-  const order = { id, clientOrderId: id, items: lines, ...metadata.localTotals, createdAtClient };
-  sendMessage(window.parent, "zuriz-ivere-v2:local-order-created", {
-    order: { ...order, paymentStatus: "pending" },
-  });
+export function takeOrder(key: string, items: OrderItem[], way: "checkout" | "kitchen" = "checkout"): void {
+  const lines = readLines(items).map(({ stored, ...line }) => line);
+  const { order } = handOver({ key, lines, note: "", customer: WALK_IN, terms, viewId: "main" }, way);
+  sendMessage(window.parent, "zuriz-ivere-v2:local-order-created", { order: { ...order } });
 }
 
-/** Only an order that has not set out for the cloud can still be changed; answers whether it was. */
-export function editOrder(id: string, createdAtClient: number, lines: OrderItem[]): boolean {
-  const change = { cartItems: lines, metadata: metadataOf(lines, createdAtClient) };
-  if (patchTask(QUEUES.orders, id, change) !== "stored") return false;
-  const message = { clientOrderId: id, items: lines, ...totalsOf(lines) };
-  sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", message);
-  return true;
+/** One line as it is from now on: another one, another number of units, or none. */
+export interface LineChange {
+  line: OrderItem;
+  quantity: number;
+}
+
+/** `order` as the till shows it. Answers the name of the edit, unless the order had not set out yet. */
+export function editOrder(order: OrderRow, { line, quantity }: LineChange): string | undefined {
+  const startItems = collectItemsFromTicket(order);
+  const isNew = !startItems.some(({ lineId }) => lineId === line.lineId);
+  const lines = readLines(isNew ? [...startItems, line] : startItems).map((each) =>
+    each.lineId !== line.lineId ? each : quantity > 0 ? { ...each, quantity } : { ...each, voided: true },
+  );
+  const items = lines.map(toOrderItem);
+  const orderId = orderIdOf(order) as ClientOrderId;
+  const cloudOrderId = readResolvedOrder(orderId)?.orderId;
+  const reference = { orderId, clientOrderId: order.clientOrderId!, ...(cloudOrderId && { cloudOrderId }) };
+  queueEdit({ ...reference, items, startItems, editedReason: "items_updated", editedSource: "m2_edit" });
+  const totals = storedTotals(calculateCartTotalsFromCart(lines, terms));
+  sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", { ...reference, items, ...totals });
+  return readTask(QUEUES.orderEdits, `m2edit_${order.clientOrderId}`)?.payload.idempotencyKey;
 }
 
 export interface TakenPayment {
@@ -52,25 +58,16 @@ export interface TakenPayment {
 
 /** `order` as the till shows it. Fails with a message for the cashier; then nothing is paid. */
 export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): void {
-  const [cash, card] = (["cash", "card"] as const).map(
-    (each) => toCents(order[`${each}Paid`] ?? 0) + (each === tender ? cents : 0),
-  ) as [number, number];
-  const told = {
-    orderId: order.id!,
-    clientOrderId: order.clientOrderId!,
-    paymentStatus: cash + card >= toCents(order.total ?? 0) ? "paid" : "pending",
-    paymentType: tender,
-  } as const;
-  const amount = fromCents(cents);
-  const paymentDetails = { paymentId: id, amountReceived: amount, applyAmount: amount };
-  enqueue(QUEUES.payments, { id, type: "updateOrderPayment", payload: { ...told, paymentDetails } });
+  const due = order.balanceDueCents ?? order.totalCents ?? 0;
+  const { paymentDetails: details = {}, paymentStatus } = takePayment({
+    ...{ order, tender, appliedCents: cents, receivedCents: cents, serviceFees: [] },
+    ...{ isFull: cents >= due, paymentIntentId: id },
+  });
+  const paid = book(order, { tender, details, at: currentTime() });
   sendMessage(window.parent, "zuriz-ivere-v2:payment-optimistic", {
-    ...told,
-    paymentId: id,
-    total: order.total,
-    amountPaid: fromCents(cash + card),
-    cashPaid: fromCents(cash),
-    cardPaid: fromCents(card),
+    ...{ orderId: orderIdOf(order), clientOrderId: order.clientOrderId!, paymentId: id },
+    ...{ total: paid.total, amountPaid: paid.amountPaid, cashPaid: paid.cashPaid, cardPaid: paid.cardPaid },
+    ...{ paymentStatus, paymentType: tender },
   });
 }
 

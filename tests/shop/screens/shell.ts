@@ -5,6 +5,13 @@ import { getRestaurantContext } from "../../../src/services/identity/context";
 
 export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
 
+declare const noteRefusedEdit: (key: string) => void;
+
+addEventListener("zel:outbox", ({ detail: { event, task } }) => {
+  if (event === "task_dead_lettered" && task.type === "m2EditSave") {
+    noteRefusedEdit(`${task.payload.idempotencyKey}`);
+  }
+});
 startOrders(getRestaurantContext());
 
 /** Today's orders and the ledger; nothing until they are there. */

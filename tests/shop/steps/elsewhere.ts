@@ -25,7 +25,6 @@ export async function mergeOrders(run: Run): Promise<void> {
       .map(({ id }) => id)
       .sort()
       .join("+"),
-    lines: sources.flatMap(({ lines }) => lines),
     payments: sources.flatMap(({ payments }) => payments),
     isVoidAsked: sources.some(({ isVoidAsked }) => isVoidAsked),
     sources,

@@ -1,9 +1,10 @@
-import type { Random } from "../../../local/demo/random";
 import { moneyText } from "../../../src/base/money";
 import { messageOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
+import { readLines } from "../../../src/services/orders/rules/items/line";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
-import { type BookedLine, type BookedOrder, totalCentsOf } from "../book";
+import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import { type BookedLine, type BookedOrder, possibleLines, totalCentsOf } from "../book";
 import type { Device, Till } from "../browser/device";
 import { boardOf, nameOf, ordersInCloud } from "../checks/words";
 import type { Run } from "../day";
@@ -15,25 +16,33 @@ import { MENU } from "../shop";
 export function takeOrder(run: Run, device: Device): void {
   const till = pickTill(run, device);
   if (!till) return;
-  const [taken, lines] = [{ at: run.shop.clock.now(), till }, someLines(run.random)];
-  const order: BookedOrder = { id: `loc_${++run.lastNumber}`, taken, lines, changed: taken, payments: [] };
+  const taken = { at: run.shop.clock.now(), till };
+  const lines = Array.from({ length: run.random.whole(1, 3) }, () => someLine(run));
+  const order: BookedOrder = { id: `loc_${++run.lastNumber}`, taken, lines, edits: [], payments: [] };
+  const way = run.random.pick(["checkout", "kitchen"] as const);
   attempt(run, till, `takes ${order.id}: ${textOf(order.lines)}`, () => {
-    till.counter.takeOrder(order.id, order.lines.map(toCartLine));
+    till.counter.takeOrder(order.id, order.lines.map(toItem), way);
     run.book.push(order);
   });
 }
 
+/** Changes a line, or adds one; once money was taken, the lines there are stay. */
 export function editOrder(run: Run, device: Device): void {
   const till = pickTill(run, device);
-  // once money was taken, the lines stay
-  const order = run.random.pick(run.book.filter(({ payments }) => payments.length === 0));
-  if (!till || !order) return;
-  const lines = someLines(run.random);
-  attempt(run, till, `changes ${order.id}: ${textOf(lines)}`, () => {
-    if (!till.counter.editOrder(order.id, order.taken.at, lines.map(toCartLine))) {
-      throw new Error("it has set out for the cloud");
-    }
-    Object.assign(order, { lines, changed: { at: run.shop.clock.now(), till } });
+  const [row, order] = pickOrder(run, till);
+  // tickets of an order are not what the book knows
+  if (!till || !row || !order || row.clientOrderId !== order.id || order.isVoidAsked) return;
+  const own = readLines(row.items).filter(({ voided }) => !voided);
+  const isLocked = isOrderPaymentLockedForEdit(row);
+  const chosen = isLocked || run.random.chance(0.4) ? undefined : run.random.pick(own);
+  const known = chosen && possibleLines(order).find(({ lineId }) => lineId === chosen.lineId);
+  const line = known ? { ...known, quantity: run.random.whole(0, 3) } : someLine(run);
+  if (line.quantity === 0 && own.length === 1) return;
+  const before = known && chosen?.quantity;
+  const what = `${before ?? "no"} ${line.itemId} to ${line.quantity} (${line.lineId})`;
+  attempt(run, till, `changes ${order.id}: ${what}`, () => {
+    const key = till.counter.editOrder(row, { line: toItem(line), quantity: line.quantity });
+    order.edits.push({ line, before, key, taken: { at: run.shop.clock.now(), till } });
   });
 }
 
@@ -71,7 +80,7 @@ export function voidOrder(run: Run, device: Device): void {
 
 /** The same once more, at another till. */
 export function takeAgain({ counter }: Till, { id, lines }: BookedOrder): boolean {
-  counter.takeOrder(id, lines.map(toCartLine));
+  counter.takeOrder(id, lines.map(toItem));
   return true;
 }
 
@@ -114,17 +123,16 @@ function attempt({ shop }: Run, { device }: Till, what: string, work: () => unkn
   }
 }
 
-function someLines(random: Random): BookedLine[] {
-  return Array.from({ length: random.whole(1, 3) }, () => {
-    const [itemId, price] = random.pick([...MENU]);
-    return { itemId, quantity: random.whole(1, 3), priceCents: Math.round(price * 100) };
-  });
+function someLine(run: Run): BookedLine {
+  const [itemId, price] = run.random.pick([...MENU]);
+  const lineId = `line_${++run.lastNumber}`;
+  return { lineId, itemId, quantity: run.random.whole(1, 3), priceCents: Math.round(price * 100) };
 }
 
-function toCartLine({ itemId, quantity, priceCents }: BookedLine, at: number): OrderItem {
+function toItem({ lineId, itemId, quantity, priceCents }: BookedLine): OrderItem {
   const price = priceCents / 100;
   return {
-    ...{ lineId: `line_${at}`, itemId, name: itemId, quantity },
+    ...{ lineId, itemId, name: itemId, quantity },
     ...{ basePrice: price, totalPrice: (priceCents * quantity) / 100 },
   };
 }

@@ -6,6 +6,7 @@ import { readLocalDraftOrder } from "../../../services/orders/drafts";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/payment-state";
 import { showToast } from "../../../ui/overlays/toast";
@@ -22,7 +23,7 @@ export function startSession(): void {
     clearOrder({ nonce, mode: "new" });
     change({ picks: undefined, isAdminMode: false });
   });
-  beginEdit.fill((order, nonce) => openOrder(order, { nonce, mode: "edit" }));
+  beginEdit.fill((order, nonce, added) => openOrder(order, { nonce, mode: "edit" }, added));
   beginDraftEdit.fill((draftId, nonce) => {
     const draft = readLocalDraftOrder(draftId);
     if (draft) openOrder(draft, { nonce, mode: "draft" });
@@ -39,7 +40,7 @@ export function startSession(): void {
 }
 
 /** Nothing of the order before may be saved with this one, so it begins with an empty cart and no customer. */
-function openOrder(order: OrderRow, session: Session): void {
+function openOrder(order: OrderRow, session: Session, added: readonly OrderItem[] = []): void {
   if (session.nonce === getState().session.nonce) return;
   const branch = firstText(order.branch, order.branchCode);
   if (branch !== "" && branch !== findRestaurantContext()?.branch) {
@@ -51,7 +52,7 @@ function openOrder(order: OrderRow, session: Session): void {
   const lines = openLines(startItems, mode);
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   clearOrder({ ...session, order, startItems });
-  cart.set(lines, mode);
+  cart.set([...lines, ...openLines(added, "remove")], mode);
   change({
     ...{ picks: undefined, isAdminMode: false },
     guest: readCustomerInfo(order),

@@ -1,5 +1,6 @@
 import { moneyText, readCents } from "../../../base/money";
 import { recordOf } from "../../../base/text";
+import { editRefusalOf } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { namesOf } from "../../../services/orders/rules/today/today-order";
 import { isOfOrder, orderNamesOf } from "../../../services/outbox/rules/task";
@@ -36,7 +37,10 @@ export function tellOfRefusedWork(): void {
     const selected = getSelectedOrder();
     const isSelected = (task: TaskOf) => Number(selected ? isOfOrder(task, namesOf(selected)) : 0);
     const [first, ...others] = ASKED.flatMap((queue) => listDeadLetters(queue) as TaskOf[])
-      .filter(({ isRefused }) => isRefused)
+      .filter(
+        ({ isRefused, payload, deadReason = "" }) =>
+          isRefused && !("items" in payload && editRefusalOf(deadReason)),
+      )
       .sort((one, other) => isSelected(other) - isSelected(one));
     const more = others.length > 0 ? ` (${others.length} more on their cards)` : "";
     const text = first ? sentenceOf(first) + more : "";

@@ -3,6 +3,7 @@ import { messageOf, textOf } from "../../../base/text";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { findRestaurantContext } from "../../../services/identity/context";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
@@ -54,7 +55,7 @@ export function leaveNewOrder(): void {
   overlay.leave(() => send("zuriz-ivere:m2:back", {}));
 }
 
-function editInOrderScreen(order: TodayOrderRow): void {
+function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[] = []): void {
   keepOrder(order);
   if (isPaidInFull([order])) showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { ttlMs: 3_200 });
   const orderId = orderIdOf(order);
@@ -65,7 +66,10 @@ function editInOrderScreen(order: TodayOrderRow): void {
       send("zuriz-ivere:m2:edit-local-draft", { __nonce, payload: { draftId } });
     } else {
       const editPrefill = { ...order };
-      send("zuriz-ivere:m2:edit-order", { __nonce, payload: { orderId, branchId, editPrefill } });
+      send("zuriz-ivere:m2:edit-order", {
+        __nonce,
+        payload: { orderId, branchId, editPrefill, addedItems: [...addedItems] },
+      });
     }
   });
 }

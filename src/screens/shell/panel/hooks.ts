@@ -1,4 +1,5 @@
 import { createHook } from "../../../base/hook";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../services/orders/today";
 
 /**
@@ -6,7 +7,8 @@ import type { TodayOrderRow } from "../../../services/orders/today";
  * stays disabled and says so.
  */
 export const payOrder = createHook<[order: TodayOrderRow]>();
-export const editOrder = createHook<[order: TodayOrderRow]>();
+/** With dishes that are still to be added to it. */
+export const editOrder = createHook<[order: TodayOrderRow, added?: readonly OrderItem[]]>();
 export const discountOrder = createHook<[order: TodayOrderRow]>();
 export const removeDiscount = createHook<[order: TodayOrderRow]>();
 export const splitOrder = createHook<[order: TodayOrderRow]>();

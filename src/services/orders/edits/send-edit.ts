@@ -11,7 +11,7 @@ import { startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
-import { editOnTop, isSaved, PAID_EDIT, untouchedLines } from "../rules/edits/saved-edit";
+import { editOnTop, editRefusalOf, isSaved, untouchedLines } from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { changeUnsentOrder } from "./unsent-order";
@@ -53,12 +53,11 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
   const save = (more: Partial<OrderEdit> = {}) =>
     callCloud("updateOrderItemsInline", { ...edit, orderId, items, ...more }).catch(async (error) => {
       // the answer to the first try was lost
-      if (isSaying(error, PAID_EDIT.nothingNew) && isSaved(items, await readLinesOf(orderId)))
-        return undefined;
+      if (refusalOf(error) === "nothingNew" && isSaved(items, await readLinesOf(orderId))) return undefined;
       throw error;
     });
   return save().catch((error) => {
-    if (edit.paidOrderEditMode || !isSaying(error, PAID_EDIT.locked)) throw error;
+    if (edit.paidOrderEditMode || refusalOf(error) !== "locked") throw error;
     return save({ paidOrderEditMode: "add_only" });
   });
 }
@@ -68,7 +67,5 @@ async function readLinesOf(orderId: CloudOrderId): Promise<OrderItem[]> {
   return (document.data() as OrderDoc | undefined)?.items ?? [];
 }
 
-/** The reason alone: around it stands the function's name, which speaks of orders and updates. */
-function isSaying(error: unknown, sentence: string): boolean {
-  return messageOf(recordOf(error).cause ?? error).includes(sentence);
-}
+/** By the reason alone: around it stands the function's name, which speaks of orders and updates. */
+const refusalOf = (error: unknown) => editRefusalOf(messageOf(recordOf(error).cause ?? error));

@@ -36,6 +36,14 @@ export function untouchedLines(start: readonly OrderItem[], edited: readonly Ord
   });
 }
 
+export function haveSameLines(some: readonly OrderItem[], others: readonly OrderItem[]): boolean {
+  const byId = new Map(others.map((line) => [idOf(line), line]));
+  return (
+    some.length === others.length &&
+    some.every((line) => byId.has(idOf(line)) && isSameLine(line, byId.get(idOf(line))!))
+  );
+}
+
 /** By what people see of it: saved anew, a line has other forms of the same. */
 function isSameLine(one: OrderItem, other: OrderItem): boolean {
   const [a, b] = readLines([one, other]).map(({ stored, lineId, ...line }) => line);
@@ -49,6 +57,27 @@ export const PAID_EDIT = {
   changed: "This order is paid: original item quantities cannot be changed.",
   nothingNew: "No new items were added.",
 } as const;
+
+/** What the cloud says of an edit that it will never take, whatever else it says around it. */
+const REFUSALS = {
+  locked: /cannot edit (paid orders|orders with existing payments)/i,
+  nothingNew: /no new items were added/i,
+  removed: /original items cannot be removed/i,
+  changed: /original item quantities cannot be changed/i,
+  missing: /order not found/i,
+  gone: /was (split or merged|cancelled)/i,
+};
+
+/** Why an edit is over; nothing when it could be tried again, as with a closed branch. */
+export function editRefusalOf(reason: string): keyof typeof REFUSALS | undefined {
+  return (Object.keys(REFUSALS) as (keyof typeof REFUSALS)[]).find((name) => REFUSALS[name].test(reason));
+}
+
+/** The lines of an edit that the order does not have so, as people would name them. */
+export function unsavedLines(edited: readonly OrderItem[], now: readonly OrderItem[]): OrderItem[] {
+  const byId = new Map(now.map((line) => [idOf(line), line]));
+  return edited.filter((line) => !byId.has(idOf(line)) || !isSameLine(line, byId.get(idOf(line))!));
+}
 
 /** Why these lines may not stand in an order on which money was taken; nothing when they may. */
 export function paidEditFault(

@@ -1,10 +1,10 @@
 import { centsOf } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
-import type { CheckoutWork, TaskOf } from "../../../outbox/rules/work";
+import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work";
 import { readLines } from "../items/line";
 import { isRecorded, type Payment } from "../money/pay";
-import type { OrderDoc, OrderMetadata, PaymentDetails, Tender } from "../order-document";
+import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "../order-document";
 import type { OrderRow } from "../order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 
@@ -40,6 +40,31 @@ export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused:
   return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.deadAt !== undefined };
 }
 
+export interface QueuedEdit {
+  patch: Partial<OrderDoc>;
+  at: number;
+  startItems?: readonly OrderItem[] | undefined;
+  isRefused: boolean;
+}
+
+const EDITED = [
+  ...["items", "orderType", "customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"],
+  ...["scheduledFor", "kitchenLeadTimeMin", "taxExempt", "discountType", "discountValue"],
+];
+
+/** What was changed on the order and has still to reach the cloud. */
+export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
+  const task = tasks.findLast(({ type }) => type === "m2EditSave" || type === "m2_editOrder");
+  if (!task) return undefined;
+  const said = Object.entries(task.payload).filter(([field]) => EDITED.includes(field));
+  return {
+    patch: Object.fromEntries(said),
+    at: readTime(task.createdAt) ?? 0,
+    startItems: (task.payload as EditWork).startItems,
+    isRefused: task.isRefused === true,
+  };
+}
+
 /** Why the cloud will not take something of it. Of a refused void nothing stays, and whoever wanted it is told. */
 export function refusalOf(tasks: readonly TaskOf[]): string | undefined {
   return tasks.find(({ type, isRefused }) => isRefused && type !== "setNoShow")?.deadReason;
@@ -67,6 +92,7 @@ export function orderOfTask({ payload, createdAt }: TaskOf, taxRate: number): Or
     deliveryAddress: firstText(said.deliveryAddress, guest.deliveryAddress) || undefined,
     notes: textOf(said.notes) || undefined,
     viewId: textOf(said.viewId) || undefined,
+    taxRate,
     taxExempt: said.taxExempt === true || undefined,
     ...(said.orderDiscount?.type && {
       discountType: said.orderDiscount.type,

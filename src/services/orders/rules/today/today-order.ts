@@ -3,14 +3,19 @@ import { textOf, wordOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
 import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
+import { recalcOrderTotalsFromItems } from "../edits/item-total";
+import { editOnTop, haveSameLines, untouchedLines } from "../edits/saved-edit";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
 import { divide, takenFor, type Ways } from "../money/taken";
 import { noShowFields } from "../no-show";
+import type { OrderItem } from "../order-document";
 import { getIntentKey, getOrderDateMs, type LocalMarks, type OrderRow, orderIdOf } from "../order-row";
 import { isRefundTicket } from "../state";
+import { readTaxRate } from "../totals";
 import {
   type QueuedPayment,
+  queuedEditOf,
   queuedPaymentsOf,
   queuedVoidOf,
   refusalOf,
@@ -46,6 +51,8 @@ export interface LocalChange {
   at: number;
   /** Since when nothing of the order waits in a queue. */
   sentAt?: number;
+  /** Of an edit: the lines as it began. What others do to those that it has not touched shows all the same. */
+  startItems?: readonly OrderItem[] | undefined;
 }
 
 export interface TodayOrderRow extends OrderRow {
@@ -105,14 +112,23 @@ export function withCloudCopy(
 }
 
 /** Whether the cloud's copy can speak for itself again. */
-function isSettled(kind: ChangeKind, { patch, sentAt }: LocalChange, copy: OrderRow, now: number): boolean {
+function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: number): boolean {
+  const { patch, sentAt, startItems } = change;
   if (sentAt === undefined) return false;
   if (isOver(sentAt, now)) return true;
   if (kind === "payment") {
     return Math.max(takenFor(copy).all, moneyOf(copy).paid) >= toldAmounts(patch, copy.total).all;
   }
   if (kind === "void") return copy.noshow === true;
-  return patch.total === undefined || Math.abs(costOf(copy).total - costOf(patch).total) <= 2;
+  const edited = startItems ? editedLines(copy, change) : patch;
+  const isShown = !startItems || haveSameLines(edited.items ?? [], copy.items ?? []);
+  return isShown && (edited.total === undefined || Math.abs(costOf(copy).total - costOf(edited).total) <= 2);
+}
+
+/** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
+function editedLines(order: OrderRow, { patch, startItems = [] }: LocalChange): Partial<OrderRow> {
+  const items = editOnTop(startItems, patch.items ?? order.items ?? [], order.items ?? []);
+  return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(order.taxRate)) };
 }
 
 /** Also when the clock was set back since. */
@@ -126,9 +142,22 @@ export function withChange(order: TodayOrder, kind: ChangeKind, change: LocalCha
   // two windows can write in the other order than they were used in
   const isLate = open !== undefined && open.at > change.at;
   const [earlier, later] = isLate ? [change, open] : [open, change];
-  const patch = { ...earlier?.patch, ...later.patch };
-  return { ...order, changes: { ...order.changes, [kind]: { ...later, patch } } };
+  return { ...order, changes: { ...order.changes, [kind]: joinChanges(earlier, later) } };
 }
+
+function joinChanges(earlier: LocalChange | undefined, later: LocalChange): LocalChange {
+  const patch = { ...earlier?.patch, ...later.patch };
+  if (!earlier?.startItems && !later.startItems) return { ...later, patch };
+  // what one of them has touched stays touched
+  const untouched =
+    earlier?.patch.items && untouchedLines(earlier.startItems ?? [], earlier.patch.items).map(idOfLine);
+  const startItems = (later.startItems ?? earlier?.startItems)?.filter(
+    (line) => !untouched || untouched.includes(idOfLine(line)),
+  );
+  return { ...later, patch, startItems };
+}
+
+const idOfLine = ({ lineId }: OrderItem) => lineId;
 
 /** Takes back a change that the cloud has refused. */
 export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
@@ -142,14 +171,31 @@ export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
  */
 export function withUnsentWork(order: TodayOrder, tasks: readonly TaskOf[], now: number): TodayOrder {
   const isUnsent = tasks.length > 0;
-  const changes = Object.entries(withQueuedVoid(order.changes, tasks)).map(
-    ([kind, { sentAt = now, ...change }]) => [kind, isUnsent ? change : { ...change, sentAt }],
-  );
+  const open = withQueuedVoid(withQueuedEdit(order.changes, tasks), tasks);
+  const changes = Object.entries(open).map(([kind, { sentAt = now, ...change }]) => [
+    kind,
+    isUnsent ? change : { ...change, sentAt },
+  ]);
   const queued = withoutRecorded(queuedPaymentsOf(tasks), order.doc);
   const sent = (order.payments ?? []).filter(({ id }) => !queued.some((payment) => payment.id === id));
   const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
   const next = { ...order, changes: Object.fromEntries(changes), payments, refusal: refusalOf(tasks) };
   return haveSameContent({ payments: [], ...order }, next) ? order : next;
+}
+
+/** So is an edit, also when the device went off before the screen could tell of it. */
+function withQueuedEdit(changes: TodayOrder["changes"], tasks: readonly TaskOf[]): TodayOrder["changes"] {
+  const queued = queuedEditOf(tasks);
+  if (!queued) return changes;
+  const { edit: known, ...others } = changes;
+  const { isRefused, ...edit } = queued;
+  if (isRefused) return others;
+  if (known && known.at >= edit.at) {
+    return known.startItems || !edit.startItems
+      ? changes
+      : { ...others, edit: { ...known, startItems: edit.startItems } };
+  }
+  return { ...others, edit: joinChanges(known, edit) };
 }
 
 /** A void is on the board for as long as it waits, and goes when the cloud refuses it. */
@@ -203,6 +249,7 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
   const { payment: told, ...others } = changes;
   const open = Object.values(others).sort((one, other) => one.at - other.at);
   let row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
+  if (changes.edit?.startItems) row = { ...row, ...editedLines(doc, changes.edit) };
   const isPaying = told !== undefined || payments.length > 0;
   // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };

@@ -1,0 +1,45 @@
+import { textOf } from "../../../base/text";
+import { editRefusalOf, unsavedLines } from "../../../services/orders/rules/edits/saved-edit";
+import { readLines } from "../../../services/orders/rules/items/line";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
+import { orderNamesOf } from "../../../services/outbox/rules/task";
+import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../../services/outbox/tasks";
+import { findOrder, getOrdersStore } from "../orders";
+import { editOrder } from "../panel/hooks";
+import { showPanelWarningBanner } from "./warning-banner";
+
+/**
+ * A change that its order does not take any more, as money was taken on it elsewhere: the order shows as the cloud has
+ * it, and whoever changed it hears what was not saved. New dishes can be put on it from there.
+ */
+export function tellOfRefusedEdits(): void {
+  const tell = () => {
+    for (const task of listDeadLetters(QUEUES.orderEdits)) {
+      const refusal = editRefusalOf(task.deadReason ?? "");
+      if (!task.isRefused || !refusal) continue;
+      const { payload, deadReason } = task;
+      removeTask(QUEUES.orderEdits, task.id);
+      const names = orderNamesOf(task);
+      for (const orderId of names) getOrdersStore()?.takeBack("edit", { orderId });
+      const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
+      const unsaved = unsavedLines(payload.items, order?.items ?? []);
+      const added = unsaved.filter(({ lineId }) => !order?.items?.some((line) => line.lineId === lineId));
+      const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
+      const isOpen = order !== undefined && refusal !== "missing" && refusal !== "gone";
+      showPanelWarningBanner(
+        `A change of order #${number} was not saved: ${deadReason} ${saysLines(unsaved)}`,
+        isOpen ? { action: { label: "Open order", work: () => editOrder(order, added) } } : {},
+      );
+    }
+  };
+  onUnsentWork(tell);
+  tell();
+}
+
+function saysLines(items: readonly OrderItem[]): string {
+  const texts = readLines(items).map(({ name, quantity, voided }) =>
+    voided ? `no ${name}` : `${quantity} ${name}`,
+  );
+  return texts.length > 0 ? `It was: ${texts.join(", ")}.` : "";
+}
