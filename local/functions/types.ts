@@ -41,6 +41,8 @@ export type CallableFunctions = { [Name in FunctionName]?: CallableFunction<Name
 
 export type RefusalCode =
   | "invalid-argument"
+  /** Something came in between: the same can be tried again. */
+  | "aborted"
   | "failed-precondition"
   | "not-found"
   | "already-exists"

@@ -38,6 +38,9 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     const key = textOf(data.idempotencyKey);
     if (savedEdits.includes(key)) return answerOf(order);
     refuseGone(order);
+    if (typeof data.basedOn === "number" && data.basedOn !== readTime(order.updatedAt)) {
+      throw new Refusal("aborted", "Somebody else has just changed the order.");
+    }
     const isLocked = isOrderPaymentLockedForEdit(order);
     if (isLocked) {
       const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";

@@ -184,6 +184,8 @@ export interface OrderEdit {
   discountValue?: number;
   /** Names the edit, which is carried out once: a repeat that comes late would undo what followed. */
   idempotencyKey?: string;
+  /** When the order that the lines go by was last changed: what came in between would be undone. */
+  basedOn?: number;
 }
 
 export type EditedOrder = Pick<

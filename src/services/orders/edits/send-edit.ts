@@ -1,7 +1,7 @@
 import { doc, getDocFromServer } from "firebase/firestore";
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, recordOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
+import { readTime, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
@@ -12,7 +12,7 @@ import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import { editOnTop, editRefusalOf, isSaved, untouchedLines } from "../rules/edits/saved-edit";
-import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
+import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { changeUnsentOrder } from "./unsent-order";
 
@@ -49,22 +49,36 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
   const known = { id: cloudOrderId || work.orderId, clientOrderId } as OrderRow;
   const orderId = await resolveCloudOrderId(known, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
-  const items = startItems ? editOnTop(startItems, edit.items, await readLinesOf(orderId)) : edit.items;
-  const save = (more: Partial<OrderEdit> = {}) =>
-    callCloud("updateOrderItemsInline", { ...edit, orderId, items, ...more }).catch(async (error) => {
-      // the answer to the first try was lost
-      if (refusalOf(error) === "nothingNew" && isSaved(items, await readLinesOf(orderId))) return undefined;
-      throw error;
+  const save = async (more: Partial<OrderEdit> = {}) => {
+    const order = startItems && (await readOrder(orderId));
+    const items = order ? editOnTop(startItems, edit.items, order.items ?? []) : edit.items;
+    const basedOn = readTime(order?.updatedAt);
+    return callCloud("updateOrderItemsInline", {
+      ...edit,
+      orderId,
+      items,
+      ...(basedOn && { basedOn }),
+      ...more,
     });
-  return save().catch((error) => {
-    if (edit.paidOrderEditMode || refusalOf(error) !== "locked") throw error;
-    return save({ paidOrderEditMode: "add_only" });
-  });
+  };
+  return save()
+    .catch((error) => {
+      // money was taken meanwhile, and the order takes additions only
+      if (edit.paidOrderEditMode || refusalOf(error) !== "locked") throw error;
+      return save({ paidOrderEditMode: "add_only" });
+    })
+    .catch(async (error) => {
+      // the answer to an earlier try was lost
+      const isThere =
+        refusalOf(error) === "nothingNew" && isSaved(edit.items, (await readOrder(orderId))?.items ?? []);
+      if (!isThere) throw error;
+      return undefined;
+    });
 }
 
-async function readLinesOf(orderId: CloudOrderId): Promise<OrderItem[]> {
+async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
   const document = await withLimit(getDocFromServer(doc(branchCollection("orders"), orderId)), 8 * SECOND);
-  return (document.data() as OrderDoc | undefined)?.items ?? [];
+  return document.data() as OrderDoc | undefined;
 }
 
 /** By the reason alone: around it stands the function's name, which speaks of orders and updates. */

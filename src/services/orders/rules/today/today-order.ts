@@ -127,7 +127,11 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
 
 /** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
 function editedLines(order: OrderRow, { patch, startItems = [] }: LocalChange): Partial<OrderRow> {
-  const items = editOnTop(startItems, patch.items ?? order.items ?? [], order.items ?? []);
+  const own = order.items ?? [];
+  const known = new Set(own.map(idOfLine));
+  // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
+  const now = [...own, ...startItems.filter((line) => !known.has(idOfLine(line)))];
+  const items = editOnTop(startItems, patch.items ?? own, now);
   return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(order.taxRate)) };
 }
 
@@ -280,8 +284,10 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
  * and the total has the fee that came with the payment.
  */
 function withTold(row: OrderRow, { patch, at }: LocalChange, edit: LocalChange | undefined): OrderRow {
-  const total = edit && edit.at > at ? row.total : Math.max(centsOf(row.total), centsOf(patch.total)) / 100;
   const taken = takenFor(row);
+  // what it has told is in the queue by now, or in the cloud's copy, where nobody goes by older totals
+  if (taken.all >= takenFor(patch).all && taken.all > 0) return row;
+  const total = edit && edit.at > at ? row.total : Math.max(centsOf(row.total), centsOf(patch.total)) / 100;
   const [known, told] = [{ ...divide(taken, taken.all), all: taken.all }, toldAmounts(patch, total)];
   const [cashPaid, cardPaid, amountPaid] = (["cash", "card", "all"] as const).map((name) =>
     fromCents(Math.max(known[name], told[name])),
