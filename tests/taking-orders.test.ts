@@ -1,0 +1,149 @@
+import type { Browser, FrameLocator, Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { callAt } from "../local/demo/clock";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import { placeOrder } from "../local/functions/orders/place-order";
+import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
+import type { RunningLocal } from "../local/server/start";
+import type { OrderDoc } from "../src/services/orders/rules/order-document";
+import { logIn, openBrowser } from "./browser";
+import { startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+/** A counter with its board, and the order screen in its frame. */
+interface Till {
+  page: Page;
+  screen: FrameLocator;
+}
+
+async function openTill(): Promise<Till> {
+  const page = await (await browser.newContext({ viewport: { width: 1920, height: 1080 } })).newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText("Front counter").click();
+  await page.getByRole("option").first().waitFor();
+  return { page, screen: page.frameLocator("#m2Frame") };
+}
+
+async function tap({ screen }: Till, ...names: string[]): Promise<void> {
+  for (const name of names) await screen.getByRole("main").getByText(name, { exact: true }).click();
+}
+
+const press = ({ screen }: Till, name: string) => screen.getByRole("button", { name, exact: true }).click();
+const row = ({ screen }: Till, dish: string) => screen.locator(".cart-item").filter({ hasText: dish });
+
+/** A tap that follows the last one too soon would ask for the details. */
+async function edit({ page }: Till, guest: string): Promise<void> {
+  const card = page.getByRole("option").filter({ hasText: guest });
+  const select = async () => {
+    await card.click();
+    return page.getByRole("complementary").first().innerText();
+  };
+  await expect.poll(select, { interval: 600 }).toContain(guest);
+  await page.getByRole("button", { name: "Edit", exact: true }).click();
+}
+
+function ordersOf(guest: string): OrderDoc[] {
+  return cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .map(({ fields }) => fields as OrderDoc)
+    .filter(({ customerName }) => customerName === guest);
+}
+
+const dishesOf = ({ items = [] }: OrderDoc) =>
+  items.map(({ quantity, name, voided }) => `${quantity} ${name}${voided ? " (voided)" : ""}`);
+
+/** Somebody orders a soup and a salad on another device. */
+async function order(customerName: string) {
+  const at = { database: cloud.database, branch: BRANCH, at: Date.now() };
+  const dish = (name: string, price: number) => ({
+    ...{ itemId: name, name, item: name, quantity: 2, path: [], optionalItems: [], parts: [], modifiers: [] },
+    ...{ choices: {}, price },
+  });
+  const items = [dish("Soup", 5), dish("Salad", 8)];
+  const metadata = {
+    customerName,
+    localTotals: { subtotal: 26, tax: 2.08, total: 28.08 },
+    localTotalsPreferred: true,
+  };
+  const placed = await callAt(at, placeOrder, { items, metadata, paymentType: "pay_later" });
+  const pay = (amountReceived: number) =>
+    callAt(at, updateOrderPayment, {
+      ...{ orderId: placed.orderId, paymentStatus: "paid", paymentType: "cash" },
+      paymentDetails: { amountReceived, paymentId: "cash_1" },
+    });
+  return { pay };
+}
+
+test("two burgers, one without onion, are one order at the price on the screen, however hurried the last tap", async () => {
+  const till = await openTill();
+  await till.page.getByRole("button", { name: "New Order" }).click();
+  await tap(till, "Bacon Burger", "Bacon Burger", "Onion");
+  await press(till, "Discount");
+  await till.screen.getByLabel("Percentage", { exact: true }).fill("10");
+  await press(till, "Confirm");
+  await press(till, "Customer");
+  await till.screen.getByLabel("Name").fill("Nadia Two");
+  await press(till, "Save");
+  await till.screen.getByText("Pickup requires phone number.").waitFor();
+  await till.screen.getByLabel("Phone").fill("(207) 555-0199");
+  await press(till, "Save");
+  const total = await till.screen.locator("#cartTotal").innerText();
+  await till.screen.getByRole("button", { name: "Kitchen" }).dblclick();
+
+  await till.page.getByRole("option").filter({ hasText: "Nadia Two" }).getByText(total).waitFor();
+  await expect.poll(() => ordersOf("Nadia Two").length).toBe(1);
+  const [taken] = ordersOf("Nadia Two");
+  expect(`$${taken!.total?.toFixed(2)}`).toBe(total);
+  expect(taken).toMatchObject({ discountType: "percent", discountValue: 10, orderType: "pickup" });
+  expect(taken!.items?.map(({ path = [] }) => JSON.stringify(path).includes("No onion"))).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test("two tills change one order: each sees its own change in the end, and that of the other", async () => {
+  await order("Ole Both");
+  const [one, other] = [await openTill(), await openTill()];
+  for (const till of [one, other]) await edit(till, "Ole Both");
+  await row(one, "Soup").getByTitle("One less").click();
+  await tap(other, "Sides", "Onion Rings");
+  await press(one, "Kitchen");
+  await expect
+    .poll(() => ordersOf("Ole Both").map(dishesOf))
+    .toEqual([["1 Soup", "2 Salad", "1 Soup (voided)"]]);
+  await press(other, "Kitchen");
+  await expect
+    .poll(() => ordersOf("Ole Both").map((doc) => dishesOf(doc).sort()))
+    .toEqual([["1 Onion Rings", "1 Soup", "1 Soup (voided)", "2 Salad"]]);
+});
+
+test("a paid order keeps its lines and its money, and owes what is added", async () => {
+  const { pay } = await order("Pia Paid");
+  await pay(28.08);
+  const till = await openTill();
+  await edit(till, "Pia Paid");
+  await row(till, "Soup").getByTitle("Remove item").click();
+  await till.screen.getByText("Original paid items are locked. Add a new line for extra quantity.").waitFor();
+  await press(till, "Kitchen");
+  await till.screen.getByText("No new items were added.").waitFor();
+  await tap(till, "Sides", "Onion Rings");
+  await press(till, "Kitchen");
+  await expect
+    .poll(() => ordersOf("Pia Paid").map(dishesOf))
+    .toEqual([["2 Soup", "2 Salad", "1 Onion Rings"]]);
+  expect(ordersOf("Pia Paid")[0]).toMatchObject({ amountPaid: 28.08, remainingDue: 5.13 });
+});
