@@ -68,9 +68,10 @@ export function changeLine<Line extends OrderLine>(
   const path = readPath(menu, line, before).entries.flatMap(({ entry, place, choice }) => {
     if (place === undefined || !moved.has(place)) return { place, entry };
     const part = is.get(place);
-    if (!part?.entry || placed.has(place)) return [];
+    const changed = part && isSame(choice, part) ? withCount(entry, part) : part?.entry;
+    if (!changed || placed.has(place)) return [];
     placed.add(place);
-    return { place, entry: isSame(choice, part) ? withCount(entry, part) : part.entry };
+    return { place, entry: changed };
   });
   const places = [...is.keys()];
   for (const [at, [place, { entry }]] of [...is].entries()) {

@@ -4,7 +4,7 @@ import { createRandom, type Random } from "../../../../local/demo/random";
 import { type OrderLine, readLine } from "../../orders/rules/items/line";
 import type { QuickCustomization, QuickItem, QuickLevel } from "./menu-types";
 import cases from "./quick-cases.json";
-import { choicesOf, type QuickPicks } from "./quick-choices";
+import { choicesOf, groupsOn, type QuickPicks } from "./quick-choices";
 import { QUICK_LEVELS } from "./quick-levels";
 import { newLine } from "./quick-line";
 import { findMissing } from "./quick-missing";
@@ -185,16 +185,25 @@ test.each(Array.from({ length: 24 }, (_, seed) => seed))("any taps, seed %i", (s
       .map((group) => ({ ...group, options: group.options!.filter(isKept) })),
   };
   till.index();
-  for (const [index, line] of till.lines.entries()) {
+  for (const index of [...till.lines.keys()]) {
     till.open(index);
-    const options = QUICK_LEVELS.slice(1).flatMap((level) =>
-      cardsOn(level).filter((card) => card.includes(":")),
-    );
-    if (!till.picks.edit || options.length === 0) continue;
-    const card = random.pick(options);
-    const [group = ""] = card.split(":");
-    till.tap(card);
-    const others = ({ path }: OrderLine) => path.filter(({ id }) => !id.includes(group));
-    expect(others(till.lines[index]!), "in another menu a tap changes only its group").toEqual(others(line));
+    for (let tap = 0; tap < 4; tap++) {
+      const line = till.lines[index]!;
+      const card = random.pick(QUICK_LEVELS.slice(1).flatMap(cardsOn));
+      const [group = "", option] = card.split(":");
+      till.tap(card);
+      if (till.edited !== index) break;
+      const others = ({ path }: OrderLine) => path.filter(({ id }) => !id.includes(group));
+      if (option) expect(others(till.lines[index]!), "a tap changes only its group").toEqual(others(line));
+      expect(said(till.lines[index]!), "in another menu too, the line says what is marked").toEqual(
+        expect.arrayContaining(marked(till)),
+      );
+    }
   }
 });
+
+const said = ({ path }: OrderLine) => path.map(({ id, count }) => `${id} x${count}`);
+const marked = ({ menu, picks }: Till) =>
+  groupsOn(menu, picks.path).flatMap(({ id, addOn }) =>
+    choicesOf(picks, id).map((choice) => `${addOn ? id : `${id}:${choice.id}`} x${choice.count}`),
+  );
