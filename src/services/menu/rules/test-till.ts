@@ -99,7 +99,15 @@ export class Till {
     const { items, customizations } = this.records;
     if (press) this.endEdit();
     if (open !== undefined) this.open(open);
-    if (deleted) this.records = { items: items.filter(({ id }) => id !== deleted), customizations };
+    if (deleted) {
+      this.records = {
+        items: items.filter(({ id }) => id !== deleted),
+        customizations: customizations.map((group) => ({
+          ...group,
+          options: group.options!.filter(({ label }) => label !== deleted),
+        })),
+      };
+    }
     if (price) {
       const priced = <Priced extends { price?: number }>(thing: Priced, name: string): Priced =>
         name in price ? { ...thing, price: price[name]! } : thing;
@@ -130,7 +138,7 @@ export class Till {
         ...groups.flatMap((group) => {
           const chosen = new Map(choicesOf(this.picks, group.id).map(({ id, count }) => [id, count]));
           const options = group.addOn ? group.options.filter(({ id }) => chosen.has(id)) : group.options;
-          if (options.length === 0) return group.title;
+          if (group.addOn && options.length === 0) return group.title;
           return options.map(({ id, label }) => {
             const count = chosen.get(id) ?? 0;
             return mark(count > 1 ? `${label} x${count}` : label, count > 0);
