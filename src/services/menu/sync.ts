@@ -11,7 +11,7 @@ import { recordFailure, recordSuccess } from "./events";
 import { refreshLayoutContexts } from "./layouts";
 import { refreshMenuFromFirestore, takeMenu } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, type Place } from "./place";
-import { refreshM2QuickMenuFromFirestore } from "./quick-menu";
+import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import type { QuickMenuMeta } from "./rules/menu-types";
 
 /**
@@ -99,6 +99,8 @@ function follow({ branch, viewId }: Place): () => void {
   const followLive = (path: string, take: (document: DocumentSnapshot) => unknown) =>
     followDocument(path, (document) => attempt(() => take(document)), recordFailure);
 
+  // whoever looks at a till without a menu waits for nothing else
+  if (hasOnlyQuickViews && !getM2QuickMenu(place)) attempt(readQuickMenu);
   addEventListener("online", refresh);
   const endings = [
     () => removeEventListener("online", refresh),
