@@ -131,7 +131,7 @@ test("two tills change one order: each sees its own change in the end, and that 
     .toEqual([["1 Onion Rings", "1 Soup", "1 Soup (voided)", "2 Salad"]]);
 });
 
-test("a paid order keeps its lines and its money, and owes what is added", async () => {
+test("a paid order keeps its lines and its money, and owes what is added, also while the cloud is silent", async () => {
   const { pay } = await order("Pia Paid");
   await pay(28.08);
   const till = await openTill();
@@ -141,9 +141,14 @@ test("a paid order keeps its lines and its money, and owes what is added", async
   await press(till, "Kitchen");
   await till.screen.getByText("No new items were added.").waitFor();
   await tap(till, "Sides", "Onion Rings");
+  await till.page.frame({ url: /m2\.html/ })!.evaluate(() => location.reload());
+  await row(till, "Onion Rings").waitFor();
+  cloud.switches.set({ connection: "silent" });
   await press(till, "Kitchen");
+  await till.page.getByRole("option").filter({ hasText: "Pia Paid" }).getByText("$5.13 due").waitFor();
+  cloud.switches.set({});
   await expect
-    .poll(() => ordersOf("Pia Paid").map(dishesOf))
+    .poll(() => ordersOf("Pia Paid").map(dishesOf), { timeout: 60_000 })
     .toEqual([["2 Soup", "2 Salad", "1 Onion Rings"]]);
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ amountPaid: 28.08, remainingDue: 5.13 });
 });

@@ -36,12 +36,12 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const fault = isPaid ? paidEditFault(startItems, items) : undefined;
   if (fault) throw new Error(fault === "nothingNew" ? PAID_EDIT.nothingNew : ONLY_ADDITIONS);
   const work = { ...editOf(order, items, isPaid), startItems };
+  // the shell can close the screen while the cloud thinks, and what was tapped holds all the same
+  const shown = { ...detailsNow(), ...totalsNow() };
   const saved = isPaid && cloudIdOf(order) ? await saveNow(work) : undefined;
-  // another order may stand there by now
-  if (getState().session !== session) return;
   if (!saved) queueEdit(work);
-  tellOfEdit(work, saved);
-  clearOrder();
+  tellOfEdit(work, shown, saved);
+  if (getState().session === session) clearOrder();
   const orderNumber = getDisplayNumber(order);
   postDone(
     {
@@ -68,6 +68,11 @@ function detailsNow() {
   };
 }
 
+function totalsNow() {
+  const { subtotal, tax, total } = storedTotals(calculateCartTotalsFromCart(cart.lines, orderTerms()));
+  return { subtotal, tax, total };
+}
+
 function editOf(order: OrderRow, items: OrderItem[], isPaid: boolean): EditWork {
   const { taxExempt, discountType, discountValue, ...details } = detailsNow();
   const said = { ...details, ...(!isPaid && { taxExempt, discountType, discountValue }) };
@@ -88,9 +93,14 @@ function editOf(order: OrderRow, items: OrderItem[], isPaid: boolean): EditWork 
   };
 }
 
-/** A paid order's additions are mostly paid next, so the cloud gets the chance to take them first. */
+/**
+ * A paid order's additions are mostly paid next, so the cloud gets the chance to take them first. A dish that was tapped
+ * meanwhile would be lost with the cart.
+ */
 async function saveNow(work: EditWork): Promise<EditedOrder | undefined> {
   showToast("Saving paid-order edit to Firebase...", "info", { place: "left", ttlMs: 2200 });
+  const screen = document.querySelector<HTMLElement>(".order-screen");
+  if (screen) screen.inert = true;
   try {
     await discountTold();
     return await withLimit(sendEdit(work), 4 * SECOND);
@@ -98,18 +108,19 @@ async function saveNow(work: EditWork): Promise<EditedOrder | undefined> {
     const { isFinal, message } = failureOf(error);
     if (isFinal) throw new Error(`Save failed: ${message}`, { cause: error });
     return undefined;
+  } finally {
+    if (screen) screen.inert = false;
   }
 }
 
-/** The board shows it in the same moment. */
-function tellOfEdit(work: EditWork, saved: EditedOrder | undefined): void {
-  const { subtotal, tax, total } =
-    saved?.total === undefined ? storedTotals(calculateCartTotalsFromCart(cart.lines, orderTerms())) : saved;
-  const { orderId, clientOrderId, cloudOrderId, orderNumber, items } = work;
+/** The board shows it in the same moment, as the cloud has it if that has answered. */
+function tellOfEdit(work: EditWork, shown: object, saved: EditedOrder | undefined): void {
+  const { orderId, clientOrderId, cloudOrderId, orderNumber } = work;
+  const { items = work.items, subtotal, tax, total } = saved ?? {};
   sendMessage(shellWindow(), "zuriz-ivere-v2:order-edit-optimistic", {
-    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, subtotal, tax, total },
-    items: saved?.items ?? items,
-    ...detailsNow(),
+    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, items },
+    ...shown,
+    ...(total !== undefined && { subtotal, tax, total }),
   });
 }
 
