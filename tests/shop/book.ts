@@ -47,6 +47,8 @@ export interface BookedEdit {
 export interface PossibleLine extends BookedLine {
   quantities: Set<number>;
   changed: Deed;
+  /** Of the edit that did so. */
+  key?: string | undefined;
 }
 
 export function possibleLines(order: BookedOrder): PossibleLine[] {
@@ -57,13 +59,13 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
       { ...line, quantities: new Set([line.quantity]), changed: order.taken },
     ]),
   );
-  order.edits.forEach(({ line, before, taken }, place) => {
+  order.edits.forEach(({ line, before, taken, key }, place) => {
     const quantities = new Set(lines.get(line.lineId)?.quantities);
     const isRefused = wasRefused(order, place);
     if (before !== undefined && !isRefused) quantities.delete(before);
     if (before === undefined && isRefused) quantities.add(0);
     quantities.add(line.quantity);
-    lines.set(line.lineId, { ...line, quantities, changed: taken });
+    lines.set(line.lineId, { ...line, quantities, changed: taken, key });
   });
   return [...lines.values()];
 }
@@ -79,7 +81,7 @@ function wasRefused({ edits }: BookedOrder, place: number): boolean {
 /** The order's lines as they are in one of its copies, as far as they may be so. */
 export function linesIn(order: BookedOrder, items: readonly StoredLine[]): BookedLine[] {
   return possibleLines(order)
-    .map(({ quantities, changed, ...line }) => {
+    .map(({ quantities, changed, key, ...line }) => {
       const found = unitsOf(items.find(({ lineId }) => lineId === line.lineId));
       return quantities.has(found) ? { ...line, quantity: found } : line;
     })

@@ -66,10 +66,12 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
 
   const [row] = shown;
   const items = row?.items ?? [];
-  const wrong = possibleLines(order).find(
-    ({ lineId, quantities, changed }) =>
+  const unsentEdits = till.counter.listUnsentEdits();
+  // what was changed on an order that is split by now is about to be refused
+  const wrong = (order.isSplit ? [] : possibleLines(order)).find(
+    ({ lineId, quantities, changed, key }) =>
       !quantities.has(unitsOf(items.find((line) => line.lineId === lineId))) &&
-      isKnown(shop, till, changed, isUnsent(order) || unsent.includes(`m2edit_${order.id}`)),
+      isKnown(shop, till, changed, key ? unsentEdits.includes(key) : isUnsent(order)),
   );
   const paid = sumOf(payments);
   const isRight =

@@ -75,3 +75,8 @@ export function listUnsent(): string[] {
   const queues = Object.values(QUEUES);
   return queues.flatMap((queue) => [...listTasks(queue), ...listDeadLetters(queue)]).map(({ id }) => id);
 }
+
+/** By the names that `editOrder` gives them. */
+export function listUnsentEdits(): (string | undefined)[] {
+  return listTasks(QUEUES.orderEdits).map(({ payload }) => payload.idempotencyKey);
+}
