@@ -72,7 +72,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
   };
 }
 
-/** An order can wait for hours. The kitchen gets its texts and printers as the menu has them by then. */
+/** Fills in what the kitchen needs and nobody had set yet when the dish was tapped. */
 function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[] {
   const menu = Brain.getM2QuickMenu({ viewId });
   if (!menu) return [...items];
@@ -82,7 +82,7 @@ function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[]
   }
   const refresh = <Part extends object>(part: Part, id: string): Part => {
     const record = known.get(id);
-    return record ? { ...part, ...readKitchenTexts({ ...recordOf(record) }) } : part;
+    return record ? { ...readKitchenTexts({ ...recordOf(record) }), ...part } : part;
   };
   return items.map((item) => ({
     ...refresh(item, firstText(item.itemId, item.id)),

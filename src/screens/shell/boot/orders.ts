@@ -7,6 +7,7 @@ import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
 import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { sendQueuedWork } from "../../../services/sign-in/queues";
+import { tellOfPriceMismatches } from "../notices/price-mismatch";
 import { tellOfRefusedEdits } from "../notices/refused-edits";
 import { tellOfRefusedVoids } from "../notices/refused-voids";
 import { tellOfRefusedWork } from "../notices/refused-work";
@@ -33,6 +34,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   });
   hearScreens(store, ledger);
   sendQueuedWork();
+  tellOfPriceMismatches();
   tellOfRefusedVoids();
   tellOfRefusedEdits();
   tellOfRefusedWork();

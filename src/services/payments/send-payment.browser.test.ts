@@ -1,0 +1,67 @@
+import { getDoc, setDoc } from "firebase/firestore";
+import { beforeAll, expect, test } from "vitest";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { getCheckoutOutbox } from "../orders/checkout-queue";
+import { getEditOutbox, queueEdit } from "../orders/edits/send-edit";
+import { getOrderRef } from "../orders/edits/writer";
+import { handOver } from "../orders/hand-over";
+import { readResolvedOrder } from "../orders/resolves";
+import { WALK_IN } from "../orders/rules/customer-info";
+import { readLines } from "../orders/rules/items/line";
+import type { ClientOrderId, OrderDoc } from "../orders/rules/order-document";
+import type { OrderRow } from "../orders/rules/order-row";
+import { getPaymentOutbox } from "./send-payment";
+import { takePayment } from "./take-payment";
+
+let restaurant: SignedInForTest;
+
+beforeAll(async () => {
+  restaurant = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: restaurant.uid, restaurantBranch: restaurant.branch });
+});
+
+const dish = (lineId: string, price: number) =>
+  readLines([{ lineId, itemId: lineId, name: lineId, quantity: 1, basePrice: price, totalPrice: price }])[0]!;
+const read = async (id: string) => (await getDoc(getOrderRef(id))).data() as OrderDoc | undefined;
+const pay = (order: OrderRow, cents: number) =>
+  takePayment({
+    ...{ order, tender: "cash", appliedCents: cents, receivedCents: cents },
+    ...{ serviceFees: [], isFull: true },
+  });
+
+test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
+  const key = "loc_road";
+  const terms = { taxRate: 0, taxExempt: true };
+  const soup = dish("soup", 10);
+  const taken = { key, lines: [soup], note: "", customer: WALK_IN, terms, viewId: "main" };
+  const { order } = handOver(taken, "checkout");
+  getCheckoutOutbox();
+  await expect.poll(() => readResolvedOrder(key)).toBeDefined();
+  const id = readResolvedOrder(key)!.orderId;
+  const items = [...order.items!, { ...order.items![0]!, lineId: "tea", itemId: "tea", name: "Tea" }];
+  const edit = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId, taxExempt: true };
+  queueEdit({
+    ...edit,
+    items,
+    startItems: order.items!,
+    editedReason: "items_updated",
+    editedSource: "m2_edit",
+  });
+  pay({ ...order, items, total: 20 }, 2000);
+  getPaymentOutbox();
+  getEditOutbox();
+  await expect.poll(() => read(id)).toMatchObject({ total: 20, amountPaid: 20, paymentStatus: "paid" });
+  expect((await read(id))!.payments).toHaveLength(1);
+});
+
+test("an order that was paid in full shows so before the payment is recorded, unless it costs something else by now", async () => {
+  const refuse = "The function is being updated.";
+  await restaurant.setFaults({ calls: [{ name: "updateOrderPayment", refuse, code: "unavailable" }] });
+  const stored = { total: 5, paymentStatus: "pending", items: [] };
+  await setDoc(getOrderRef("same"), stored);
+  await setDoc(getOrderRef("grown"), { ...stored, total: 7 });
+  for (const id of ["grown", "same"]) pay({ id, total: 5 } as OrderRow, 500);
+  getPaymentOutbox().flush();
+  await expect.poll(() => read("same")).toMatchObject({ paymentStatus: "paid", total: 5 });
+  expect(await read("grown")).toEqual({ ...stored, total: 7 });
+});
