@@ -88,7 +88,14 @@ function joinParts(parts: PaymentEntry[]): PaymentEntry[] {
 
 /** With those of its lines that tills changed at once as `doc` has them. */
 export function bookedInShort(order: BookedOrder, doc: OrderDoc | undefined, isVoid = false): string {
-  return inShort(order.id, { total: totalOf(order, doc?.items ?? []), paid: sumOf(order.payments), isVoid });
+  const paid = sumOf(order.payments);
+  // a cent more than an order costs counts as rounded, also when it grows later
+  const recorded = toCents(doc?.amountPaid ?? 0);
+  const isRounded = Math.abs(recorded - paid) <= 1;
+  return inShort(order.id, {
+    ...{ total: totalOf(order, doc?.items ?? []), isVoid },
+    paid: isRounded ? recorded : paid,
+  });
 }
 
 export function docInShort({ clientOrderId, total = 0, amountPaid = 0, noshow = false }: OrderDoc): string {

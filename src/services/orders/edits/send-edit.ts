@@ -11,7 +11,7 @@ import { startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
-import { editOnTop, editRefusalOf, isSaved, untouchedLines } from "../rules/edits/saved-edit";
+import { editOnTop, editRefusalOf, isSaved, joinEdits } from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { changeUnsentOrder } from "./unsent-order";
@@ -32,11 +32,11 @@ export function queueEdit(edit: EditWork): void {
   if (!waiting && changeUnsentOrder(order, edit)) return;
   // whether money was taken by the time it arrives, only the cloud knows; an earlier void may travel in it
   const { paidOrderEditMode, startItems, ...said } = edit;
-  const start = waiting?.startItems ? untouchedLines(waiting.startItems, waiting.items) : startItems;
+  const lines = waiting ? joinEdits(waiting, edit) : { startItems };
   const payload = {
     ...waiting,
     ...said,
-    ...(start && { startItems: start }),
+    ...lines,
     idempotencyKey: randomUuid(),
     timeoutMs: 30 * SECOND,
   };

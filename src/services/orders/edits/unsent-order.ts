@@ -1,6 +1,7 @@
 import { readNumber } from "../../../base/money";
 import type { EditWork } from "../../outbox/rules/work";
 import { patchTask, QUEUES, readTask } from "../../outbox/tasks";
+import { editOnTop } from "../rules/edits/saved-edit";
 import { readLines } from "../rules/items/line";
 import { calculateCartTotalsFromCart } from "../rules/totals";
 import { getTaxRate } from "../tax-rate";
@@ -11,10 +12,13 @@ import { getTaxRate } from "../tax-rate";
  */
 export function changeUnsentOrder(key: string, edit: EditWork): boolean {
   const task = readTask(QUEUES.checkout, key);
-  const lines = readLines(edit.items);
-  const cartItems = edit.items.filter((_, at) => !lines[at]!.voided);
-  if (task?.type !== "m2_placeOrder" || cartItems.length === 0) return false;
+  if (task?.type !== "m2_placeOrder") return false;
   const { payload } = task;
+  // another window may have changed it since
+  const items = edit.startItems ? editOnTop(edit.startItems, edit.items, payload.cartItems) : edit.items;
+  const lines = readLines(items);
+  const cartItems = items.filter((_, at) => !lines[at]!.voided);
+  if (cartItems.length === 0) return false;
   const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin } = edit;
   const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType } = edit;
   const orderDiscount =

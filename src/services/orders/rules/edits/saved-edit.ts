@@ -27,13 +27,33 @@ export function editOnTop(
   return [...kept, ...now.filter((line) => !isKnown.has(idOf(line)))];
 }
 
-/** The lines with which an edit began, without those that it has changed: whatever follows it decides about these anew. */
-export function untouchedLines(start: readonly OrderItem[], edited: readonly OrderItem[]): OrderItem[] {
-  const after = new Map(edited.map((line) => [idOf(line), line]));
-  return start.filter((line) => {
-    const now = after.get(idOf(line));
-    return now !== undefined && isSameLine(line, now);
-  });
+export interface Edit {
+  items: readonly OrderItem[];
+  /** The order's lines as the edit began. */
+  startItems?: readonly OrderItem[] | undefined;
+}
+
+/**
+ * Two edits of one order as one. The later one may have begun without the lines of the earlier, which was made in
+ * another window: they stay. What either has touched stays touched, also when it is as before again.
+ */
+export function joinEdits(earlier: Edit, later: Edit): { items: OrderItem[]; startItems: OrderItem[] } {
+  const start = later.startItems ?? earlier.items;
+  const known = new Set(earlier.items.map(idOf));
+  const more = start.filter((line) => !known.has(idOf(line)));
+  const touched = new Set([
+    ...touchedLines(earlier.startItems ?? start, earlier.items),
+    ...touchedLines(start, later.items),
+  ]);
+  return {
+    items: editOnTop(start, later.items, [...earlier.items, ...more]),
+    startItems: [...(earlier.startItems ?? start), ...more].filter((line) => !touched.has(idOf(line))),
+  };
+}
+
+function touchedLines(start: readonly OrderItem[], edited: readonly OrderItem[]): string[] {
+  const before = new Map(start.map((line) => [idOf(line), line]));
+  return edited.map(idOf).filter((id, at) => !before.has(id) || !isSameLine(before.get(id)!, edited[at]!));
 }
 
 export function haveSameLines(some: readonly OrderItem[], others: readonly OrderItem[]): boolean {

@@ -4,7 +4,7 @@ import { MINUTE, readTime } from "../../../../base/time";
 import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
-import { editOnTop, haveSameLines, untouchedLines } from "../edits/saved-edit";
+import { editOnTop, haveSameLines, joinEdits } from "../edits/saved-edit";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
 import { divide, takenFor, type Ways } from "../money/taken";
@@ -151,14 +151,15 @@ export function withChange(order: TodayOrder, kind: ChangeKind, change: LocalCha
 
 function joinChanges(earlier: LocalChange | undefined, later: LocalChange): LocalChange {
   const patch = { ...earlier?.patch, ...later.patch };
-  if (!earlier?.startItems && !later.startItems) return { ...later, patch };
-  // what one of them has touched stays touched
-  const untouched =
-    earlier?.patch.items && untouchedLines(earlier.startItems ?? [], earlier.patch.items).map(idOfLine);
-  const startItems = (later.startItems ?? earlier?.startItems)?.filter(
-    (line) => !untouched || untouched.includes(idOfLine(line)),
+  const [one, other] = [earlier, later].map((change) => change?.patch.items);
+  const isPlain = !earlier?.startItems && !later.startItems;
+  if (isPlain || !one || !other)
+    return { ...later, patch, startItems: later.startItems ?? earlier?.startItems };
+  const { items, startItems } = joinEdits(
+    { items: one, startItems: earlier?.startItems },
+    { items: other, startItems: later.startItems },
   );
-  return { ...later, patch, startItems };
+  return { ...later, patch: { ...patch, items }, startItems };
 }
 
 const idOfLine = ({ lineId }: OrderItem) => lineId;
@@ -194,12 +195,11 @@ function withQueuedEdit(changes: TodayOrder["changes"], tasks: readonly TaskOf[]
   const { edit: known, ...others } = changes;
   const { isRefused, ...edit } = queued;
   if (isRefused) return others;
-  if (known && known.at >= edit.at) {
-    return known.startItems || !edit.startItems
-      ? changes
-      : { ...others, edit: { ...known, startItems: edit.startItems } };
-  }
-  return { ...others, edit: joinChanges(known, edit) };
+  const joined = joinChanges(known, edit);
+  if (!known || known.at < edit.at) return { ...others, edit: joined };
+  // what a screen has told since is newer, but for the lines: these are stored in the queue first
+  const patch = { ...known.patch, items: joined.patch.items };
+  return { ...others, edit: { ...joined, ...known, patch, startItems: joined.startItems } };
 }
 
 /** A void is on the board for as long as it waits, and goes when the cloud refuses it. */
