@@ -17,13 +17,17 @@ export interface CardFace {
   group?: string;
 }
 
-/** A name that does not fit on two lines of the usual size. */
-const LONG_TITLE = 21;
-const LONG_WORD = 12;
+/** How many letters the longer of two lines has at least, by which the name's size is chosen. */
+function lineLength(title: string): number {
+  const words = title.trim().split(/\s+/);
+  const lengths = words.map((_, at) =>
+    Math.max(words.slice(0, at).join(" ").length, words.slice(at).join(" ").length),
+  );
+  return Math.max(1, Math.min(...lengths));
+}
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
   const { id, title, imageUrl, isChosen = false, isSoldOut = false, count, run, group } = face;
-  const isLong = title.length > LONG_TITLE || title.split(/\s/).some((word) => word.length > LONG_WORD);
   const look = [
     "menu-card",
     group !== undefined && "quick-custom-option",
@@ -44,7 +48,7 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     aria-pressed=${isChosen ? "true" : "false"}
   >
     ${imageUrl ? picture(imageUrl) : nothing}
-    <span class=${isLong ? "menu-card-title long" : "menu-card-title"}>${title}</span>
+    <span class="menu-card-title" style="--letters:${lineLength(title)}">${title}</span>
     ${isSoldOut ? soldOut() : nothing}${count === undefined ? nothing : counter(count)}
   </div>`;
 }
