@@ -55,7 +55,8 @@ const EDITED = [
 /** What was changed on the order and has still to reach the cloud. */
 export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
   const task = tasks.findLast(({ type }) => type === "m2EditSave" || type === "m2_editOrder");
-  if (!task) return undefined;
+  // no edit leaves an order without any line
+  if (!task || (task.payload as EditWork).items.length === 0) return undefined;
   const said = Object.entries(task.payload).filter(([field]) => EDITED.includes(field));
   return {
     patch: Object.fromEntries(said),
