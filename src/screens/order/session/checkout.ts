@@ -11,6 +11,7 @@ import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf } from "../quick/required";
 import { cart, getState } from "../state";
+import { payAlone } from "./alone";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
 import { postDone, shellWindow } from "./tell-shell";
@@ -82,4 +83,6 @@ function takeOrder(way: Way): void {
   postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
   if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
+  // the shell opens payment by itself
+  if (way === "checkout" && !shellWindow()) payAlone(order, orderIdOf(order));
 }

@@ -7,6 +7,7 @@ import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
+import { startAlone } from "../session/alone";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
 import { change, onDraw } from "../state";
@@ -27,4 +28,5 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   startCart(cart);
   onDraw(() => render(orderButtons(), bar));
   takeCommands();
+  if (parent === window) void startAlone();
 }
