@@ -6,6 +6,7 @@ import { startQuickLevels, tapQuickCard } from "../src/screens/order/quick/level
 import { takeMenu } from "../src/screens/order/quick/menu";
 import { buildRegions } from "../src/screens/order/regions";
 import { cart, change, onDraw } from "../src/screens/order/state";
+import { type BrainQuickMenu, readStoredQuickCopy, storeQuickCopy } from "../src/services/menu/quick-copies";
 import type { QuickCustomization, QuickItem } from "../src/services/menu/rules/menu-types";
 import type { QuickCard } from "../src/services/menu/rules/quick-choices";
 import "../src/ui/look";
@@ -79,10 +80,24 @@ function largeMenu(): { items: QuickItem[]; customizations: QuickCustomization[]
   };
 }
 
+/** Of the steps that work does in pauses. */
+async function longest(work: () => Promise<void>): Promise<number> {
+  const steps: number[] = [];
+  window.requestIdleCallback = (step) =>
+    window.setTimeout(() => {
+      const start = performance.now();
+      step({ didTimeout: false, timeRemaining: () => 0 });
+      // runs when all that the step has set off is done
+      setTimeout(() => steps.push(performance.now() - start));
+    });
+  await work();
+  return Math.max(...steps);
+}
+
 export async function measure(): Promise<Figures> {
   localStorage.setItem("restaurantUid", "bench");
   localStorage.setItem("restaurantBranch", "LARGE");
-  const copy = {
+  const copy: BrainQuickMenu = {
     branch: "LARGE",
     viewId: "main",
     systemType: "m2",
@@ -90,8 +105,8 @@ export async function measure(): Promise<Figures> {
     savedAt: 1,
     ...largeMenu(),
   };
-  const text = JSON.stringify(copy);
-  localStorage.setItem("zel:brain:v1:LARGE:main:m2QuickMenu", text);
+  const key = "zel:brain:v1:LARGE:main:m2QuickMenu";
+  const longestStep = await longest(() => storeQuickCopy(key, copy));
 
   /** Frames come when they are asked for, so that a measurement has the drawing in it. */
   let frame: FrameRequestCallback | undefined;
@@ -132,7 +147,8 @@ export async function measure(): Promise<Figures> {
     "a tap that opens a category": await tap((run) => ({ id: `cat_${1 + (run % 9)}` }), open),
     "a tap that sells a dish and opens its options": await tap(() => ({ id: "itm_0" }), open),
     "a tap on an option": await tap((run) => ({ id: "cus_0", option: `opt_${run % 8}` }), sell),
-    "a new copy is read": await median(() => JSON.parse(text)),
+    "the longest step by which a new copy is stored": longestStep,
+    "a new copy is read": await median(() => readStoredQuickCopy(key)),
     "a new copy is on screen": await median(() => {
       takeMenu();
       draw();

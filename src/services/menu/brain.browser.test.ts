@@ -16,6 +16,7 @@ import {
   setDoc,
 } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { withLock } from "../../base/store";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { Brain } from "./brain";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor, writeFields } from "./documents";
@@ -175,13 +176,15 @@ test("nobody sells from half a menu, and one window reads it for all", async () 
   await own.setFaults({ documents: [{ path: `${menuPathFor(place)}/m2QuickItems`, refuse: "read" }] });
   await writeElsewhere(meta, { menuVersion: 4 });
   const { menuVersion, updatedAt } = (await getDoc(doc(elsewhere, meta))).data()!;
-  const copy = { ...Brain.getM2QuickMenu()!, version: `${menuVersion}/${updatedAt.toMillis()}`, savedAt: 1 };
+  const version = `${menuVersion}/${updatedAt.toMillis()}`;
+  const copy = { ...Brain.getM2QuickMenu()!, version, savedAt: 1, items: ["part"], customizations: [] };
   const frame = document.body.appendChild(document.createElement("iframe"));
-  const items = [{ id: "soup", name: "Read by another window", level: "level1" }];
-  frame.contentWindow!.localStorage.setItem(
-    `zel:brain:v1:${own.branch}:${viewId}:m2QuickMenu`,
-    JSON.stringify({ ...copy, items }),
-  );
+  const key = `zel:brain:v1:${own.branch}:${viewId}:m2QuickMenu`;
+  const part = [{ id: "soup", name: "Read by another window", level: "level1" }];
+  await withLock(key, () => {
+    frame.contentWindow!.localStorage.setItem(`${key}:part`, JSON.stringify(part));
+    frame.contentWindow!.localStorage.setItem(key, JSON.stringify(copy));
+  });
   await waitFor(names).toEqual(["Read by another window"]);
   frame.remove();
   expect(quickNews()).toBe(3);

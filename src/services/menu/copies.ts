@@ -13,9 +13,6 @@ export const BRAIN_PREFIX = "zel:brain:v1:";
 export const LAYOUT_KEYS =
   /m2CellPlacementsV1|m2CellPlacementsMetaV1|m2pRectPositionsV2|m2GridStepPctV1|submenuBlockMapV1/;
 
-/** A quick menu is one copy with all of its records. It is large: whoever has it at hand takes a newer one in a pause. */
-export const QUICK_MENU_COPY = /:m2QuickMenu$/;
-
 const atHand = new Map<string, object>();
 
 /** What this screen has read or been told of. Another screen's newer copy is news to it all the same. */
@@ -24,28 +21,17 @@ const known = new Map<string, object>();
 for (const prefix of [MENU_CACHE_PREFIX, BRAIN_PREFIX]) {
   onStoreChange(prefix, ({ key, value, foreign }) => {
     // a copy that another screen has removed stays good here
-    if (foreign && key !== undefined && value !== undefined && !QUICK_MENU_COPY.test(key)) atHand.delete(key);
+    if (foreign && key !== undefined && value !== undefined) atHand.delete(key);
   });
 }
 
 /** Shared by all who read it: whoever changes something makes a copy. */
 export function readCopy<Copy extends object>(key: string): Copy | undefined {
-  const copy = atHand.get(key) ?? readStored(key);
+  const copy = atHand.get(key) ?? readJson(key, asRecord);
   if (!copy) return undefined;
-  if (!known.has(key)) known.set(key, copy);
-  return copy as Copy;
-}
-
-export function copyAtHand<Copy extends object>(key: string): Copy | undefined {
-  return atHand.get(key) as Copy | undefined;
-}
-
-/** The copy as another screen may have stored it meanwhile. */
-export function readStored<Copy extends object>(key: string): Copy | undefined {
-  const copy = readJson(key, asRecord);
-  if (!copy) return undefined;
+  if (!atHand.has(key) && menuOf(key)) noteUse(key);
   atHand.set(key, copy);
-  if (isMenu(key)) noteUse(key);
+  if (!known.has(key)) known.set(key, copy);
   return copy as Copy;
 }
 
@@ -53,7 +39,8 @@ export function readStored<Copy extends object>(key: string): Copy | undefined {
 export function writeCopy(key: string, copy: object): boolean {
   atHand.set(key, copy);
   const text = JSON.stringify(copy);
-  return makeRoom(key, text.length) && writeText(key, text) === "stored";
+  if (menuOf(key) && !makeRoom(key, text.length)) return false;
+  return writeText(key, text) === "stored";
 }
 
 /** For a start that reads menus and layouts anew. Answers how many copies there were. */
@@ -81,15 +68,20 @@ export function takeOver<Copy extends object>(
 /** Menus can take half of the store. The other half is for orders that wait for the cloud. */
 const ROOM_FOR_MENUS = 2_600_000;
 
-const isMenu = (key: string) => key.startsWith(MENU_CACHE_PREFIX) || QUICK_MENU_COPY.test(key);
+/** The menu that an entry of the store belongs to. A quick menu has several. */
+function menuOf(key: string): string | undefined {
+  return key.startsWith(MENU_CACHE_PREFIX) ? key : /^.*:m2QuickMenu/.exec(key)?.[0];
+}
 
 /** When a screen has last read or taken over each menu. */
 const MENU_USES = "zel:menuUses:v1";
 const usesOf = () => readJson(MENU_USES, asRecord) ?? {};
 
-export function noteUse(key: string): void {
-  const others = Object.entries(usesOf()).filter(([menu]) => menu !== key && readText(menu) !== undefined);
-  writeJson(MENU_USES, { ...Object.fromEntries(others), [key]: Date.now() });
+export function noteUse(menu: string): void {
+  const others = Object.entries(usesOf()).filter(
+    ([other]) => other !== menu && readText(other) !== undefined,
+  );
+  writeJson(MENU_USES, { ...Object.fromEntries(others), [menu]: Date.now() });
 }
 
 /**
@@ -97,22 +89,26 @@ export function noteUse(key: string): void {
  * branch has without views, then those that nobody has used for longest. Answers whether there is room for this one
  * itself.
  */
-function makeRoom(key: string, size: number): boolean {
-  if (!isMenu(key)) return true;
-  noteUse(key);
+export function makeRoom(menu: string, size: number): boolean {
+  noteUse(menu);
   const uses = usesOf();
-  const branch = branchOf(key);
-  const worthOf = (menu: string) => (branchOf(menu) !== branch ? 0 : isLegacy(menu) ? 1 : 2);
-  const menus = [...new Set([key, ...keysWith("zel:").filter(isMenu)])].sort(
-    (a, b) => worthOf(b) - worthOf(a) || Number(uses[b] ?? 0) - Number(uses[a] ?? 0),
+  const entries = new Map<string, string[]>([[menu, []]]);
+  for (const key of keysWith("zel:")) {
+    const other = menuOf(key);
+    if (other) entries.set(other, [...(entries.get(other) ?? []), key]);
+  }
+  const branch = branchOf(menu);
+  const worthOf = (other: string) => (branchOf(other) !== branch ? 0 : isLegacy(other) ? 1 : 2);
+  const menus = [...entries].sort(
+    ([a], [b]) => worthOf(b) - worthOf(a) || Number(uses[b] ?? 0) - Number(uses[a] ?? 0),
   );
   let room = ROOM_FOR_MENUS;
   let fits = true;
-  for (const menu of menus) {
-    const length = menu === key ? size : (readText(menu)?.length ?? 0);
+  for (const [other, keys] of menus) {
+    const length = other === menu ? size : keys.reduce((sum, key) => sum + (readText(key)?.length ?? 0), 0);
     if (length <= room) room -= length;
-    else if (menu === key) fits = false;
-    else remove(menu);
+    else if (other === menu) fits = false;
+    else for (const key of keys) remove(key);
   }
   return fits;
 }

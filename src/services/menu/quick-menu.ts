@@ -4,18 +4,18 @@ import { readNumber } from "../../base/money";
 import { pause } from "../../base/pause";
 import { onStoreChange, withLock } from "../../base/store";
 import { MINUTE } from "../../base/time";
-import {
-  BRAIN_PREFIX,
-  copyAtHand,
-  noteUse,
-  QUICK_MENU_COPY,
-  readCopy,
-  readStored,
-  writeCopy,
-} from "./copies";
+import { BRAIN_PREFIX, noteUse } from "./copies";
 import { menuPathFor, quickMenuMetaPathFor, readCollection, readDocument, readInPauses } from "./documents";
 import { brainEvents } from "./events";
 import { type Place, placeOf } from "./place";
+import {
+  type BrainQuickMenu,
+  holdQuickCopy,
+  quickCopyAtHand,
+  readQuickCopy,
+  readStoredQuickCopy,
+  storeQuickCopy,
+} from "./quick-copies";
 import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
 import { sortQuickEntries } from "./rules/quick-order";
 import { stableSig, toMillis } from "./rules/signature";
@@ -26,35 +26,26 @@ import { stableSig, toMillis } from "./rules/signature";
  * taps: a menu can have thousands of records.
  */
 
-export interface BrainQuickMenu extends Place {
-  systemType: "m2";
-  /** By which a change is noticed; empty for a menu whose writers tell of none. */
-  version: string;
-  items: QuickItem[];
-  customizations: QuickCustomization[];
-  savedAt: number;
-}
-
 type Records = Pick<BrainQuickMenu, "items" | "customizations">;
 
 const m2QuickCacheKey = ({ branch, viewId }: Place) => `${BRAIN_PREFIX}${branch}:${viewId}:m2QuickMenu`;
 
 export function getM2QuickMenu(wanted: Partial<Place> = {}): BrainQuickMenu | undefined {
-  return readCopy(m2QuickCacheKey(placeOf(wanted)));
+  return readQuickCopy(m2QuickCacheKey(placeOf(wanted)));
 }
 
 /** Which copy this screen was told of last. */
 const told = new Map<string, number>();
 
 onStoreChange(BRAIN_PREFIX, async ({ key = "", value, foreign }) => {
-  if (!foreign || value === undefined || !QUICK_MENU_COPY.test(key)) return;
+  if (!foreign || value === undefined || !key.endsWith(":m2QuickMenu")) return;
   await pause();
   takeStored(key);
 });
 
 function takeStored(key: string): BrainQuickMenu | undefined {
-  const before = copyAtHand<BrainQuickMenu>(key);
-  const copy = readStored<BrainQuickMenu>(key);
+  const before = quickCopyAtHand(key);
+  const copy = readStoredQuickCopy(key);
   if (copy && copy.savedAt !== before?.savedAt) tellOf(key, copy);
   return copy;
 }
@@ -106,7 +97,7 @@ function changingFor({ changingUntilMs }: QuickMenuMeta): number {
 }
 
 async function isCurrent(key: string, version: string): Promise<boolean> {
-  if (readCopy<BrainQuickMenu>(key)?.version === version) return true;
+  if (readQuickCopy(key)?.version === version) return true;
   await pause();
   return takeStored(key)?.version === version;
 }
@@ -134,10 +125,11 @@ function entriesOf<Entry>(documents: QueryDocumentSnapshot[]): Entry[] {
 
 async function keep(key: string, copy: BrainQuickMenu): Promise<void> {
   await pause();
-  const before = readCopy<BrainQuickMenu>(key);
+  const before = readQuickCopy(key);
   if (copy.version === "" && before?.version === "" && hasSameRecords(before, copy)) return;
-  writeCopy(key, copy);
+  holdQuickCopy(key, copy);
   tellOf(key, copy);
+  await storeQuickCopy(key, copy);
 }
 
 /** The texts are compared first: they are nearly always equal then, and take a tenth of the time. */
