@@ -24,6 +24,8 @@ document.body.append(root);
 signInToShell(root, (context, logOut) => {
   const { header, orders, panel, footer } = buildLayout(root);
   runSteps([
+    // first, as the controls look for what they open
+    startOverlays,
     () => startHeader(header, logOut),
     () => startBoard(orders),
     startPastDays,
@@ -31,7 +33,6 @@ signInToShell(root, (context, logOut) => {
     followPaymentSnapshots,
     () => startPanel({ panel, footer }),
     initPanelWarningBanner,
-    startOverlays,
     warnOfWrongClock,
     () => startBoot(context),
   ]);

@@ -9,19 +9,24 @@ let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
 let enterAt = Number.NEGATIVE_INFINITY;
 
 if (typeof addEventListener === "function") {
-  addEventListener(
-    "pointerdown",
-    ({ clientX, clientY, timeStamp }) => {
-      tap = { x: clientX, y: clientY, at: timeStamp };
-    },
-    true,
-  );
+  noteTaps(window);
   addEventListener("keydown", dropSecondEnter, true);
   // an Enter after an entry is meant
   addEventListener(
     "input",
     () => {
       enterAt = Number.NEGATIVE_INFINITY;
+    },
+    true,
+  );
+}
+
+/** Those in a frame that fills this window too, as what closes over it may lie under the finger. */
+export function noteTaps(view: Window): void {
+  view.addEventListener(
+    "pointerdown",
+    ({ clientX, clientY }) => {
+      tap = { x: clientX, y: clientY, at: performance.now() };
     },
     true,
   );

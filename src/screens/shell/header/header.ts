@@ -2,7 +2,6 @@ import { html, render, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import type { Hook } from "../../../base/hook";
 import { button } from "../../../ui/controls/button";
-import { showToast } from "../../../ui/overlays/toast";
 import { daysText } from "../board/days";
 import { type BoardTab, chooseTab, getView, TABS, viewChanged } from "../board/view";
 import { ordersChanged } from "../orders";
@@ -73,10 +72,7 @@ function header(props: {
         look: "main",
         title: "New Order",
         disabled: missing(openNewOrder, "Orders cannot be taken from here yet."),
-        onTap: () => {
-          showToast("Opening New Order…", "info", { ttlMs: 1_400 });
-          openNewOrder();
-        },
+        onTap: openNewOrder,
       })}
     </div>`;
 }

@@ -2,6 +2,7 @@ import { randomUuid } from "../../../base/ids";
 import { messageOf, textOf } from "../../../base/text";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
+import { branchKey } from "../../../services/identity/branch-key";
 import { findRestaurantContext } from "../../../services/identity/context";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
@@ -23,18 +24,26 @@ import { openPayment, paymentClosed } from "./payment";
 let overlay: Overlay;
 /** Of the opening that has not ended yet. What another one still has to say neither closes nor opens anything. */
 let nonce = "";
+/** The tab keeps it, so that a reload leads back to an order that is half done. */
+const UNFINISHED = "ps:v2:orderScreenOpenedFor";
 
 export function startNewOrder(): void {
   overlay = createOverlay({
     id: "m2Overlay",
     frameId: "m2Frame",
     title: "New Order",
-    slow: "Failed to load menu. Try Reload or check login.",
-    loaded: "Menu loaded.",
+    texts: {
+      loading: "Opening New Order…",
+      slow: "Failed to load menu. Try Reload or check login.",
+      loaded: "Menu loaded.",
+    },
     parameters: ["viewId", "branchId"],
-    onClose: () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:m2:hide", {}),
+    onClose() {
+      sessionStorage.removeItem(branchKey(UNFINISHED));
+      send("zuriz-ivere:m2:hide", {});
+    },
   });
-  openNewOrder.fill(() => open((__nonce) => send("zuriz-ivere:m2:new-order", { __nonce })));
+  openNewOrder.fill(() => open(beginOrder));
   editOrder.fill(editInOrderScreen);
   // nobody is choosing from the menu then
   paymentClosed.listen(() => send("zuriz-ivere:m2:apply-menu-update", {}));
@@ -44,6 +53,9 @@ export function startNewOrder(): void {
       showPanelWarningBanner(textOf(message));
     },
   });
+  const unfinished = sessionStorage.getItem(branchKey(UNFINISHED));
+  // the screen knows by the nonce that it goes on, also with the change of an order
+  if (unfinished) open(beginOrder, unfinished);
 }
 
 export function isNewOrderOpen(): boolean {
@@ -74,9 +86,11 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
   });
 }
 
-function open(command: (nonce: string) => void): void {
-  const own = `n${randomUuid()}`;
+const beginOrder = (__nonce: string) => send("zuriz-ivere:m2:new-order", { __nonce });
+
+function open(command: (nonce: string) => void, own = `n${randomUuid()}`): void {
   nonce = own;
+  sessionStorage.setItem(branchKey(UNFINISHED), own);
   overlay.open(orderScreenAddress(), () => command(own));
 }
 

@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { button } from "../../../ui/controls/button";
+import { ignoreSecondTap, noteTaps } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { coverBoard } from "../orders";
 import "./overlay.css";
@@ -25,10 +26,8 @@ export interface OverlayOptions {
   id: string;
   frameId: string;
   title: string;
-  /** Said when the screen does not come. */
-  slow: string;
-  /** Said when it has come after all. */
-  loaded?: string;
+  /** Said when the screen has still to be loaded, when it does not come, and when it has come. */
+  texts: { loading?: string; slow: string; loaded?: string };
   /** What the address has to say alike for the loaded screen to do. Messages tell the rest. */
   parameters?: string[];
   /** A header that stays, with controls of its own. Otherwise it goes once the screen is there. */
@@ -39,7 +38,7 @@ export interface OverlayOptions {
 const SLOW_AFTER = 3_500;
 
 export function createOverlay(options: OverlayOptions): Overlay {
-  const { id, frameId, title, parameters = [] } = options;
+  const { id, frameId, title, texts, parameters = [] } = options;
   const layer = document.createElement("div");
   Object.assign(layer, { id, className: "shell-overlay" });
   layer.inert = true;
@@ -65,18 +64,31 @@ export function createOverlay(options: OverlayOptions): Overlay {
     return page?.body?.childElementCount ? new URL(page.URL) : undefined;
   };
   const drawHeader = () => layer.classList.toggle("ready", placeOfScreen() !== undefined);
+  const show = () => {
+    if (!uncover || layer.classList.contains("open")) return;
+    layer.classList.add("open");
+    layer.inert = false;
+    frame.focus();
+    ignoreSecondTap();
+  };
   const tell = () => {
     tellScreen();
-    // it draws in the next frame, and is seen in the one after
-    requestAnimationFrame(() => requestAnimationFrame(showWayOut));
+    // by then it has heard what it is opened for, and nobody sees the order before
+    setTimeout(() => {
+      show();
+      // it draws in the next frame, and is seen in the one after
+      requestAnimationFrame(() => requestAnimationFrame(showWayOut));
+    });
   };
   const watchLoading = () => {
     clearTimeout(watch);
+    if (texts.loading) showToast(texts.loading, "info", { ttlMs: 1_400 });
     watch = setTimeout(() => {
-      showToast(options.slow, "error", { ttlMs: 6_500 });
+      showToast(texts.slow, "error", { ttlMs: 6_500 });
       showWayOut();
       watch = undefined;
     }, SLOW_AFTER);
+    show();
   };
   const load = (address: string) => {
     ended = "";
@@ -87,8 +99,9 @@ export function createOverlay(options: OverlayOptions): Overlay {
   frame.addEventListener("load", () => {
     ended = frame.src;
     drawHeader();
+    if (frame.contentDocument && frame.contentWindow) noteTaps(frame.contentWindow);
     if (!uncover || !placeOfScreen()) return;
-    if (watch && options.loaded) showToast(options.loaded, "success", { ttlMs: 1_200 });
+    if (watch && texts.loaded) showToast(texts.loaded, "success", { ttlMs: 1_200 });
     clearTimeout(watch);
     watch = undefined;
     tell();
@@ -104,16 +117,12 @@ export function createOverlay(options: OverlayOptions): Overlay {
       });
       tellScreen = tellOpened;
       uncover ??= coverBoard();
-      layer.classList.add("open");
-      layer.inert = false;
       const wanted = new URL(address, location.href);
       const place = placeOfScreen();
       if (place && isSame(place, wanted)) tell();
       // it tells when it has arrived
       else if (isLoading() && isSame(new URL(frame.src), wanted)) watchLoading();
       else load(address);
-      drawHeader();
-      frame.focus();
       return shown;
     },
     close() {
@@ -123,6 +132,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
       showWayOut();
       layer.classList.remove("open");
       layer.inert = true;
+      ignoreSecondTap();
       const reveal = uncover;
       uncover = undefined;
       options.onClose?.();

@@ -22,7 +22,7 @@ export function startPayment(): void {
     id: "paymentOverlay",
     frameId: "paymentFrame",
     title: "Payment",
-    slow: "The payment screen does not load. Try Reload.",
+    texts: { slow: "The payment screen does not load. Try Reload." },
     onClose: paymentClosed.emit,
   });
   payOrder.fill((order) => {

@@ -15,7 +15,7 @@ export function startReports(): void {
     id: "reportsOverlay",
     frameId: "reportsFrame",
     title: "Reports",
-    slow: "The reports do not load. Try Reload.",
+    texts: { slow: "The reports do not load. Try Reload." },
     header: ({ frame }) => html`
       ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(frame, -STEP) })}
       ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(frame, STEP) })}

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { createOverlay } from "./overlay";
+
+const PAGE = URL.createObjectURL(
+  new Blob(["<script>onload = () => document.body.append('Menu')</script><p>"], { type: "text/html" }),
+);
+
+test("a screen is told once for each opening, and one that is empty or away leaves a way out", async () => {
+  const heard: string[] = [];
+  const overlay = createOverlay({ id: "o", frameId: "f", title: "Menu", texts: { slow: "No menu." } });
+  const layer = document.querySelector<HTMLElement>("#o")!;
+  const header = layer.querySelector("header")!;
+  const open = (name: string, address = PAGE) => overlay.open(address, () => heard.push(name));
+
+  await open("first");
+  expect(heard).toEqual(["first"]);
+  expect(getComputedStyle(header).display).toBe("none");
+  overlay.leave(() => heard.push("back"));
+  expect(overlay.isOpen()).toBe(true);
+  overlay.close();
+  expect(getComputedStyle(layer).visibility).toBe("hidden");
+
+  // as fast as two hands can: what is closed again before it shows stays closed
+  const quick = open("second");
+  overlay.close();
+  await quick;
+  expect(getComputedStyle(layer).visibility).toBe("hidden");
+  await open("third");
+  expect(heard).toEqual(["first", "back", "second", "third"]);
+  overlay.close();
+
+  // the page came without its program
+  const empty = URL.createObjectURL(new Blob(["<!doctype html>"], { type: "text/html" }));
+  await open("nobody", empty);
+  expect(getComputedStyle(header).display).not.toBe("none");
+  overlay.leave(() => heard.push("nobody"));
+  expect(overlay.isOpen()).toBe(false);
+  expect(heard).not.toContain("nobody");
+});
