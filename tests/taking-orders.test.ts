@@ -91,7 +91,10 @@ async function order(customerName: string) {
 test("two burgers, one without onion, are one order at the price on the screen, however hurried the last tap", async () => {
   const till = await openTill();
   await till.page.getByRole("button", { name: "New Order" }).click();
-  await tap(till, "Bacon Burger", "Bacon Burger", "Onion");
+  await tap(till, "Bacon Burger", "Bacon Burger", "Onion", "Sandwiches", "BLT", "Sourdough");
+  await press(till, "Kitchen");
+  await till.screen.getByText("Please select at least 1 option(s) for: Bread").first().waitFor();
+  await tap(till, "Rye");
   await press(till, "Discount");
   await till.screen.getByLabel("Percentage", { exact: true }).fill("10");
   await press(till, "Confirm");
@@ -109,10 +112,8 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   const [taken] = ordersOf("Nadia Two");
   expect(`$${taken!.total?.toFixed(2)}`).toBe(total);
   expect(taken).toMatchObject({ discountType: "percent", discountValue: 10, orderType: "pickup" });
-  expect(taken!.items?.map(({ path = [] }) => JSON.stringify(path).includes("No onion"))).toEqual([
-    false,
-    true,
-  ]);
+  const chosen = taken!.items?.map(({ path = [] }) => /No onion|Rye/.exec(JSON.stringify(path))?.[0]);
+  expect(chosen).toEqual([undefined, "No onion", "Rye"]);
 });
 
 test("two tills change one order: each sees its own change in the end, and that of the other", async () => {

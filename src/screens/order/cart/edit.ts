@@ -51,7 +51,11 @@ export function openCartLine(lineId: string): void {
     change({ editedLine: undefined });
     return;
   }
-  change({ editedLine: lineId, editedUnits: undefined });
+  editLine(line);
+}
+
+export function editLine(line: CartLine): void {
+  change({ editedLine: line.lineId, editedUnits: undefined });
   openLineInMenu(line);
 }
 

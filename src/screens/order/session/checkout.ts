@@ -6,7 +6,7 @@ import { validateCustomerOrderInfo } from "../../../services/orders/rules/custom
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
-import { openCartLine } from "../cart/edit";
+import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf } from "../quick/required";
@@ -49,7 +49,7 @@ function isComplete(): boolean {
   for (const line of cart.lines) {
     const missing = line.voided || line.isNote || line.stored ? undefined : missingOf(line);
     if (missing === undefined) continue;
-    if (getState().editedLine !== line.lineId) openCartLine(line.lineId);
+    editLine(line);
     say(missing, "info", 3600);
     return false;
   }
