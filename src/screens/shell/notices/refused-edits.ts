@@ -26,10 +26,15 @@ export function tellOfRefusedEdits(): void {
       const unsaved = unsavedLines(payload.items, order?.items ?? []);
       const added = unsaved.filter(({ lineId }) => !order?.items?.some((line) => line.lineId === lineId));
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
-      const isOpen = order !== undefined && refusal !== "missing" && refusal !== "gone";
-      showPanelWarningBanner(
+      const canOpen = order !== undefined && refusal !== "missing" && refusal !== "gone";
+      const open = () => {
+        takeAway();
+        const now = order && findOrder({ orderId: order.id });
+        if (now) editOrder(now, added);
+      };
+      const takeAway = showPanelWarningBanner(
         `A change of order #${number} was not saved: ${deadReason} ${saysLines(unsaved)}`,
-        isOpen ? { action: { label: "Open order", work: () => editOrder(order, added) } } : {},
+        canOpen ? { action: { label: "Open order", work: open } } : {},
       );
     }
   };
