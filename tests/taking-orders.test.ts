@@ -132,6 +132,19 @@ test("two tills change one order: each sees its own change in the end, and that 
     .toEqual([["1 Onion Rings", "1 Soup", "1 Soup (voided)", "2 Salad"]]);
 });
 
+test("a change that is discarded takes its discount back, which others have seen already", async () => {
+  await order("Dora Back");
+  const till = await openTill();
+  await edit(till, "Dora Back");
+  await press(till, "Discount");
+  await till.screen.getByLabel("Percentage", { exact: true }).fill("50");
+  await press(till, "Confirm");
+  await expect.poll(() => ordersOf("Dora Back")[0]?.total).toBe(14.04);
+  await press(till, "Cancel");
+  await press(till, "Discard Changes");
+  await expect.poll(() => ordersOf("Dora Back")[0]?.total).toBe(28.08);
+});
+
 test("a paid order keeps its lines and its money, and owes what is added, also while the cloud is silent", async () => {
   const { pay } = await order("Pia Paid");
   await pay(28.08);

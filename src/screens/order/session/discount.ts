@@ -3,10 +3,12 @@ import { messageOf, recordOf, wordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
+import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { readResolvedOrder } from "../../../services/orders/resolves";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
+import type { EditWork } from "../../../services/outbox/rules/work";
 import { showToast } from "../../../ui/overlays/toast";
 import { getState, type OrderScreen } from "../state";
 import { shellWindow } from "./tell-shell";
@@ -31,32 +33,53 @@ export function noteDiscount(): void {
   tell(session.order, discount);
 }
 
-/** The discount is the one change that others see before the order is saved. */
+/**
+ * The discount is the one change that others see before the order is saved. By then nobody may look at this screen any
+ * more, so it goes back by the queue, as a change of the order that leaves its lines alone.
+ */
 export function putDiscountBack(): void {
   const { session, discount } = getState();
-  const before = session.order && discountOf(session.order);
-  if (!session.order || (before?.type === discount?.type && before?.value === discount?.value)) return;
-  tell(session.order, before);
+  const { order, startItems = [] } = session;
+  const before = order && discountOf(order);
+  if (!order || (before?.type === discount?.type && before?.value === discount?.value)) return;
+  tellShell(order, before);
+  const cloudOrderId = cloudIdOf(order);
+  if (!cloudOrderId) return;
+  const edit: EditWork = {
+    ...{ orderId: cloudOrderId, cloudOrderId, clientOrderId: order.clientOrderId ?? cloudOrderId },
+    ...{ items: [...startItems], startItems, editedReason: "items_updated", editedSource: "m2_edit" },
+    ...{ discountType: before?.type ?? null, discountValue: before?.value ?? 0 },
+  };
+  try {
+    queueEdit(edit);
+  } catch (error) {
+    showToast(`Sync failed: ${messageOf(error)}`, "error", { place: "left", ttlMs: -1 });
+  }
 }
 
 /** The cloud hears of one change after the other. */
 let last: Promise<unknown> = Promise.resolve();
 
 function tell(order: OrderRow, discount: Discount): void {
-  const { isTaxExempt, taxRate = getTaxRate() } = getState();
-  const { type, value } = discount ?? { type: null, value: 0 };
-  sendMessage(shellWindow(), "zuriz-ivere-v2:discount-optimistic", {
-    orderId: orderIdOf(order),
-    ...(order.clientOrderId && { clientOrderId: order.clientOrderId }),
-    ...{ discountType: type ?? "", discountValue: value, taxRate, taxExempt: isTaxExempt },
-  });
+  tellShell(order, discount);
   const orderId = cloudIdOf(order);
   if (!orderId) return;
+  const { type, value } = discount ?? { type: null, value: 0 };
   last = last
     .then(() => callCloud("setOrderDiscount", { orderId, type, value }))
     .catch((error) =>
       showToast(`Sync failed: ${messageOf(error)}`, "error", { place: "left", ttlMs: 2.5 * SECOND }),
     );
+}
+
+function tellShell(order: OrderRow, discount: Discount): void {
+  const { isTaxExempt, taxRate = getTaxRate() } = getState();
+  sendMessage(shellWindow(), "zuriz-ivere-v2:discount-optimistic", {
+    orderId: orderIdOf(order),
+    ...(order.clientOrderId && { clientOrderId: order.clientOrderId }),
+    ...{ discountType: discount?.type ?? "", discountValue: discount?.value ?? 0 },
+    ...{ taxRate, taxExempt: isTaxExempt },
+  });
 }
 
 /** What was told so far has arrived, or has failed. */
