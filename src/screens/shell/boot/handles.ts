@@ -3,7 +3,9 @@ import type { OrderStore } from "../../../services/ledger/order-store";
 import type { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
 import type { TodayOrdersStore } from "../../../services/orders/today";
 import type { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { listDeadLetters, QUEUES, requeueDeadLetters, type TaskOf } from "../../../services/outbox/tasks";
 import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "./days";
+import { clearDeletedOrders } from "./dead-tasks";
 import type { ShellLedger } from "./ledger";
 
 /** What the shell offers on its window: to the screens in its frames, and to technicians at the console. */
@@ -19,6 +21,10 @@ declare global {
     __psForceTodayRolloverCheck?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
     /** Opens the live query on today's orders anew. */
     __psForceTodayOrdersResubscribe?: (reason?: string) => { ok: true; reason: string; dayKey: string };
+    /** The payments that were given up; the others try them again, or take away those whose order is deleted. */
+    __paymentOutboxDeadLetter?: () => TaskOf<typeof QUEUES.payments>[];
+    __paymentOutboxRequeueDead?: () => number;
+    __paymentOutboxClearDeleted?: () => Promise<number>;
   }
 }
 
@@ -38,5 +44,8 @@ export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): 
       sync.follow();
       return { ok: true, reason, dayKey: store.dayKey };
     },
+    __paymentOutboxDeadLetter: () => listDeadLetters(QUEUES.payments),
+    __paymentOutboxRequeueDead: () => requeueDeadLetters(QUEUES.payments),
+    __paymentOutboxClearDeleted: clearDeletedOrders,
   } satisfies Partial<Window>);
 }

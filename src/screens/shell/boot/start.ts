@@ -7,6 +7,7 @@ import { subscribeBranchSettingsFromCloud } from "../../../services/printing/bra
 import { startPrinting } from "../../../services/printing/thermal-printer";
 import { noteCloudState } from "../orders";
 import { runSteps } from "../start/steps";
+import { followDeadTasks } from "./dead-tasks";
 import { prewarmFrames, refreshM2IfBranchChanged } from "./frames";
 import { startOrders } from "./orders";
 
@@ -21,6 +22,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     () => followTaxRate(context.branch),
     startAutoSync,
     prewarmFrames,
+    followDeadTasks,
     () => brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged()),
   ]);
   try {

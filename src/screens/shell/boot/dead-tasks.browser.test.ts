@@ -1,0 +1,38 @@
+import { doc, getDocs, setDoc } from "firebase/firestore";
+import { expect, test } from "vitest";
+import { branchCollection } from "../../../services/cloud/branch";
+import { signInForTest } from "../../../services/cloud/test-cloud";
+import type { CloudOrderId } from "../../../services/orders/rules/order-document";
+import { enqueue, listDeadLetters, QUEUES } from "../../../services/outbox/tasks";
+import { getPaymentOutbox } from "../../../services/payments/send-payment";
+import { followDeadTasks } from "./dead-tasks";
+
+test("a refused payment is reported, and goes only when its order is deleted", async () => {
+  const { uid, branch, setFaults } = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
+  const voided = { orderNumber: "20260118-001", total: 10, noshow: true, status: "cancelled" };
+  await setDoc(doc(branchCollection("orders"), "voided"), voided);
+  await setFaults({ calls: [{ name: "updateOrderPayment", refuse: "This payment was taken back." }] });
+  followDeadTasks();
+  for (const orderId of ["voided", "deleted"]) {
+    const paymentDetails = { paymentId: `cash_${orderId}`, amountReceived: 10, applyAmount: 10 };
+    const payload = { orderId: orderId as CloudOrderId, paymentStatus: "paid", paymentType: "cash" } as const;
+    enqueue(QUEUES.payments, {
+      id: `cash_${orderId}`,
+      type: "updateOrderPayment",
+      payload: { ...payload, paymentDetails },
+    });
+  }
+  getPaymentOutbox();
+  const reports = async () =>
+    (await getDocs(branchCollection("deadLetterTasks"))).docs.map((report) => report.data());
+  await expect.poll(async () => (await reports()).length).toBe(2);
+  await expect.poll(() => listDeadLetters(QUEUES.payments).map(({ id }) => id)).toEqual(["cash_voided"]);
+  expect((await reports())[0]).toMatchObject({
+    taskId: "cash_deleted",
+    taskType: "updateOrderPayment",
+    outboxKey: QUEUES.payments,
+    deadReason: "This payment was taken back.",
+    payload: { orderId: "deleted" },
+  });
+});

@@ -1,0 +1,78 @@
+import { doc, getDocFromServer, serverTimestamp, setDoc } from "firebase/firestore";
+import { textOf } from "../../../base/text";
+import { MINUTE } from "../../../base/time";
+import { branchCollection } from "../../../services/cloud/branch";
+import { getStoredDeviceId } from "../../../services/devices/binding";
+import { resolveCloudOrderId } from "../../../services/orders/cloud-order-id";
+import type { OrderDoc } from "../../../services/orders/rules/order-document";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { isDeleted } from "../../../services/orders/rules/state";
+import { listDeadLetters, QUEUES, removeTask, type TaskOf } from "../../../services/outbox/tasks";
+import { showToast } from "../../../ui/overlays/toast";
+import { getOrdersStore } from "../orders";
+
+/**
+ * What the queues have given up is reported to the cloud, where it can be seen without anybody at the counter. It stays on
+ * the device until a person decides: only a payment whose order was deleted has nothing left to wait for.
+ */
+export function followDeadTasks(): void {
+  let last = Promise.resolve();
+  // one look after the other: without a connection the first one waits, and a write of the kit does not fail
+  const look = () => {
+    last = last
+      .then(reportDeadTasks)
+      .then(clearDeletedOrders)
+      .then(undefined, (error) => console.warn("[OUTBOX] What was given up could not be reported:", error));
+  };
+  addEventListener("zel:outbox", ({ detail }) => detail.event === "task_dead_lettered" && look());
+  setInterval(look, 5 * MINUTE);
+  look();
+}
+
+/** By id and time of death: one that is tried again and fails again says why anew. */
+const reported = new Set<string>();
+const nameOf = ({ id, deadAt }: TaskOf) => `${id} ${deadAt}`;
+
+async function reportDeadTasks(): Promise<void> {
+  for (const outboxKey of Object.values(QUEUES)) {
+    for (const task of listDeadLetters(outboxKey)) {
+      if (reported.has(nameOf(task))) continue;
+      const { id, type, attempts, createdAt, updatedAt, deadAt, deadReason, payload, branch } = task;
+      const report = {
+        ...{ taskId: id, taskType: type, outboxKey, attempts, createdAt, updatedAt, deadAt, branch },
+        deadReason: textOf(deadReason).slice(0, 800) || "unknown",
+        payload: JSON.parse(JSON.stringify(payload)),
+        deviceId: getStoredDeviceId() || null,
+        appVersion: textOf(window.__appVersion),
+        reportedAt: serverTimestamp(),
+      };
+      await setDoc(doc(branchCollection("deadLetterTasks", branch), id), report, { merge: true });
+      reported.add(nameOf(task));
+    }
+  }
+}
+
+/** Answers how many payments have gone. */
+export async function clearDeletedOrders(): Promise<number> {
+  let count = 0;
+  for (const task of listDeadLetters(QUEUES.payments)) {
+    const deleted = reported.has(nameOf(task)) && (await findDeletedOrder(task));
+    if (!deleted) continue;
+    removeTask(QUEUES.payments, task.id);
+    getOrdersStore()?.dropDeleted(deleted);
+    count++;
+  }
+  const s = count === 1 ? "" : "s";
+  const text = `Cleared ${count} stale payment warning${s} for deleted order${s}.`;
+  if (count > 0) showToast(text, "success", { ttlMs: 3_500 });
+  return count;
+}
+
+/** Its id, when the cloud itself says that it is gone. One that cannot be found may still be on its way. */
+async function findDeletedOrder({ payload }: TaskOf<typeof QUEUES.payments>): Promise<string | undefined> {
+  const { orderId: id, clientOrderId, branchCode } = payload;
+  const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
+  if (!orderId) return undefined;
+  const order = await getDocFromServer(doc(branchCollection("orders", branchCode || undefined), orderId));
+  return !order.exists() || isDeleted(order.data() as OrderDoc) ? orderId : undefined;
+}
