@@ -266,9 +266,10 @@ test("money taken for an order that was split meanwhile is on its tickets before
   expect(onTickets()).toEqual([3, 2]);
 });
 
-test("at midnight the day's orders go, but for what is still to be sent", async () => {
+test("at midnight the day's orders go, but for what is still to be sent or under somebody's hands", async () => {
   const store = await open();
   store.upsertLocalOrder(taken);
+  const letGo = store.keepOpen({ orderId: taken.id! });
   store.upsertLocalOrder(row({ id: "loc_2", total: 5, createdAt: noon }));
   enqueue(QUEUES.checkout, { type: "m2_placeOrder", payload: { clientOrderId: "loc_2", cartItems: [] } });
   now = new Date(2026, 0, 19, 0, 0, 1).getTime();
@@ -276,6 +277,8 @@ test("at midnight the day's orders go, but for what is still to be sent", async 
   const listen = ({ detail }: WindowEventMap["ps:v2:today-store"]) =>
     detail.event === "day_rollover" && days.push(detail.fromDayKey, detail.toDayKey);
   addEventListener("ps:v2:today-store", listen);
+  expect(store.find({ orderId: taken.id! })).toBeDefined();
+  letGo();
   expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   removeEventListener("ps:v2:today-store", listen);
   expect(days).toEqual(["20260118", "20260119"]);

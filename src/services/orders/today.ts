@@ -65,6 +65,8 @@ export class TodayOrdersStore {
   private list: TodayOrderRow[] | undefined;
   private endings: (() => void)[] = [];
   private book!: TodayBook;
+  /** The names of orders that somebody has open, each as they were then. */
+  private readonly open = new Set<readonly string[]>();
 
   private constructor(
     readonly restaurantUid: string,
@@ -247,6 +249,15 @@ export class TodayOrdersStore {
     return count;
   }
 
+  /** Midnight takes no order from under somebody's hands. The function given back is for when they are done. */
+  keepOpen(reference: OrderReference): () => void {
+    const names = this.book.find(reference, this.now())?.names ?? [];
+    this.open.add(names);
+    return () => {
+      if (this.open.delete(names)) this.dropEarlierDays();
+    };
+  }
+
   private upsertLocal(given: OrderRow, source: "local_order" | "local_draft"): void {
     this.ensureCurrentDay();
     const id = orderIdOf(given);
@@ -330,8 +341,10 @@ export class TodayOrdersStore {
 
   private forgetEarlierDays(): number {
     const unsent = unsentWorkByOrder();
+    const open = new Set([...this.open].flat());
     const over = [...this.book.records.values()].filter(
-      ({ key, names }) => !key.startsWith(this.dayKey) && !names.some((name) => unsent.has(name)),
+      ({ key, names }) =>
+        !key.startsWith(this.dayKey) && !names.some((name) => unsent.has(name) || open.has(name)),
     );
     for (const { key } of over) this.book.records.change([key], drop(key));
     dropEarlierResolves(this.now(), unsent);

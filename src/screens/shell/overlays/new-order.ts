@@ -12,7 +12,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { orderScreenAddress } from "../boot/frames";
 import { openNewOrder } from "../header/hooks";
 import { showPanelWarningBanner } from "../notices/warning-banner";
-import { keepOrder } from "../orders";
+import { getOrdersStore, keepOrder } from "../orders";
 import { isPaidInFull, PAID_ORDER_ACTION_MESSAGES } from "../panel/footer/footer-state";
 import { editOrder } from "../panel/hooks";
 import { coverCheckout } from "./checkout-cover";
@@ -24,6 +24,7 @@ import { openPayment, paymentClosed } from "./payment";
 let overlay: Overlay;
 /** Of the opening that has not ended yet. What another one still has to say neither closes nor opens anything. */
 let nonce = "";
+let letGo = () => {};
 /** The tab keeps it, so that a reload leads back to an order that is half done. */
 const UNFINISHED = "ps:v2:orderScreenOpenedFor";
 
@@ -39,6 +40,7 @@ export function startNewOrder(): void {
     },
     parameters: ["viewId", "branchId"],
     onClose() {
+      letGo();
       sessionStorage.removeItem(branchKey(UNFINISHED));
       send("zuriz-ivere:m2:hide", {});
     },
@@ -71,6 +73,8 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
   keepOrder(order);
   if (isPaidInFull([order])) showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { ttlMs: 3_200 });
   const orderId = orderIdOf(order);
+  letGo();
+  letGo = getOrdersStore()?.keepOpen({ orderId }) ?? letGo;
   const draftId = textOf(order.__localDraftId);
   const branchId = textOf(order.branch) || (findRestaurantContext()?.branch ?? "");
   open((__nonce) => {

@@ -5,7 +5,7 @@ import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { paymentScreenAddress } from "../boot/frames";
-import { findOrder, keepOrder } from "../orders";
+import { findOrder, getOrdersStore, keepOrder } from "../orders";
 import { payOrder } from "../panel/hooks";
 import { selectWhenKnown } from "../selection";
 import { createOverlay, type Overlay } from "./overlay";
@@ -16,6 +16,7 @@ import { createOverlay, type Overlay } from "./overlay";
 export const paymentClosed = createSignal();
 
 let overlay: Overlay;
+let letGo = () => {};
 
 export function startPayment(): void {
   overlay = createOverlay({
@@ -23,7 +24,10 @@ export function startPayment(): void {
     frameId: "paymentFrame",
     title: "Payment",
     texts: { slow: "The payment screen does not load. Try Reload." },
-    onClose: paymentClosed.emit,
+    onClose() {
+      letGo();
+      paymentClosed.emit();
+    },
   });
   payOrder.fill((order) => {
     keepOrder(order);
@@ -51,6 +55,8 @@ export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit
       branchCode: textOf(order.branch),
     }),
   };
+  letGo();
+  letGo = getOrdersStore()?.keepOpen(details) ?? letGo;
   selectWhenKnown({ orderId: details.orderId || details.draftId || "" });
   return overlay.open(paymentScreenAddress(), () =>
     sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:reinit", details),
