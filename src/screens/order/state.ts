@@ -19,8 +19,8 @@ export interface OrderScreen {
   editedLine?: string | undefined;
   /** Which units of it those taps mean, when they don't mean all. Counts only for that line. */
   editedUnits?: Edited | undefined;
-  /** How many the next dish is for. */
-  presetQuantity?: number | undefined;
+  /** How many of a dish there will be once it is sold. */
+  preset?: { dish: string; quantity: number } | undefined;
   session: Session;
   guest: CustomerInfo;
   discount?: { type: DiscountType; value: number } | undefined;

@@ -15,12 +15,13 @@ import "./bar.css";
 
 /** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
 export function orderButtons(): TemplateResult {
-  const { discount, isTaxExempt, presetQuantity, readyAt } = getState();
+  const { discount, isTaxExempt, preset, picks, readyAt } = getState();
+  const quantity = preset && preset.dish === picks?.path[1] ? `× ${preset.quantity}` : "";
   const locked = lockedTerms();
   const percent = discount?.type === "percent" && `${discount.value}%`;
   return html`
     ${barButton({ id: "noteBtn", label: "Note", sign: "note", onTap: openNote })}
-    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: presetQuantity ? `× ${presetQuantity}` : "", onTap: openQuantity })}
+    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: quantity, onTap: openQuantity })}
     ${barButton({ id: "discountBtn", label: "Discount", sign: "tag", set: discount ? percent || moneyText(toCents(discount.value)) : "", locked, onTap: openDiscount })}
     ${barButton({ id: "taxExemptBtn", label: "Tax Exempt", sign: "receipt", isSet: isTaxExempt, locked, onTap: toggleTaxExempt })}
     ${barButton({ id: "holdBtn", label: "Hold", sign: "hold", onTap: hold })}

@@ -12,10 +12,11 @@ export type CartEffect =
 
 export function applyToCart(effect: CartEffect): void {
   if ("add" in effect) {
-    const { presetQuantity: quantity = 1 } = getState();
+    const { preset } = getState();
+    const quantity = preset?.dish === effect.add.itemId ? preset.quantity : 1;
     const { lines, lineId } = addLine(cart.lines, { ...effect.add, quantity });
     cart.set(lines);
-    change({ editedLine: lineId, editedUnits: { lineId, added: quantity }, presetQuantity: undefined });
+    change({ editedLine: lineId, editedUnits: { lineId, added: quantity }, preset: undefined });
   } else if ("change" in effect) {
     changeLine(effect.change);
   } else {

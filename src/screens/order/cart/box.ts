@@ -106,14 +106,18 @@ function sums() {
     ${row("Subtotal:", "cartSubtotal", subtotalCents)}
     ${
       hasDiscount
-        ? html`<dt>Discount:</dt>
+        ? html`<div id="cartDiscountRow">
+            <dt>Discount:</dt>
             <dd id="cartDiscount" class="ui-number">-${moneyText(subtotalCents - afterDiscountCents)}</dd>
             <dd class="cart-discount-clear">
               <button type="button" id="cartDiscountClearBtn" title="Remove discount" aria-label="Remove discount" @click=${() => changeDiscount(undefined)}>
                 ${sign("cross")}
               </button>
             </dd>
-            ${row("After discount:", "cartSubtotalAfterDiscount", afterDiscountCents)}`
+            </div>
+            <div id="cartSubtotalAfterDiscountRow">
+              ${row("After discount:", "cartSubtotalAfterDiscount", afterDiscountCents)}
+            </div>`
         : nothing
     }
     ${row("Tax:", "cartTax", taxCents)}

@@ -26,11 +26,16 @@ export function openQuantity(): void {
     });
     return;
   }
-  const { picks, presetQuantity = 1 } = getState();
-  const dish = getQuickMenu()?.items.get(picks?.path.slice(1).at(-1) ?? "");
-  if (dish)
-    ask("Enter quantity:", titleOf(dish), presetQuantity, (quantity) => change({ presetQuantity: quantity }));
-  else showToast("Please select an item first by clicking on it.", "info", { place: "left" });
+  const { picks, preset } = getState();
+  const dish = getQuickMenu()?.items.get(picks?.path[1] ?? "");
+  if (!dish) {
+    showToast("Please select an item first by clicking on it.", "info", { place: "left" });
+    return;
+  }
+  const before = preset?.dish === dish.id ? preset.quantity : 1;
+  ask("Enter quantity:", titleOf(dish), before, (quantity) =>
+    change({ preset: { dish: dish.id, quantity } }),
+  );
 }
 
 /** What is typed takes the place of the number that stands there. */

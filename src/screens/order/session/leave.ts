@@ -17,7 +17,7 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
     orderNote: "",
     isTaxExempt: false,
     ...{ discount: undefined, taxRate: undefined, readyAt: undefined },
-    ...{ editedLine: undefined, editedUnits: undefined, presetQuantity: undefined },
+    ...{ editedLine: undefined, editedUnits: undefined, preset: undefined },
   });
 }
 
