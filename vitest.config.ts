@@ -32,7 +32,7 @@ export default defineConfig({
         // named here, as one that is found while tests run reloads the page under them
         optimizeDeps: {
           include: [
-            ...["app", "app-check", "auth", "firestore", "functions", "storage"].map(
+            ...["app", "app-check", "auth", "firestore", "firestore/lite", "functions", "storage"].map(
               (part) => `firebase/${part}`,
             ),
             ...["guard", "keyed", "live", "repeat"].map((name) => `lit-html/directives/${name}.js`),

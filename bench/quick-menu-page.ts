@@ -6,7 +6,7 @@ import { startQuickLevels, tapQuickCard } from "../src/screens/order/quick/level
 import { takeMenu } from "../src/screens/order/quick/menu";
 import { buildRegions } from "../src/screens/order/regions";
 import { cart, change, onDraw } from "../src/screens/order/state";
-import { type BrainQuickMenu, readStoredQuickCopy, storeQuickCopy } from "../src/services/menu/quick-copies";
+import { type BrainQuickMenu, storeQuickCopy } from "../src/services/menu/quick-copies";
 import type { QuickCustomization, QuickItem } from "../src/services/menu/rules/menu-types";
 import type { QuickCard } from "../src/services/menu/rules/quick-choices";
 import "../src/ui/look";
@@ -116,7 +116,7 @@ export async function measure(): Promise<Figures> {
   };
   const regions = buildRegions(document.body);
   change({ viewId: "main" });
-  takeMenu();
+  const firstReading = await median(takeMenu, 1);
   startQuickLevels();
   onDraw(() => drawMenu(regions.menu));
   startCart(regions.cart);
@@ -148,7 +148,7 @@ export async function measure(): Promise<Figures> {
     "a tap that sells a dish and opens its options": await tap(() => ({ id: "itm_0" }), open),
     "a tap on an option": await tap((run) => ({ id: "cus_0", option: `opt_${run % 8}` }), sell),
     "the longest step by which a new copy is stored": longestStep,
-    "a new copy is read": await median(() => readStoredQuickCopy(key)),
+    "a start reads the copy": firstReading,
     "a new copy is on screen": await median(() => {
       takeMenu();
       draw();

@@ -2,20 +2,17 @@ import {
   collection,
   type DocumentSnapshot,
   doc,
-  documentId,
   getDocFromServer,
   getDocsFromServer,
-  limit,
   type QueryDocumentSnapshot,
-  query,
   serverTimestamp,
   setDoc,
-  where,
 } from "firebase/firestore";
 import { pause } from "../../base/pause";
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
+import { type CloudRecord, readRecords } from "../cloud/records";
 import type { Place } from "./place";
 
 /** The branch's menu documents in the cloud. */
@@ -40,20 +37,17 @@ export async function readCollection(path: string): Promise<QueryDocumentSnapsho
   return (await awaitAnswer(reading, READ_LIMIT)).docs;
 }
 
-/** For each document the kit takes 0.1 ms, on a slow till 0.4. */
-const PART = 50;
+/** Records in a part. */
+const PART = 75;
 
-/** Reads a large collection in parts, each in a pause: read at once, 2,000 dishes keep the screen from hearing a tap. */
-export async function readInPauses(path: string): Promise<QueryDocumentSnapshot[]> {
-  const documents: QueryDocumentSnapshot[] = [];
+/** Reads a large collection in parts, each in a pause: its records are many, and somebody may be tapping. */
+export async function readInPauses(path: string): Promise<CloudRecord[]> {
+  const records: CloudRecord[] = [];
   for (;;) {
     await pause();
-    const last = documents.at(-1);
-    const after = last ? [where(documentId(), ">", last.id)] : [];
-    const part = query(collection(getCloud().database, path), ...after, limit(PART));
-    const { docs } = await awaitAnswer(getDocsFromServer(part), READ_LIMIT);
-    documents.push(...docs);
-    if (docs.length < PART) return documents;
+    const part = await awaitAnswer(readRecords(path, PART, records.at(-1)?.id), READ_LIMIT);
+    records.push(...part);
+    if (part.length < PART) return records;
   }
 }
 

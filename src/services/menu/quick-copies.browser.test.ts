@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type BrainQuickMenu, readStoredQuickCopy, storeQuickCopy } from "./quick-copies";
+import { type BrainQuickMenu, readQuickCopy, renewQuickCopy, storeQuickCopy } from "./quick-copies";
 
 const key = "zel:brain:v1:MAIN:counter:m2QuickMenu";
 const partsNow = () => Object.keys(localStorage).filter((other) => other.startsWith(`${key}:`));
@@ -11,13 +11,14 @@ test("another price stores a small part of a large menu, and every screen reads 
     customizations: [{ id: "cus_sauce", level: "level2" }],
   };
   await storeQuickCopy(key, before);
-  expect(readStoredQuickCopy(key)).toEqual(before);
+  expect(readQuickCopy(key)).toEqual(before);
   const parts = partsNow();
 
   const items = before.items.map((item) => (item.id === "dish 150" ? { ...item, price: 10 } : item));
   const after = { ...before, items, version: "2", savedAt: 2 };
   await storeQuickCopy(key, after);
-  expect(readStoredQuickCopy(key)).toEqual(after);
+  expect([await renewQuickCopy(key), await renewQuickCopy(key)]).toEqual([true, false]);
+  expect(readQuickCopy(key)).toEqual(after);
   expect(partsNow()).toHaveLength(parts.length);
   expect(partsNow().filter((part) => !parts.includes(part))).toHaveLength(1);
 });

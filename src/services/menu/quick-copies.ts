@@ -31,33 +31,54 @@ const PART = { items: 60, customizations: 20 };
 
 const atHand = new Map<string, BrainQuickMenu>();
 
-export function quickCopyAtHand(key: string): BrainQuickMenu | undefined {
-  return atHand.get(key);
-}
-
 /** Shared by all who read it: whoever changes something makes a copy. */
 export function readQuickCopy(key: string): BrainQuickMenu | undefined {
-  return atHand.get(key) ?? readStoredQuickCopy(key);
+  const copy = atHand.get(key);
+  if (copy) return copy;
+  const stored = readJson(key, asRecord) as StoredQuickMenu | undefined;
+  return stored && join(key, stored);
 }
 
-/** The copy as another screen may have stored it meanwhile. */
-export function readStoredQuickCopy(key: string): BrainQuickMenu | undefined {
+/** Takes the copy that another screen has stored meanwhile, if there is one, and answers whether it is another. */
+export async function renewQuickCopy(key: string): Promise<boolean> {
   const stored = readJson(key, asRecord) as StoredQuickMenu | undefined;
-  const items = stored && readParts<QuickItem>(key, stored.items);
-  const customizations = stored && readParts<QuickCustomization>(key, stored.customizations);
+  if (!stored || stored.savedAt === atHand.get(key)?.savedAt) return false;
+  for (const part of [...stored.items, ...stored.customizations]) {
+    if (known.has(`${key}:${part}`)) continue;
+    await pause();
+    readPart(`${key}:${part}`);
+  }
+  return join(key, stored) !== undefined;
+}
+
+/** Parts that were read, by their keys: after another price all but one are still the same. */
+const known = new Map<string, unknown[]>();
+
+function readPart(key: string): unknown[] | undefined {
+  const part = known.get(key) ?? readJson(key, (value) => (Array.isArray(value) ? value : undefined));
+  if (part) known.set(key, part);
+  return part;
+}
+
+function join(key: string, stored: StoredQuickMenu): BrainQuickMenu | undefined {
+  const read = (parts: readonly string[]) => parts.map((part) => readPart(`${key}:${part}`));
+  const [items, customizations] = [read(stored.items), read(stored.customizations)];
   // another screen is just replacing it, and tells of it when it is whole
-  if (!items || !customizations) return undefined;
-  const copy = { ...stored, items, customizations };
+  if (items.includes(undefined) || customizations.includes(undefined)) return undefined;
+  const copy = {
+    ...stored,
+    items: items.flat() as QuickItem[],
+    customizations: customizations.flat() as QuickCustomization[],
+  };
   atHand.set(key, copy);
+  forgetParts(key, stored);
   noteUse(key);
   return copy;
 }
 
-function readParts<Entry>(key: string, parts: readonly string[]): Entry[] | undefined {
-  const read = parts.map((part) =>
-    readJson(`${key}:${part}`, (value) => (Array.isArray(value) ? value : undefined)),
-  );
-  return read.includes(undefined) ? undefined : (read.flat() as Entry[]);
+function forgetParts(key: string, { items, customizations }: StoredQuickMenu): void {
+  const parts = new Set([...items, ...customizations].map((part) => `${key}:${part}`));
+  for (const other of known.keys()) if (other.startsWith(`${key}:`) && !parts.has(other)) known.delete(other);
 }
 
 /** This screen has it from now on. */

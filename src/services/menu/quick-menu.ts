@@ -1,19 +1,18 @@
-import type { QueryDocumentSnapshot } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { pause } from "../../base/pause";
 import { onStoreChange, withLock } from "../../base/store";
 import { MINUTE } from "../../base/time";
+import type { CloudRecord } from "../cloud/records";
 import { BRAIN_PREFIX, noteUse } from "./copies";
-import { menuPathFor, quickMenuMetaPathFor, readCollection, readDocument, readInPauses } from "./documents";
+import { menuPathFor, quickMenuMetaPathFor, readDocument, readInPauses } from "./documents";
 import { brainEvents } from "./events";
 import { type Place, placeOf } from "./place";
 import {
   type BrainQuickMenu,
   holdQuickCopy,
-  quickCopyAtHand,
   readQuickCopy,
-  readStoredQuickCopy,
+  renewQuickCopy,
   storeQuickCopy,
 } from "./quick-copies";
 import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
@@ -37,17 +36,12 @@ export function getM2QuickMenu(wanted: Partial<Place> = {}): BrainQuickMenu | un
 /** Which copy this screen was told of last. */
 const told = new Map<string, number>();
 
-onStoreChange(BRAIN_PREFIX, async ({ key = "", value, foreign }) => {
-  if (!foreign || value === undefined || !key.endsWith(":m2QuickMenu")) return;
-  await pause();
-  takeStored(key);
+onStoreChange(BRAIN_PREFIX, ({ key = "", value, foreign }) => {
+  if (foreign && value !== undefined && key.endsWith(":m2QuickMenu")) takeStored(key);
 });
 
-function takeStored(key: string): BrainQuickMenu | undefined {
-  const before = quickCopyAtHand(key);
-  const copy = readStoredQuickCopy(key);
-  if (copy && copy.savedAt !== before?.savedAt) tellOf(key, copy);
-  return copy;
+async function takeStored(key: string): Promise<void> {
+  if (await renewQuickCopy(key)) tellOf(key, readQuickCopy(key)!);
 }
 
 function tellOf(key: string, { branch, viewId, items, customizations, savedAt }: BrainQuickMenu): void {
@@ -97,17 +91,14 @@ function changingFor({ changingUntilMs }: QuickMenuMeta): number {
 }
 
 async function isCurrent(key: string, version: string): Promise<boolean> {
-  if (readQuickCopy(key)?.version === version) return true;
-  await pause();
-  return takeStored(key)?.version === version;
+  await takeStored(key);
+  return readQuickCopy(key)?.version === version;
 }
 
 async function readRecords(place: Place): Promise<Records> {
   const before = getM2QuickMenu(place);
-  // nobody taps on a menu that is not there yet
-  const read = before ? readInPauses : readCollection;
   const [items = [], customizations = []] = await Promise.all(
-    ["m2QuickItems", "m2QuickCustomizations"].map((name) => read(`${menuPathFor(place)}/${name}`)),
+    ["m2QuickItems", "m2QuickCustomizations"].map((name) => readInPauses(`${menuPathFor(place)}/${name}`)),
   );
   await pause();
   return {
@@ -119,8 +110,8 @@ async function readRecords(place: Place): Promise<Records> {
   };
 }
 
-function entriesOf<Entry>(documents: QueryDocumentSnapshot[]): Entry[] {
-  return documents.map((document) => ({ ...document.data(), id: document.id }) as Entry);
+function entriesOf<Entry>(records: CloudRecord[]): Entry[] {
+  return records.map(({ id, fields }) => ({ ...fields, id }) as Entry);
 }
 
 async function keep(key: string, copy: BrainQuickMenu): Promise<void> {

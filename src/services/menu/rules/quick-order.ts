@@ -13,13 +13,25 @@ export function sortQuickEntries<Entry extends QuickEntry>(
   before: readonly { id: string }[],
 ): Entry[] {
   const places = new Map(before.map(({ id }, index) => [id, index]));
-  const keysOf = ({ id, cellNumber, startCellNumber, createdAt }: Entry) =>
-    [places.get(id), cellNumber ?? startCellNumber, createdAt].map((key) => readNumber(key) ?? Infinity);
-  const sorted = entries.map((entry) => ({ entry, keys: keysOf(entry) }));
-  sorted.sort((one, other) => {
-    const index = one.keys.findIndex((key, at) => key !== other.keys[at]);
-    if (index === -1) return one.entry.id.localeCompare(other.entry.id, "en");
-    return one.keys[index]! < other.keys[index]! ? -1 : 1;
-  });
-  return sorted.map(({ entry }) => entry);
+  const known: Entry[] = [];
+  const added: { entry: Entry; cell: number; age: number }[] = [];
+  for (const entry of entries) {
+    const place = places.get(entry.id);
+    if (place !== undefined) known[place] = entry;
+    else added.push({ entry, cell: cellOf(entry), age: readNumber(entry.createdAt) ?? Infinity });
+  }
+  added.sort(
+    (one, other) =>
+      compare(one.cell, other.cell) ||
+      compare(one.age, other.age) ||
+      one.entry.id.localeCompare(other.entry.id, "en"),
+  );
+  // those that are gone have left holes
+  return [...known.filter(Boolean), ...added.map(({ entry }) => entry)];
 }
+
+const cellOf = ({ cellNumber, startCellNumber }: QuickEntry) =>
+  readNumber(cellNumber ?? startCellNumber) ?? Infinity;
+
+/** Two without a number are both at infinity, whose difference is no number. */
+const compare = (one: number, other: number) => (one === other ? 0 : one - other);

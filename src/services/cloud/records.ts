@@ -1,0 +1,44 @@
+import {
+  collection,
+  connectFirestoreEmulator,
+  documentId,
+  type Firestore,
+  getDocs,
+  getFirestore,
+  limit,
+  query,
+  where,
+} from "firebase/firestore/lite";
+import { readSettings } from "../platform/settings";
+import { getCloud } from "./client";
+import { databaseAddress, localAddress, pageName } from "./local";
+
+/**
+ * Reads many documents at once, by the part of the kit that keeps no copy of them. The other one compares each with its
+ * own copy, which for a large menu takes half a minute of work, and a till hears no taps meanwhile.
+ */
+
+let database: Firestore | undefined;
+
+function connect(): Firestore {
+  const made = getFirestore(getCloud().app);
+  const { localCloud } = readSettings();
+  if (localCloud) {
+    const { host, port } = databaseAddress(localAddress(), pageName(), localCloud);
+    connectFirestoreEmulator(made, host, port);
+  }
+  return made;
+}
+
+export interface CloudRecord {
+  id: string;
+  fields: Record<string, unknown>;
+}
+
+/** So many documents of a collection, in the order of their ids, after this one. */
+export async function readRecords(path: string, most: number, after?: string): Promise<CloudRecord[]> {
+  database ??= connect();
+  const rest = after === undefined ? [] : [where(documentId(), ">", after)];
+  const { docs } = await getDocs(query(collection(database, path), ...rest, limit(most)));
+  return docs.map((document) => ({ id: document.id, fields: document.data() }));
+}
