@@ -7,6 +7,7 @@ const DOUBLE_MS = 400;
 let changedAt = 0;
 let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
 let enterAt = Number.NEGATIVE_INFINITY;
+let shield: HTMLElement | undefined;
 
 if (typeof addEventListener === "function") {
   noteTaps(window);
@@ -25,8 +26,10 @@ if (typeof addEventListener === "function") {
 export function noteTaps(view: Window): void {
   view.addEventListener(
     "pointerdown",
-    ({ clientX, clientY }) => {
+    ({ clientX, clientY, target }) => {
       tap = { x: clientX, y: clientY, at: performance.now() };
+      // a tap elsewhere in between: the next one here is meant
+      if (target !== shield) shield?.remove();
     },
     true,
   );
@@ -47,12 +50,14 @@ export function ignoreSecondTap(): void {
   changedAt = performance.now();
   const rest = tap.at + DOUBLE_MS - changedAt;
   if (rest <= 0) return;
-  const shield = document.createElement("div");
-  shield.className = "ui-modal-shield";
+  shield?.remove();
+  const cover = document.createElement("div");
+  cover.className = "ui-modal-shield";
   // nor does it take the focus away
-  shield.addEventListener("mousedown", (event) => event.preventDefault());
-  shield.style.left = `${tap.x}px`;
-  shield.style.top = `${tap.y}px`;
-  document.body.append(shield);
-  setTimeout(() => shield.remove(), rest);
+  cover.addEventListener("mousedown", (event) => event.preventDefault());
+  cover.style.left = `${tap.x}px`;
+  cover.style.top = `${tap.y}px`;
+  document.body.append(cover);
+  shield = cover;
+  setTimeout(() => cover.remove(), rest);
 }

@@ -1,0 +1,66 @@
+import type { Browser } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import type { RunningLocal } from "../local/server/start";
+import type { Faults } from "../local/switches/switches";
+import type { OrderDoc } from "../src/services/orders/rules/order-document";
+import { logIn, openBrowser } from "./browser";
+import { startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+const ordersOfCloud = () =>
+  cloud.database.query({ collection: `branches/${BRANCH}/orders` }).map(({ fields }) => fields as OrderDoc);
+
+test.each<[string, Faults]>([
+  ["with the cloud", {}],
+  ["while the cloud is silent", { connection: "silent" }],
+])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults) => {
+  cloud.switches.set({});
+  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  const page = await device.newPage();
+  const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText("Front counter").click();
+  await page.getByRole("option").first().waitFor();
+  await order.getByText("Cheeseburger").waitFor({ state: "attached" });
+  const before = new Set(ordersOfCloud().map(({ clientOrderId }) => clientOrderId));
+  cloud.switches.set(faults);
+
+  await page.getByRole("button", { name: "New Order" }).dblclick();
+  await order.getByText("Cheeseburger").click();
+  const total = order.locator("#cartTotal");
+  const price = await total.innerText();
+  // the order that is half done is there again
+  await page.reload();
+  await expect.poll(() => total.innerText()).toBe(price);
+
+  await order.getByRole("button", { name: "Checkout" }).dblclick();
+  await payment.getByText("Balance due:").first().waitFor();
+  await payment.getByRole("button", { name: "$20", exact: true }).click();
+  await payment.getByRole("button", { name: "Cash", exact: true }).dblclick();
+  await payment.getByRole("dialog").getByText("CHANGE").waitFor();
+  await payment.getByRole("button", { name: "Done" }).click();
+
+  const card = page.getByRole("option", { selected: true });
+  await card.filter({ hasText: "Paid" }).waitFor();
+  cloud.switches.set({});
+  const added = () => ordersOfCloud().filter(({ clientOrderId }) => !before.has(clientOrderId));
+  await expect
+    .poll(() => added().map(({ paymentStatus }) => paymentStatus), { timeout: 80_000 })
+    .toEqual(["paid"]);
+  await device.close();
+});
