@@ -50,6 +50,8 @@ export interface FrameMessages {
   "zuriz-ivere-v2:order-edit-optimistic": OrderReference & {
     cloudOrderId?: string;
     items?: unknown[];
+    /** The lines with which the edit began: since then the order may have got others. */
+    startItems?: readonly unknown[];
     subtotal?: number;
     tax?: number;
     total?: number;

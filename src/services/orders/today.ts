@@ -24,6 +24,7 @@ import { withSoundLists } from "./rules/today/sound-lists";
 import {
   type ChangeKind,
   isFromPlatform,
+  type LocalChange,
   listNewestFirst,
   type TodayOrder,
   type TodayOrderRow,
@@ -150,12 +151,16 @@ export class TodayOrdersStore {
   }
 
   /** Each change answers whether there is such an order; none is made up for it. */
-  applyLocalEdit({ patch, ...reference }: OrderReference & { patch: Partial<OrderRow> }): boolean {
+  applyLocalEdit({
+    patch,
+    startItems,
+    ...reference
+  }: OrderReference & Pick<LocalChange, "patch" | "startItems">): boolean {
     const order = { ...this.find(reference), ...patch };
     const isPriceless = patch.total === undefined && (patch.items || patch.discountValue !== undefined);
     const totals =
       isPriceless && order.items?.length && recalcOrderTotalsFromItems(order.items, order, getTaxRate());
-    return this.applyChange("edit", reference, { ...totals, ...patch });
+    return this.applyChange("edit", reference, { ...totals, ...patch }, startItems);
   }
 
   applyLocalPayment({
@@ -270,14 +275,19 @@ export class TodayOrdersStore {
     this.changed(source);
   }
 
-  private applyChange(kind: ChangeKind, reference: OrderReference, patch: Partial<OrderRow>): boolean {
+  private applyChange(
+    kind: ChangeKind,
+    reference: OrderReference,
+    patch: Partial<OrderRow>,
+    startItems?: LocalChange["startItems"],
+  ): boolean {
     this.ensureCurrentDay();
     const now = this.now();
     const order = this.book.find(reference, now);
     if (!order) return false;
     // after all that is shown of the order, wherever the clock stands
     const at = Math.max(now, ...Object.values(order.changes).map((earlier) => earlier.at + 1));
-    const change = { patch: soundCopy(patch), at, sentAt: now };
+    const change = { patch: soundCopy(patch), at, sentAt: now, ...(startItems && { startItems }) };
     this.book.change(order, (current) => withChange(current, kind, change));
     this.noteUnsentWork();
     this.changed(kind);

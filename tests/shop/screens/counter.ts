@@ -46,7 +46,12 @@ export function editOrder(order: OrderRow, { line, quantity }: LineChange): stri
   const reference = { orderId, clientOrderId: order.clientOrderId!, ...(cloudOrderId && { cloudOrderId }) };
   queueEdit({ ...reference, items, startItems, editedReason: "items_updated", editedSource: "m2_edit" });
   const totals = storedTotals(calculateCartTotalsFromCart(lines, terms));
-  sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", { ...reference, items, ...totals });
+  sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", {
+    ...reference,
+    items,
+    startItems,
+    ...totals,
+  });
   return readTask(QUEUES.orderEdits, `m2edit_${order.clientOrderId}`)?.payload.idempotencyKey;
 }
 

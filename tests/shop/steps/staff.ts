@@ -26,24 +26,35 @@ export function takeOrder(run: Run, device: Device): void {
   });
 }
 
-/** Changes a line, or adds one; once money was taken, the lines there are stay. */
+/**
+ * Changes a line, or adds one; once money was taken, the lines there are stay. It takes a while, and the order can be paid,
+ * changed or sent meanwhile.
+ */
 export function editOrder(run: Run, device: Device): void {
+  const { random, shop } = run;
   const till = pickTill(run, device);
   const [row, order] = pickOrder(run, till);
   // tickets of an order are not what the book knows
   if (!till || !row || !order || row.clientOrderId !== order.id || order.isVoidAsked) return;
   const own = readLines(row.items).filter(({ voided }) => !voided);
-  const isLocked = isOrderPaymentLockedForEdit(row);
-  const chosen = isLocked || run.random.chance(0.4) ? undefined : run.random.pick(own);
+  const chosen = isOrderPaymentLockedForEdit(row) || random.chance(0.4) ? undefined : random.pick(own);
   const known = chosen && possibleLines(order).find(({ lineId }) => lineId === chosen.lineId);
-  const line = known ? { ...known, quantity: run.random.whole(0, 3) } : someLine(run);
+  const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run);
   if (line.quantity === 0 && own.length === 1) return;
   const before = known && chosen?.quantity;
   const what = `${before ?? "no"} ${line.itemId} to ${line.quantity} (${line.lineId})`;
-  attempt(run, till, `changes ${order.id}: ${what}`, () => {
-    const key = till.counter.editOrder(row, { line: toItem(line), quantity: line.quantity });
-    order.edits.push({ line, before, key, taken: { at: run.shop.clock.now(), till } });
-  });
+  const save = () =>
+    attempt(run, till, `changes ${order.id}: ${what}`, () => {
+      const key = till.counter.editOrder(row, { line: toItem(line), quantity: line.quantity });
+      order.edits.push({ line, before, key, taken: { at: shop.clock.now(), till } });
+    });
+  if (random.chance(0.7)) save();
+  else {
+    shop.tell(device.name, `opens ${order.id}`);
+    shop.clock.after(random.whole(0, 40 * SECOND), () => {
+      if (device.tills.includes(till) && till.frozenUntil <= shop.clock.now()) save();
+    });
+  }
 }
 
 /** Asks for what the till shows as due, or for a part of it. */

@@ -115,10 +115,10 @@ async function saveNow(work: EditWork): Promise<EditedOrder | undefined> {
 
 /** The board shows it in the same moment, as the cloud has it if that has answered. */
 function tellOfEdit(work: EditWork, shown: object, saved: EditedOrder | undefined): void {
-  const { orderId, clientOrderId, cloudOrderId, orderNumber } = work;
+  const { orderId, clientOrderId, cloudOrderId, orderNumber, startItems } = work;
   const { items = work.items, subtotal, tax, total } = saved ?? {};
   sendMessage(shellWindow(), "zuriz-ivere-v2:order-edit-optimistic", {
-    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, items },
+    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, items, startItems },
     ...shown,
     ...(total !== undefined && { subtotal, tax, total }),
   });

@@ -7,7 +7,7 @@ import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/draf
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders/rules/ledger/ops";
 import { moneyOf } from "../../../services/orders/rules/money/money";
-import type { OrderDoc, OrderType } from "../../../services/orders/rules/order-document";
+import type { OrderDoc, OrderItem, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { readReadyTime } from "../../../services/orders/rules/ready-time";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
@@ -58,7 +58,8 @@ export function hearScreens(
       if (items?.length === 0) return;
       const reference = referenceOf(message);
       const before = store.find(reference);
-      store.applyLocalEdit({ ...reference, patch: editPatch(message) });
+      const startItems = Array.isArray(message.startItems) ? (message.startItems as OrderItem[]) : undefined;
+      store.applyLocalEdit({ ...reference, patch: editPatch(message), startItems });
       if (items) record({ before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
     },
     "zuriz-ivere-v2:discount-optimistic": (message) => {
