@@ -16,7 +16,9 @@ export function applyToCart(effect: CartEffect): void {
     const quantity = preset?.dish === effect.add.itemId ? preset.quantity : 1;
     const { lines, lineId } = addLine(cart.lines, { ...effect.add, quantity });
     cart.set(lines);
-    change({ editedLine: lineId, editedUnits: { lineId, added: quantity }, preset: undefined });
+    const hasJoined = lineId !== effect.add.lineId;
+    const editedUnits = hasJoined ? { lineId, added: quantity } : undefined;
+    change({ editedLine: lineId, editedUnits, preset: undefined });
   } else if ("change" in effect) {
     changeLine(effect.change);
   } else {
@@ -35,5 +37,5 @@ function changeLine(work: (line: CartLine) => CartLine): void {
   const units = editedUnits?.lineId === line.lineId ? editedUnits : { lineId: line.lineId };
   const { lines, edited } = changeEdited(cart.lines, units, work);
   cart.set(lines);
-  change({ editedLine: edited.lineId, editedUnits: edited });
+  change({ editedLine: edited.lineId, editedUnits: edited.added ? edited : undefined });
 }

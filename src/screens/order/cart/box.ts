@@ -148,8 +148,8 @@ let shown: unknown;
 /** What has just been added or changed has to be seen, also at the end of a long cart. */
 function showEditedRow(place: HTMLElement): void {
   const { editedLine } = getState();
-  const line = cart.lines.find(({ lineId }) => lineId === editedLine);
-  if (line === shown) return;
-  shown = line;
-  if (line) place.querySelector(".cart-selected")?.scrollIntoView({ block: "nearest" });
+  const at = cart.lines.findIndex(({ lineId }) => lineId === editedLine);
+  if (cart.lines[at] === shown) return;
+  shown = cart.lines[at];
+  place.querySelector(".cart-rows")?.children[at]?.scrollIntoView({ block: "nearest" });
 }
