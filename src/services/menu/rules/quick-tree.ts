@@ -1,3 +1,4 @@
+import { readNumber } from "../../../base/money";
 import { firstText, readFlag, textOf } from "../../../base/text";
 import { normalizeCustomizationRules } from "./customization-rules";
 import type {
@@ -17,6 +18,7 @@ import { isAddOn, QUICK_LEVELS, rankOf } from "./quick-levels";
 export interface QuickTree {
   /** By id, categories included, add-ons not. */
   items: ReadonlyMap<string, QuickItem>;
+  /** In the order of their cells: the first is open at the start. */
   categories: readonly QuickItem[];
   /** By id: groups of options, and add-ons, each of which is a group of its own. */
   choices: ReadonlyMap<string, QuickCustomization | QuickItem>;
@@ -88,6 +90,8 @@ export function indexQuickMenu(menu: {
     choices.set(group.id, group);
     hang(group);
   }
+  const cellOf = ({ cellNumber }: QuickItem) => readNumber(cellNumber) ?? Number.MAX_VALUE;
+  categories.sort((one, other) => cellOf(one) - cellOf(other));
   return { items, categories, choices, below };
 }
 
