@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { playDay } from "./day";
 import { seeds } from "./seeds";
 
-const failed = [47, 54, 60, 379];
+const failed = [47, 54, 60, 131, 215, 379];
 
 test.each(seeds(40, failed))("each order is everywhere once, with its money, seed %i", async (seed) => {
   const { faults, lines } = await playDay(seed);

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrderItem } from "../order-document";
-import { editOnTop, paidEditFault } from "./saved-edit";
+import { editOnTop, joinEdits, paidEditFault } from "./saved-edit";
 
 const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
   ...{ lineId, itemId: lineId, name: lineId, quantity, totalPrice: 5 * quantity },
@@ -28,6 +28,15 @@ test.each([
   ["taken off there, not touched here", [soup, tea], [soup], ["1 soup"]],
 ])("an edit lies on top of the order as it is by then: %s", (_, edited, now, result) => {
   expect(said(editOnTop([soup, tea], edited, now))).toEqual(result);
+});
+
+test("two edits that wait become one, also when the later began without the earlier, which may have arrived", () => {
+  const three = line("soup", 3);
+  const added = { startItems: [soup], items: [three, line("cake")] };
+  const blind = joinEdits(added, { startItems: [soup], items: [soup, tea] });
+  expect(said(blind.items)).toEqual(["3 soup", "2 tea", "1 cake"]);
+  const back = joinEdits(added, { startItems: added.items, items: [soup, line("cake")] });
+  expect(said(editOnTop(back.startItems, back.items, [three]))).toEqual(["1 soup", "1 cake"]);
 });
 
 test.each([
