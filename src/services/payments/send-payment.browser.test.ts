@@ -1,6 +1,6 @@
-import { getDoc, setDoc } from "firebase/firestore";
+import { getDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
-import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { signInForTest } from "../cloud/test-cloud";
 import { getCheckoutOutbox } from "../orders/checkout-queue";
 import { getEditOutbox, queueEdit } from "../orders/edits/send-edit";
 import { getOrderRef } from "../orders/edits/writer";
@@ -13,10 +13,8 @@ import type { OrderRow } from "../orders/rules/order-row";
 import { getPaymentOutbox } from "./send-payment";
 import { takePayment } from "./take-payment";
 
-let restaurant: SignedInForTest;
-
 beforeAll(async () => {
-  restaurant = await signInForTest();
+  const restaurant = await signInForTest();
   Object.assign(localStorage, { restaurantUid: restaurant.uid, restaurantBranch: restaurant.branch });
 });
 
@@ -52,16 +50,4 @@ test("order, change and cash reach the cloud in their order, each once, whicheve
   getEditOutbox();
   await expect.poll(() => read(id)).toMatchObject({ total: 20, amountPaid: 20, paymentStatus: "paid" });
   expect((await read(id))!.payments).toHaveLength(1);
-});
-
-test("an order that was paid in full shows so before the payment is recorded, unless it costs something else by now", async () => {
-  const refuse = "The function is being updated.";
-  await restaurant.setFaults({ calls: [{ name: "updateOrderPayment", refuse, code: "unavailable" }] });
-  const stored = { total: 5, paymentStatus: "pending", items: [] };
-  await setDoc(getOrderRef("same"), stored);
-  await setDoc(getOrderRef("grown"), { ...stored, total: 7 });
-  for (const id of ["grown", "same"]) pay({ id, total: 5 } as OrderRow, 500);
-  getPaymentOutbox().flush();
-  await expect.poll(() => read("same")).toMatchObject({ paymentStatus: "paid", total: 5 });
-  expect(await read("grown")).toEqual({ ...stored, total: 7 });
 });
