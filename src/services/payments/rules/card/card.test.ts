@@ -16,10 +16,10 @@ test.each(cases.lives)("$name", ({ steps, found, ending }) => {
 
 test.each(cases.taps)("$name", ({ tender, order, open, answer, settled }) => {
   const tap = { tender, names: [order] } as Tap;
-  const charges = open.map(
-    ({ order, isAccepted = false, ...charge }) =>
-      ({ names: [order], isAccepted, charge: { next: "ask", ...charge } }) as OpenCharge,
-  );
+  const charges = open.map(({ order, ...charge }) => {
+    const isAccepted = "isAccepted" in charge;
+    return { names: [order], isAccepted, charge: { next: "ask", ...charge } } as OpenCharge;
+  });
   expect(checkTap(tap, charges)).toBe(answer);
   if (settled) expect(checkTap(tap, charges, true)).toBe(settled);
 });
