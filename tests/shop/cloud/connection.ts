@@ -1,9 +1,10 @@
 import type { Comparison, Query, StoredDocument } from "../../../local/database/types";
 import type { Random } from "../../../local/demo/random";
+import { recordOf, textOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
 import type { Later } from "../browser/window";
 import type { Clock } from "../clock";
-import type { ShopCloud } from "./cloud";
+import { BRANCH, type ShopCloud } from "./cloud";
 
 /** What the client kit on a screen asks of the device's way to the cloud. */
 export interface Connection {
@@ -128,7 +129,7 @@ export class Line {
       return;
     }
     const carryOut = async () => {
-      const isRefused = this.isRefused && REFUSABLE.includes(name);
+      const isRefused = this.isRefused && REFUSABLE.includes(name) && !this.isRepeat(request);
       const outcome = isRefused ? REFUSED : await this.cloud.call(name, request);
       if (fate === "no answer at all") return;
       if (!this.isUp || fate === "answer lost") answer(this.latency(), BROKEN);
@@ -136,6 +137,12 @@ export class Line {
     };
     this.clock.after(this.latency(), carryOut);
     if (fate === "arrives twice") this.clock.after(this.random.whole(100, 20_000), carryOut);
+  }
+
+  /** Whoever asks again for an order that is there gets it, whatever has changed since. */
+  private isRepeat(request: string): boolean {
+    const id = textOf(recordOf(JSON.parse(request)).clientOrderId);
+    return id !== "" && this.cloud.find({ collection: `branches/${BRANCH}/orderIdempotency`, id }).length > 0;
   }
 
   private refreshAll(): void {
