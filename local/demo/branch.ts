@@ -1,6 +1,6 @@
 import { Timestamp } from "../database/types";
 import { cardMenu } from "./menu/card-menu";
-import { quickMenu } from "./menu/quick-menu";
+import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { type PrintedRestaurant, printerSettings } from "./printers";
 import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
 
@@ -29,13 +29,20 @@ export function branchDocuments(
 
   const tzOffsetMinutes = -new Date(openedAt).getTimezoneOffset();
   const hours = { enabled: true, start: null, end: null, weeklySchedule: OPENING_HOURS, tzOffsetMinutes };
-  add("/views/main", { name: "Counter", systemType: "m2", isDefault: true, onlineOrder: hours });
-  const counterMenu = "/views/main/menu/menustate";
-  const { items, groups } = quickMenu(openedAt);
-  add(counterMenu, { systemType: "m2", updatedAt: openedAt });
-  for (const item of items) add(`${counterMenu}/m2QuickItems/${item.id}`, item);
-  for (const group of groups) add(`${counterMenu}/m2QuickCustomizations/${group.id}`, group);
-  add("/menuMeta/m2QuickMenu:main", { menuVersion: openedAt, updatedAtMs: openedAt });
+  const addQuickView = (id: string, view: object, { items, groups }: QuickMenu) => {
+    const menu = `/views/${id}/menu/menustate`;
+    add(`/views/${id}`, view);
+    add(menu, { systemType: "m2", updatedAt: openedAt });
+    for (const item of items) add(`${menu}/m2QuickItems/${item.id}`, item);
+    for (const group of groups) add(`${menu}/m2QuickCustomizations/${group.id}`, group);
+    add(`/menuMeta/m2QuickMenu:${id}`, { menuVersion: openedAt, updatedAtMs: openedAt });
+  };
+  const counterMenu = quickMenu(openedAt);
+  const counter = { name: "Counter", systemType: "m2", m2RequiredLevels: ["level2"], onlineOrder: hours };
+  addQuickView("main", { ...counter, isDefault: true }, counterMenu);
+  addQuickView("bar", { name: "Bar", systemType: "m2" }, partOf(counterMenu, "Drinks", "Desserts"));
+  // as views were made before they had types
+  addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));
 
   const kiosk = { ...hours, withoutPayment: false, tipPercents: SETTINGS.kioskTipPercents };
   add("/views/kiosk", { name: "Kiosk and online", systemType: "new_panel", onlineOrder: hours, kiosk });

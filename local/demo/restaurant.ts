@@ -100,6 +100,10 @@ export const SETTINGS = {
   onlineOrderViewId: "kiosk",
   thirdPartyViewId: "kiosk",
   deliveryRestaurantAddress: RESTAURANT.address,
+  outOfStockByItem: {
+    itm_half_chicken: { id: "itm_half_chicken", label: "Half Chicken", active: true },
+    opt_smoked_salmon: { id: "opt_smoked_salmon", label: "Smoked salmon", active: true },
+  },
   serviceFees: [
     {
       ...singleFeeFallback(0),

@@ -9,7 +9,8 @@ import type {
 import { pictureAddress } from "../pictures/service";
 import { type Category, DISHES, type Dish, idOf, MENU } from "./dishes";
 import { type GroupId, OPTION_GROUPS, type Option, type OptionGroup } from "./options";
-import { categoryId, dishId, kitchenTexts, optionId, printerRoutes, sizeId } from "./quick-menu";
+import { categoryId, dishId, printerRoutes, sizeId } from "./quick-menu";
+import { kitchenTexts, optionId } from "./quick-records";
 
 /**
  * The menu of kiosk and online orders: a category opens its dishes, a dish its options, and the last card there

@@ -1,13 +1,20 @@
-import type { QuickCustomization, QuickItem, QuickLevel } from "../../../src/services/menu/rules/menu-types";
+import type { QuickCustomization, QuickItem } from "../../../src/services/menu/rules/menu-types";
 import { pictureAddress } from "../pictures/service";
 import { DISHES, type Dish, idOf, MENU, type Size } from "./dishes";
-import { type GroupId, OPTION_GROUPS, type Option, type OptionGroup } from "./options";
+import { type GroupId, OPTION_GROUPS, type OptionGroup } from "./options";
+import { below, kitchenTexts, names, optionRecord } from "./quick-records";
+import { tacoPlate } from "./taco-plate";
+
+export interface QuickMenu {
+  items: QuickItem[];
+  groups: QuickCustomization[];
+}
 
 /**
  * The counter's menu: categories, dishes, sizes, and below them the option groups. A tap on a dish adds it to
  * the order and shows its options; a dish with sizes opens these first.
  */
-export function quickMenu(madeAt: number): { items: QuickItem[]; groups: QuickCustomization[] } {
+export function quickMenu(madeAt: number): QuickMenu {
   const items = MENU.flatMap((category, index) => [
     { ...categoryItem(category.name), cellNumber: index * 10 },
     ...category.dishes.flatMap((dish) => [
@@ -16,23 +23,40 @@ export function quickMenu(madeAt: number): { items: QuickItem[]; groups: QuickCu
     ]),
   ]);
   const groups = (Object.keys(OPTION_GROUPS) as GroupId[]).flatMap((id) => optionGroups(id));
+  const special = tacoPlate();
   // screens show things in the order in which they were made
   const inOrder = <Made>(made: Made, index: number) => ({
     ...made,
     createdAt: madeAt + index,
     updatedAt: madeAt + index,
   });
-  return { items: items.map(inOrder), groups: groups.map(inOrder) };
+  return {
+    items: [...items, ...special.items].map(inOrder),
+    groups: [...groups, ...special.groups].map(inOrder),
+  };
+}
+
+/** Some categories, with all that hangs under them. */
+export function partOf({ items, groups }: QuickMenu, ...categories: string[]): QuickMenu {
+  const kept = new Set(categories.map(categoryId));
+  const hangs = <Made extends { parentIds?: string[] }>(made: Made): Made | [] => {
+    const parentIds = (made.parentIds ?? []).filter((id) => kept.has(id));
+    return parentIds.length > 0 ? { ...made, parentIds, parentId: parentIds[0]! } : [];
+  };
+  // what stands above an item comes before it
+  const part = items.flatMap((item) => {
+    const own = kept.has(item.id) ? item : hangs(item);
+    if ("id" in own) kept.add(own.id);
+    return own;
+  });
+  return { items: part, groups: groups.flatMap(hangs) };
 }
 
 export const categoryId = (name: string) => `cat_${idOf(name)}`;
 export const dishId = (dish: Dish) => `itm_${idOf(dish.name)}`;
 export const sizeId = (dish: Dish, size: Size) => `${dishId(dish)}_${idOf(size.name)}`;
-export const optionId = (option: Option) => `opt_${idOf(option.name)}`;
 /** Below a dish with sizes the options show one level further down, so they are a group of their own. */
 export const groupId = (id: GroupId, dish: Dish) => `cus_${id}${dish.sizes.length > 0 ? "_sized" : ""}`;
-
-const names = (name: string) => ({ name, title: name });
 
 function categoryItem(name: string): QuickItem {
   return { id: categoryId(name), ...names(name), level: "category", behavior: "", ...below(null), price: 0 };
@@ -81,14 +105,7 @@ function optionGroups(id: GroupId): QuickCustomization[] {
       level: sized ? "level3" : "level2",
       ...below("level1", ...parents.map(dishId)),
       revealOnLevel: sized ? "level2" : "level1",
-      options: options.map((option) => ({
-        id: optionId(option),
-        label: option.name,
-        price: option.price,
-        default: option.isDefault === true,
-        ...kitchenTexts(option),
-        ...(option.off && { defaultOffLabel: option.off.name, defaultOffPrintToKitchen: option.off.name }),
-      })),
+      options: options.map(optionRecord),
       rules: {
         minNumber: isRequired ? 1 : 0,
         maxQuantity: times,
@@ -97,16 +114,6 @@ function optionGroups(id: GroupId): QuickCustomization[] {
       },
     };
   });
-}
-
-function below(parentLevel: QuickLevel | null, ...parentIds: string[]) {
-  return { parentLevel, revealOnLevel: parentLevel, parentId: parentIds[0] ?? null, parentIds };
-}
-
-/** What everybody gets is hidden from the kitchen by the slashes: it reads only what differs. */
-export function kitchenTexts({ name, second, off }: { name: string; second: string; off?: Option["off"] }) {
-  const mark = off ? "//" : "";
-  return { printToKitchen: mark + name, printToKitchenSecondLanguage: mark + second };
 }
 
 /** The fryer stands in another room and has a printer of its own. */

@@ -1,7 +1,8 @@
 import type { CloudOrderItem, CloudPathEntry } from "../../../src/services/orders/rules/order-document";
 import { DISHES, type Dish } from "../menu/dishes";
 import { type GroupId, OPTION_GROUPS, type Option, type OptionGroup } from "../menu/options";
-import { dishId, groupId, kitchenTexts, optionId, printerRoutes, sizeId } from "../menu/quick-menu";
+import { dishId, groupId, printerRoutes, sizeId } from "../menu/quick-menu";
+import { kitchenTexts, optionId } from "../menu/quick-records";
 import type { Random } from "../random";
 
 interface Wishes {
