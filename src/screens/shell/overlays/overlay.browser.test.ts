@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { page } from "vitest/browser";
 import { createOverlay } from "./overlay";
 
 const PAGE = URL.createObjectURL(
@@ -7,7 +8,8 @@ const PAGE = URL.createObjectURL(
 
 test("a screen is told once for each opening, and one that is empty or away leaves a way out", async () => {
   const heard: string[] = [];
-  const overlay = createOverlay({ id: "o", frameId: "f", title: "Menu", texts: { slow: "No menu." } });
+  const texts = { loading: "Opening…", slow: "No menu.", loaded: "Loaded." };
+  const overlay = createOverlay({ id: "o", frameId: "f", title: "Menu", texts });
   const layer = document.querySelector<HTMLElement>("#o")!;
   const header = layer.querySelector("header")!;
   const open = (name: string, address = PAGE) => overlay.open(address, () => heard.push(name));
@@ -32,7 +34,9 @@ test("a screen is told once for each opening, and one that is empty or away leav
   // the page came without its program
   const empty = URL.createObjectURL(new Blob(["<!doctype html>"], { type: "text/html" }));
   await open("nobody", empty);
-  expect(getComputedStyle(header).display).not.toBe("none");
+  await page.getByRole("button", { name: "Close" }).first().click();
+  expect(overlay.isOpen()).toBe(false);
+  await open("nobody", empty);
   overlay.leave(() => heard.push("nobody"));
   expect(overlay.isOpen()).toBe(false);
   expect(heard).not.toContain("nobody");

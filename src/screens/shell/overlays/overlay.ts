@@ -26,8 +26,8 @@ export interface OverlayOptions {
   id: string;
   frameId: string;
   title: string;
-  /** Said when the screen has still to be loaded, when it does not come, and when it has come. */
-  texts: { loading?: string; slow: string; loaded?: string };
+  /** Said while the screen is loaded, when it does not come, and when it has come after all. */
+  texts: { loading: string; slow: string; loaded: string };
   /** What the address has to say alike for the loaded screen to do. Messages tell the rest. */
   parameters?: string[];
   /** A header that stays, with controls of its own. Otherwise it goes once the screen is there. */
@@ -44,6 +44,8 @@ export function createOverlay(options: OverlayOptions): Overlay {
   layer.inert = true;
   const header = layer.appendChild(document.createElement("header"));
   header.className = "shell-overlay-header";
+  const loading = layer.appendChild(document.createElement("p"));
+  loading.setAttribute("role", "status");
   const frame = layer.appendChild(document.createElement("iframe"));
   Object.assign(frame, { id: frameId, title });
 
@@ -51,6 +53,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
   let tellScreen = () => {};
   let showWayOut = () => {};
   let watch: ReturnType<typeof setTimeout> | undefined;
+  let isLate = false;
   /** The address whose loading has ended, well or not. */
   let ended = "";
 
@@ -63,7 +66,11 @@ export function createOverlay(options: OverlayOptions): Overlay {
     const page = isLoading() ? undefined : frame.contentDocument;
     return page?.body?.childElementCount ? new URL(page.URL) : undefined;
   };
-  const drawHeader = () => layer.classList.toggle("ready", placeOfScreen() !== undefined);
+  const drawHeader = () => {
+    const isThere = placeOfScreen() !== undefined;
+    layer.classList.toggle("ready", isThere);
+    loading.textContent = isThere ? "" : texts.loading;
+  };
   const show = () => {
     if (!uncover || layer.classList.contains("open")) return;
     layer.classList.add("open");
@@ -80,14 +87,16 @@ export function createOverlay(options: OverlayOptions): Overlay {
       requestAnimationFrame(() => requestAnimationFrame(showWayOut));
     });
   };
+  const sayItIsMissing = () => {
+    clearTimeout(watch);
+    isLate = true;
+    loading.textContent = "";
+    showToast(texts.slow, "error", { ttlMs: 6_500 });
+    showWayOut();
+  };
   const watchLoading = () => {
     clearTimeout(watch);
-    if (texts.loading) showToast(texts.loading, "info", { ttlMs: 1_400 });
-    watch = setTimeout(() => {
-      showToast(texts.slow, "error", { ttlMs: 6_500 });
-      showWayOut();
-      watch = undefined;
-    }, SLOW_AFTER);
+    watch = setTimeout(sayItIsMissing, SLOW_AFTER);
     show();
   };
   const load = (address: string) => {
@@ -100,10 +109,14 @@ export function createOverlay(options: OverlayOptions): Overlay {
     ended = frame.src;
     drawHeader();
     if (frame.contentDocument && frame.contentWindow) noteTaps(frame.contentWindow);
-    if (!uncover || !placeOfScreen()) return;
-    if (watch && texts.loaded) showToast(texts.loaded, "success", { ttlMs: 1_200 });
+    if (!uncover) return;
+    if (!placeOfScreen()) {
+      sayItIsMissing();
+      return;
+    }
+    if (isLate) showToast(texts.loaded, "success", { ttlMs: 1_200 });
+    isLate = false;
     clearTimeout(watch);
-    watch = undefined;
     tell();
   });
 
@@ -128,7 +141,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
     close() {
       if (!uncover) return;
       clearTimeout(watch);
-      watch = undefined;
+      isLate = false;
       showWayOut();
       layer.classList.remove("open");
       layer.inert = true;

@@ -23,7 +23,11 @@ export function startPayment(): void {
     id: "paymentOverlay",
     frameId: "paymentFrame",
     title: "Payment",
-    texts: { slow: "The payment screen does not load. Try Reload." },
+    texts: {
+      loading: "Opening Payment…",
+      slow: "The payment screen does not load. Try Reload.",
+      loaded: "Payment loaded.",
+    },
     onClose() {
       letGo();
       paymentClosed.emit();

@@ -15,7 +15,11 @@ export function startReports(): void {
     id: "reportsOverlay",
     frameId: "reportsFrame",
     title: "Reports",
-    texts: { slow: "The reports do not load. Try Reload." },
+    texts: {
+      loading: "Opening Reports…",
+      slow: "The reports do not load. Try Reload.",
+      loaded: "Reports loaded.",
+    },
     header: ({ frame }) => html`
       ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(frame, -STEP) })}
       ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(frame, STEP) })}
