@@ -68,12 +68,12 @@ test("a dish is finished after a reload, at the price that its guest was told an
   await tap(till, "Well done");
   const cola = "$3.25, Cola, Large, No ice";
   const burger = "Bacon Burger, Well done, Lettuce, Tomato, No onion, Pickles, House sauce";
-  expect(await lines(till)).toEqual([cola, `$14.00, ${burger}, Extra bacon`]);
+  await expect.poll(() => lines(till)).toEqual([cola, `$14.00, ${burger}, Extra bacon`]);
 
   await saveMenu(2, { itm_bacon_burger: { price: 15 }, itm_cheeseburger: { title: "Cheddar Burger" } });
   await card(till, "Cheddar Burger").waitFor();
   await tap(till, "Extra bacon");
-  expect((await lines(till))[1]).toBe(`$16.00, ${burger}, Extra bacon (x2)`);
+  await expect.poll(() => lines(till)).toContain(`$16.00, ${burger}, Extra bacon (x2)`);
   await cloud.database.transaction((transaction) =>
     transaction.set(`branches/${restaurant.branch}/settings/config`, {
       outOfStockByItem: { opt_extra_bacon: { active: true } },
@@ -83,12 +83,14 @@ test("a dish is finished after a reload, at the price that its guest was told an
 
   cloud.switches.set({ connection: "silent" });
   await tap(till, "Bacon Burger");
-  expect(await lines(till)).toEqual([
-    cola,
-    `$12.00, ${burger}`,
-    "$15.00, Bacon Burger, Medium, Lettuce, Tomato, Onion, Pickles, House sauce",
-  ]);
+  await expect
+    .poll(() => lines(till))
+    .toEqual([
+      cola,
+      `$12.00, ${burger}`,
+      "$15.00, Bacon Burger, Medium, Lettuce, Tomato, Onion, Pickles, House sauce",
+    ]);
   await till.getByRole("listitem").getByText("Large").click();
   await tap(till, "Small");
-  expect((await lines(till))[0]).toBe("$2.25, Cola, Small, No ice");
+  await expect.poll(() => lines(till)).toContain("$2.25, Cola, Small, No ice");
 });

@@ -81,8 +81,8 @@ function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap 
     return { picks: see(menu, picks, { ...picks, path }), does: "change" };
   }
   // what was chosen for one dish is not meant for the next
-  const isNextDish = edit !== undefined || items.length <= 2;
-  const chosen = edit ? {} : isNextDish ? chosenAbove(menu, picks, rank) : picks.chosen;
+  const isDish = items.length <= 2;
+  const chosen = edit ? {} : isDish ? chosenAbove(menu, picks, rank) : picks.chosen;
   // below a dish that is sold by a tap, everything is sold with it
   if (!items.some(isDirect)) {
     return { picks: see(menu, picks, { path, chosen }), ...(edit && { does: "end" }) };
