@@ -47,7 +47,8 @@ export function prewarmFrames(): void {
 }
 
 function warm(frame: HTMLIFrameElement | null, address: string): void {
-  if (frame && addressOf(frame) === undefined) frame.src = address;
+  // somebody may have been faster
+  if (frame?.src === "") frame.src = address;
 }
 
 /** A loaded order screen goes along when the shell's view changes. Under somebody's hands it waits until they are done. */
