@@ -7,6 +7,9 @@ import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
 export const ACCOUNTS = "accounts";
 export const PINS = "pins";
 export const DEVICE_SECRETS = "deviceSecrets";
+/** Of the card reader's stand-in: what was charged, and which request asked for it. */
+export const CARD_CHARGES = "cardCharges";
+export const CARD_REQUESTS = "cardRequests";
 export const KEYS = "keys";
 /** By session. Its tokens count no more, wherever a copy of them is. */
 export const ENDED_SESSIONS = "endedSessions";

@@ -1,3 +1,4 @@
+import { reconcileStripeOrder } from "../card-reader/book";
 import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
 import { syncOrderOps } from "./order-ops";
@@ -12,6 +13,7 @@ export const callableFunctions: CallableFunctions = {
   createDeviceSecret: generateDeviceSecret,
   generateDeviceSecret,
   logPinApproval,
+  reconcileStripeOrder,
   setManagerSessionScope,
   syncOrderOps,
   upsertEmployee,

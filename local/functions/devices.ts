@@ -27,6 +27,6 @@ export const generateDeviceSecret: CallableFunction<"generateDeviceSecret"> = as
 };
 
 /** Nothing before the device has asked for one. */
-function deviceSecretOf(database: Reader, branch: string, deviceId: string): string | undefined {
+export function deviceSecretOf(database: Reader, branch: string, deviceId: string): string | undefined {
   return textOf(database.get(`${DEVICE_SECRETS}/${branch}:${deviceId}`)?.fields.secret) || undefined;
 }

@@ -9,6 +9,8 @@ import { replacePasswords } from "../auth/accounts";
 import { KEYS } from "../auth/secrets";
 import { authService } from "../auth/service";
 import { openTokens } from "../auth/tokens";
+import { CARD_FUNCTIONS, cardEndpoints } from "../card-reader/endpoints";
+import { readerService } from "../card-reader/reader";
 import { openDatabase } from "../database/database";
 import { databaseService } from "../database/service";
 import type { Database } from "../database/types";
@@ -72,6 +74,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
   const switches = createSwitches();
   const pageSettings = {
     hostedHosts: [],
+    cardFunctions: CARD_FUNCTIONS,
     ...settingsForPages(options.settings ?? {}),
     firebase: {
       apiKey: "local",
@@ -81,6 +84,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     },
     localCloud: { ports: {} as Record<string, number> },
   };
+  const functions = { database: withOrderOps(database, now), settings, now };
   const cloud = [
     authService(database, tokens, now),
     databaseService({
@@ -90,7 +94,8 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       decidesAccess,
       noteWrite: logRoleChange,
     }),
-    functionsService(callableFunctions, { database: withOrderOps(database, now), settings, now }, tokens),
+    functionsService(callableFunctions, functions, tokens),
+    cardEndpoints(functions),
     storageService(join(dataDir, "pictures"), tokens),
   ];
   const server = await startServer(
@@ -98,6 +103,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     [
       ...(options.services ?? []),
       ...(options.switches ? [switches.service] : []),
+      readerService(functions),
       ...cloud.map(switches.wrap),
       pagesService(pagesDir, () => pageSettings),
     ],

@@ -26,6 +26,7 @@ const KINDS: Record<keyof SettingsFile, Kind> = {
   firebase: "record",
   attestationSiteKey: "text",
   hostedHosts: "list of texts",
+  cardFunctions: "text",
   employeeLogin: "true or false",
   bootstrapPin: "text",
   password: "text",

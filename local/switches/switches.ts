@@ -19,7 +19,7 @@ export interface Faults {
 }
 
 export interface CallFault {
-  /** The cloud function that it happens to. */
+  /** The cloud function that it happens to; those for cards are named in lower case. */
   name: string;
   /** Refused with this message, and nothing is done. */
   refuse?: string;
@@ -77,10 +77,12 @@ export function createSwitches(): Switches {
     if (faults.connection === "closed") return void response.destroy();
     if (faults.connection === "silent") return;
     const name = call.url.pathname.split("/").at(-1);
-    const fault = service.name === "functions" ? takeCallFault(name ?? "") : undefined;
+    const isFunction = service.name === "functions" || service.name === "cards";
+    const fault = isFunction ? takeCallFault(name ?? "") : undefined;
     const lateMs = (faults.lateMs ?? 0) + (fault?.lateMs ?? 0);
     if (lateMs > 0) await delay(lateMs);
     if (fault?.refuse !== undefined) {
+      if (service.name === "cards") return sendJson(response, 409, { ok: false, error: fault.refuse });
       const status = statusOf(fault.code ?? "failed-precondition");
       return sendJson(response, 400, { error: { status, message: fault.refuse } });
     }

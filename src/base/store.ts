@@ -114,6 +114,15 @@ export async function withLock<T>(name: string, work: () => T | Promise<T>): Pro
   return run;
 }
 
+/**
+ * Runs the work if no other window of the device does, however long it takes; otherwise it is left to that one. Without
+ * the browser's locks nobody knows, and it runs.
+ */
+export async function ifFree(name: string, work: () => Promise<void>): Promise<void> {
+  if (typeof navigator !== "object" || !navigator.locks) return work();
+  await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
+}
+
 const queues = new Map<string, Promise<void>>();
 
 function withBrowserLock<T>(locks: LockManager, name: string, work: () => T | Promise<T>): Promise<T> {

@@ -4,9 +4,12 @@ import { sendMessage } from "../../services/frames/frames";
 import { payOrder } from "../../services/orders/rules/money/pay";
 import { orderIdOf } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
+import { isFreeFor } from "../../services/payments/card/run";
+import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { nextTender } from "../../services/payments/rules/tender";
 import { takePayment } from "../../services/payments/take-payment";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
+import { mayTakeCash, namesOf } from "./card";
 import { showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
 
@@ -14,7 +17,20 @@ import { change, figuresOf, getOrder, getPayment, say } from "./state";
  * Takes the cash that is tendered. It is stored before the drawer opens; a drawer that stays shut is told, and holds
  * nobody up.
  */
-export function payCash(): void {
+export async function payCash(): Promise<void> {
+  const order = getOrder();
+  if (!order) return;
+  if (isPaymentTestModeEnabled()) {
+    say("TEST MODE allows Card only (CardPointe test flow).", true);
+    return;
+  }
+  // nearly always nothing is in the way, and the drawer opens at once
+  const tap = { tender: "cash" as const, names: namesOf(order) };
+  if (isFreeFor(tap)) takeCash();
+  else if (await mayTakeCash(tap, order)) takeCash();
+}
+
+function takeCash(): void {
   const order = getOrder();
   const payment = getPayment();
   if (!order || !payment) return;

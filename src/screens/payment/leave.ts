@@ -1,13 +1,10 @@
 import { sendMessage } from "../../services/frames/frames";
-import { isCardBusy } from "./hooks";
-import { say } from "./state";
 
-/** Back to the board, or to the page that opened this one. The screen stays loaded in the shell. */
+/**
+ * Back to the board, or to the page that opened this one. The screen stays loaded in the shell, and takes a card that is
+ * at the reader to its end.
+ */
 export function leavePayment(): void {
-  if (isCardBusy()) {
-    say("Processing… please wait.");
-    return;
-  }
   if (parent !== window) {
     sendMessage(parent, "zuriz-ivere:payment:close", {});
     return;

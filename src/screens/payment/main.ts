@@ -5,15 +5,17 @@ import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { TodayOrdersStore } from "../../services/orders/today";
 import { recoverUnsentWork } from "../../services/outbox/journal";
+import { takeUpCharges } from "../../services/payments/card/run";
+import { setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { sendQueuedWork } from "../../services/sign-in/queues";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
+import { followCharges, showChargeAgain } from "./card";
 import { leavePayment } from "./leave";
 import { hideResult } from "./result";
 import { onDraw, redraw, showOrder, useOrders } from "./state";
-import { setTestMode } from "./test-mode";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -23,9 +25,10 @@ fitToWindow(root);
 if (parent !== window) {
   onMessage(() => [parent], {
     "zuriz-ivere:payment:reinit": (order) => {
-      setTestMode(order.testMode);
+      setPaymentTestModeOverride(order.testMode);
       hideResult();
       showOrder(order);
+      showChargeAgain();
     },
     "zuriz-ivere:payment:back": leavePayment,
   });
@@ -42,6 +45,8 @@ async function start(context: RestaurantContext): Promise<void> {
   onDraw(() => drawPayment(root));
   startPrinting();
   followServiceFees(context.branch, redraw);
+  followCharges();
+  takeUpCharges();
   const address = new URLSearchParams(location.search);
   const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));

@@ -1,4 +1,4 @@
-import { html, nothing, render } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 import { type Cents, moneyText } from "../../base/money";
 import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { sign } from "../../ui/signs";
@@ -30,7 +30,7 @@ export function showResult({ total, tendered, change, rest, card = false }: Resu
   };
   const line = (key: string, cents: Cents, look = "") =>
     html`<li class=${look}>${key}<b class="ui-number">${moneyText(cents)}</b></li>`;
-  render(
+  showDialog(
     html`<section class="pay-dialog" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
       <header id="payDialogHeader">
         <span id="payDialogStatus" class="pay-mark">${sign("check")}</span>
@@ -45,12 +45,18 @@ export function showResult({ total, tendered, change, rest, card = false }: Resu
         <button id="payDialogOk" class="pay-main" type="button" @click=${end()}>${stays ? "Continue" : "Done"}</button>
       </footer>
     </section>`,
-    layer,
   );
+}
+
+/** One at a time. Drawn again while it is open, it keeps what the finger is on. */
+export function showDialog(content: TemplateResult): void {
+  const isNew = layer.hidden;
+  render(content, layer);
+  if (!isNew) return;
   if (!layer.isConnected) document.body.append(layer);
   layer.hidden = false;
   ignoreSecondTap();
-  layer.querySelector<HTMLElement>("#payDialogOk")?.focus();
+  layer.querySelector<HTMLElement>("footer .pay-main")?.focus();
 }
 
 export function hideResult(): void {

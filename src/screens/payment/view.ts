@@ -5,21 +5,21 @@ import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../services/orders/today";
+import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { type Key, typeKey } from "../../ui/controls/keypad";
 import { type SignName, sign } from "../../ui/signs";
+import { payCard } from "./card";
 import { payCash } from "./cash";
-import { payByCard } from "./hooks";
 import { leavePayment } from "./leave";
-import { change, type Figures, figuresOf, getOrder, getPayment, type Payment, say } from "./state";
-import { readTestMode } from "./test-mode";
+import { change, type Figures, figuresOf, getOrder, getPayment, type Payment } from "./state";
 import "./payment.css";
 
 /** Draws the whole screen: what is owed is the largest figure, the change after it. */
 export function drawPayment(root: HTMLElement): void {
   const payment = getPayment();
   const order = getOrder();
-  root.classList.toggle("pay-test", readTestMode());
+  root.classList.toggle("pay-test", isPaymentTestModeEnabled());
   render(
     html`${head(payment, order)}
     ${order && payment ? body(order, payment) : html`<p class="pay-waiting" role="status">${waiting(payment)}</p>`}`,
@@ -42,7 +42,7 @@ function head(payment: Payment | undefined, order: TodayOrderRow | undefined): T
     <p id="orderChip" class="pay-chip">
       <span class="orderNum">#${number.replace(/^#/, "")}</span>${name ? html`  •  ${name}` : nothing}
     </p>
-    <p id="modeBar" class="pay-mode">${readTestMode() ? "TEST • " : ""}${mode}</p>
+    <p id="modeBar" class="pay-mode">${isPaymentTestModeEnabled() ? "TEST • " : ""}${mode}</p>
     <button id="cancelPayBtn" type="button" class="pay-cancel" aria-label="Close" @click=${leavePayment}>
       ${sign("cross")}
     </button>
@@ -62,7 +62,7 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
       ${payment.isSplitting ? splits(payment, figures) : keys(isPaid)}
       <div id="methods" class="pay-methods">
         ${method("cash", "Cash", "banknote", payment, payCash)}
-        ${method("card", "Card", "card", payment, () => tapCard(order, figures))}
+        ${method("card", "Card", "card", payment, payCard)}
         ${method("split", "Split", "scissors", payment, () => change({ isSplitting: !payment.isSplitting }))}
       </div>
       ${message(payment, figures)}
@@ -198,18 +198,6 @@ function method(
   return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} @click=${tap}>
     ${sign(drawing)}${label}
   </button>`;
-}
-
-function tapCard(order: TodayOrderRow, { due }: Figures): void {
-  if (due <= 0) return;
-  if (!payByCard.isFilled()) {
-    say("Card payment is not built yet. Take cash, or pay on the terminal itself.");
-    return;
-  }
-  change({ method: "card" });
-  const payment = getPayment();
-  const figures = payment && figuresOf(order, payment);
-  if (figures) payByCard(order, Math.min(figures.tendered, figures.due));
 }
 
 function message({ message: said, method: way }: Payment, { fees }: Figures): TemplateResult {

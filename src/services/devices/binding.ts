@@ -35,7 +35,7 @@ export function getDeviceSecret(): string {
   return textOf(readText(SECRET));
 }
 
-function saveDeviceSecret(secret: string): void {
+export function saveDeviceSecret(secret: string): void {
   keep(SECRET, secret);
 }
 

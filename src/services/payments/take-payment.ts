@@ -26,9 +26,8 @@ export interface Taken {
   isFull: boolean;
   /** It also pays what was added to the order later. */
   payAddons?: boolean;
-  /** Of a card: one charge is one payment, however often it is told. */
-  paymentIntentId?: string;
-  tipCents?: Cents;
+  /** One is made up for cash; a card's is that of its charge. */
+  paymentId?: string;
 }
 
 /**
@@ -36,26 +35,50 @@ export interface Taken {
  * with a sentence for the cashier when it could not be stored. Then nothing may open the drawer or say "paid".
  */
 export function takePayment(taken: Taken, now = currentTime()): PaymentWork {
-  const { order, tender, isFull, payAddons = false, paymentIntentId, tipCents = 0 } = taken;
+  const payload = describePayment(taken, now);
+  bookPayment(payload, now);
+  return payload;
+}
+
+/** A charge on a card is described when it begins, and booked once it was made. */
+export function bookCard(
+  payment: PaymentWork,
+  { intentId, amountCents, tipCents }: { intentId: string; amountCents: Cents; tipCents: Cents },
+): void {
+  const tip = {
+    ...{ tipCents, tipAmount: fromCents(tipCents), chargedTotal: fromCents(amountCents + tipCents) },
+    tipSource: "stripe_terminal_reader",
+  };
+  const names = { paymentId: intentId, paymentIntentId: intentId, terminalRef: intentId };
+  const details = { ...payment.paymentDetails, ...names, verifiedByStripe: true, ...(tipCents > 0 && tip) };
+  bookPayment({ ...payment, paymentDetails: details }, currentTime());
+}
+
+function bookPayment(payload: PaymentWork, now: number): void {
+  const id = payload.paymentDetails?.paymentId;
+  enqueue(QUEUES.payments, { ...(id && { id }), type: "updateOrderPayment", payload }, now);
+}
+
+export function describePayment(taken: Taken, now = currentTime()): PaymentWork {
+  const { order, tender, isFull, payAddons = false } = taken;
   const id = orderIdOf(order);
   const cloudId = isLikelyLocalId(id) ? readResolvedOrder(id)?.orderId : id;
-  const paymentId = paymentIntentId ?? `cash_${id}_${now}_${randomUuid().slice(0, 8)}`;
+  const isCash = tender === "cash";
+  const paymentId = taken.paymentId ?? (isCash ? `cash_${id}_${now}_${randomUuid().slice(0, 8)}` : undefined);
   const way = isFull ? tender : `partial_${tender}`;
   const details: PaymentDetails = {
     partial: !isFull,
     amountReceived: fromCents(taken.receivedCents),
-    ...(tender === "cash" && { applyAmount: fromCents(taken.appliedCents) }),
+    ...(isCash && { applyAmount: fromCents(taken.appliedCents) }),
     ...(payAddons && { payAddons, groupPay: payAddons }),
-    paymentId,
-    ...(paymentIntentId && { paymentIntentId, terminalRef: paymentIntentId, verifiedByStripe: true }),
+    ...(paymentId && { paymentId }),
     serviceFees: taken.serviceFees,
-    changeDue: fromCents(Math.max(0, taken.receivedCents - taken.appliedCents - tipCents)),
-    ...(tipCents > 0 && { tipCents, tipAmount: fromCents(tipCents) }),
+    changeDue: fromCents(Math.max(0, taken.receivedCents - taken.appliedCents)),
     takenAt: now,
     note: payAddons ? `group_${tender}` : way,
   };
   const branchCode = firstText(order.branch);
-  const payload: PaymentWork = {
+  return {
     ...(cloudId && { orderId: cloudId }),
     clientOrderId: textOf(order.clientOrderId) || id,
     orderNumber: getDisplayNumber(order),
@@ -65,6 +88,4 @@ export function takePayment(taken: Taken, now = currentTime()): PaymentWork {
     paymentDetails: details,
     timeoutMs: 12 * SECOND,
   };
-  enqueue(QUEUES.payments, { id: paymentId, type: "updateOrderPayment", payload }, now);
-  return payload;
 }

@@ -66,7 +66,7 @@ export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): 
   const due = order.balanceDueCents ?? order.totalCents ?? 0;
   const { paymentDetails: details = {}, paymentStatus } = takePayment({
     ...{ order, tender, appliedCents: cents, receivedCents: cents, serviceFees: [] },
-    ...{ isFull: cents >= due, paymentIntentId: id },
+    ...{ isFull: cents >= due, paymentId: id },
   });
   const paid = book(order, { tender, details, at: currentTime() });
   sendMessage(window.parent, "zuriz-ivere-v2:payment-optimistic", {

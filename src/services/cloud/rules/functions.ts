@@ -32,6 +32,12 @@ export interface CloudFunctions {
   /** Keeps an order that was put together and never sent. */
   logUnsentOrder(request: UnsentOrder): unknown;
   updateOrderPayment(request: UpdatePaymentRequest): UpdatePaymentResponse;
+  /** Looks for card payments of the order that it does not show yet. `reconciled`: it is settled. */
+  reconcileStripeOrder(request: { orderId: CloudOrderId; branchCode: string }): {
+    reconciled: boolean;
+    paymentStatus: string;
+    reason?: string;
+  };
   /** Makes the order a ticket of its parent. */
   convertToAddon(request: {
     orderId: CloudOrderId;

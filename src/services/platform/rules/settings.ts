@@ -7,6 +7,8 @@ export interface Settings {
   attestationSiteKey?: string;
   /** Host names under which the hosted dashboard serves the screens. */
   hostedHosts: string[];
+  /** The address of the card functions, with "{function}" where the name of each belongs. Without it no card is taken. */
+  cardFunctions?: string;
   /** Screens that take orders start only after an employee's PIN. */
   employeeLogin?: boolean;
   /** Set when the page is served by the local cloud, which then answers in place of the real one. */

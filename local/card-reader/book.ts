@@ -1,0 +1,45 @@
+import { fromCents } from "../../src/base/money";
+import { moneyOf } from "../../src/services/orders/rules/money/money";
+import { dueOf } from "../../src/services/payments/rules/due";
+import { branchOf } from "../functions/caller";
+import { findOrder, readBranchSettings, readId } from "../functions/orders/store";
+import { updateOrderPayment } from "../functions/orders/update-order-payment";
+import type { CallableFunction, FunctionContext } from "../functions/types";
+import { type CardCharge, changeCharge, chargesOf } from "./charges";
+
+type Cloud = Omit<FunctionContext, "caller">;
+
+/** Books a charge on its order, as the card processor's own report does: the till may never learn of it. */
+export async function bookCharge(cloud: Cloud, charge: CardCharge): Promise<void> {
+  if (charge.status !== "succeeded" || charge.orderId === "" || charge.isBooked) return;
+  const { id, branch, orderId, amountCents, tipCents } = charge;
+  const { order } = findOrder(cloud.database, branch, orderId);
+  const { due, addonsDue } = dueOf(order, "card", readBranchSettings(cloud.database, branch).serviceFees);
+  const payment = {
+    ...{ orderId, branchCode: branch, paymentType: "card", paymentStatus: "pending" },
+    paymentDetails: {
+      ...{ paymentId: id, paymentIntentId: id, terminalRef: id, tipCents, takenAt: charge.at },
+      amountReceived: fromCents(amountCents),
+      payAddons: addonsDue > 0 && amountCents > due - addonsDue,
+    },
+  };
+  const processor = { uid: "card-processor", email: "", claims: {}, branches: [branch] };
+  await updateOrderPayment(payment, { ...cloud, caller: processor });
+  await cloud.database.transaction((transaction) => changeCharge(transaction, id, { isBooked: true }));
+}
+
+/** Looks for charges of the order that it does not show yet. */
+export const reconcileStripeOrder: CallableFunction<"reconcileStripeOrder"> = async (data, context) => {
+  const branch = branchOf(data, context);
+  const orderId = readId(data.orderId);
+  const { id } = findOrder(context.database, branch, orderId);
+  const charges = chargesOf(context.database, branch).filter((charge) => charge.orderId === id);
+  for (const charge of charges) await bookCharge(context, charge);
+  const isPaid = moneyOf(findOrder(context.database, branch, id).order).due === 0;
+  if (isPaid) return { reconciled: true, paymentStatus: "paid" };
+  return {
+    reconciled: false,
+    paymentStatus: "pending",
+    ...(charges.length === 0 && { reason: "no_stripe_reference" }),
+  };
+};

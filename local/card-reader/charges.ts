@@ -1,0 +1,77 @@
+import { randomBytes } from "node:crypto";
+import type { Cents } from "../../src/base/money";
+import { CARD_CHARGES, CARD_REQUESTS } from "../auth/secrets";
+import type { Fields, Reader, Transaction } from "../database/types";
+
+/** One charge as the card processor keeps it. */
+export interface CardCharge {
+  id: string;
+  branch: string;
+  deviceId: string;
+  /** The order by any of its ids. */
+  reference: string;
+  /** The cloud books the charge on the order by itself once it knows this. */
+  orderId: string;
+  amountCents: Cents;
+  tipCents: Cents;
+  status: "requires_payment_method" | "succeeded";
+  /** Why the last card was refused. */
+  declined: string;
+  /** The reader of its device waits for a card. */
+  isAtReader: boolean;
+  isBooked: boolean;
+  at: number;
+}
+
+export type NewCharge = Pick<
+  CardCharge,
+  "branch" | "deviceId" | "reference" | "orderId" | "amountCents" | "isAtReader" | "at"
+>;
+
+export function addCharge(transaction: Transaction, given: NewCharge): CardCharge {
+  const charge: CardCharge = {
+    id: `pi_${randomBytes(12).toString("hex")}`,
+    ...given,
+    tipCents: 0,
+    status: "requires_payment_method",
+    declined: "",
+    isBooked: false,
+  };
+  transaction.set(pathOf(charge.id), { ...charge });
+  return charge;
+}
+
+export function readCharge(reader: Reader, id: string): CardCharge | undefined {
+  return id === "" || id.includes("/") ? undefined : chargeOf(reader.get(pathOf(id))?.fields);
+}
+
+export function changeCharge(transaction: Transaction, id: string, change: Partial<CardCharge>): void {
+  transaction.update(pathOf(id), { ...change });
+}
+
+export function chargesOf(reader: Reader, branch: string): CardCharge[] {
+  return newestCharges(reader).filter((charge) => charge.branch === branch);
+}
+
+export function newestCharges(reader: Reader): CardCharge[] {
+  return reader
+    .query({ collection: CARD_CHARGES, orderBy: [["at", "desc"]] })
+    .map(({ fields }) => chargeOf(fields)!);
+}
+
+/** What this device's reader waits for. */
+export function chargeAtReader(reader: Reader, branch: string, deviceId: string): CardCharge | undefined {
+  return chargesOf(reader, branch).find((charge) => charge.deviceId === deviceId && charge.isAtReader);
+}
+
+/** What a request was answered, so that the same one sent again gets the same: the charge, or the refusal. */
+export function answerBefore(reader: Reader, request: string): Fields | undefined {
+  return reader.get(`${CARD_REQUESTS}/${request}`)?.fields;
+}
+
+export function keepAnswer(transaction: Transaction, request: string, answer: Fields): void {
+  transaction.set(`${CARD_REQUESTS}/${request}`, answer);
+}
+
+const pathOf = (id: string) => `${CARD_CHARGES}/${id}`;
+const chargeOf = (fields: Fields | undefined) => fields as unknown as CardCharge | undefined;

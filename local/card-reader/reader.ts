@@ -1,0 +1,55 @@
+import { recordOf, textOf } from "../../src/base/text";
+import type { FunctionContext } from "../functions/types";
+import { type Call, isThisMachine, type Service, sendJson } from "../http";
+import { type CardCharge, changeCharge, newestCharges, readCharge } from "./charges";
+import { approve } from "./endpoints";
+import { READER_PAGE } from "./page";
+
+type Cloud = Omit<FunctionContext, "caller">;
+
+/**
+ * The card reader as a page: what a guest reads on it, and what the card does. Only for this machine, as whoever opens it
+ * pays for others. `?device=` shows the reader of one device.
+ */
+export function readerService(cloud: Cloud): Service {
+  return {
+    name: "reader",
+    takes: ({ url }) => /^\/reader(\/charges)?$/.test(url.pathname),
+    async answer(call) {
+      const { request, response, url } = call;
+      if (!isHere(call)) {
+        return sendJson(response, 403, { error: "The card reader's page opens at http://localhost only." });
+      }
+      if (request.method === "POST") return sendJson(response, 200, await act(await call.text(), cloud));
+      if (url.pathname === "/reader/charges") {
+        const device = url.searchParams.get("device") ?? "";
+        const charges = newestCharges(cloud.database);
+        return sendJson(
+          response,
+          200,
+          charges.filter(({ deviceId }) => device === "" || deviceId === device).slice(0, 100),
+        );
+      }
+      response.writeHead(200, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" });
+      response.end(READER_PAGE);
+    },
+  };
+}
+
+function isHere({ request, url }: Call): boolean {
+  const address = request.socket.remoteAddress ?? "";
+  return /^(::1|(::ffff:)?127\.)/.test(address) && isThisMachine(url.origin);
+}
+
+async function act(sent: string, cloud: Cloud): Promise<CardCharge | undefined> {
+  const { id: given, act: what, tipCents } = recordOf(JSON.parse(sent));
+  const id = textOf(given);
+  const charge = readCharge(cloud.database, id);
+  if (!charge?.isAtReader) return charge;
+  if (what === "approve") await approve(cloud, id, Math.max(0, Math.round(Number(tipCents) || 0)));
+  if (what === "decline") {
+    const declined = "generic_decline";
+    await cloud.database.transaction((transaction) => changeCharge(transaction, id, { declined }));
+  }
+  return readCharge(cloud.database, id);
+}

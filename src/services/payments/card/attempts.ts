@@ -1,0 +1,48 @@
+import type { Cents } from "../../../base/money";
+import { keysWith, readJson, remove, type Stored, writeJson } from "../../../base/store";
+import { asRecord, isRecord, textOf } from "../../../base/text";
+import { findRestaurantContext } from "../../identity/context";
+import type { PaymentWork } from "../../outbox/rules/work";
+import type { OpenCharge } from "../rules/card/tap";
+
+/** A charge on record, from before its first request until it is booked or certain that there is none. */
+export interface CardAttempt extends OpenCharge {
+  /** Of all its requests: the cloud makes one charge for it. */
+  key: string;
+  names: string[];
+  displayNumber: string;
+  uid: string;
+  branch: string;
+  /** Later requests go where the first went. */
+  isTest: boolean;
+  amountCents: Cents;
+  /** As the tap made it: what it pays, and its fees. */
+  payment: PaymentWork;
+  at: number;
+}
+
+const ATTEMPTS = "ps:cardAttempt:v1:";
+
+/** Those of this account and branch; others leave them alone. */
+export function listAttempts(): CardAttempt[] {
+  const context = findRestaurantContext();
+  return keysWith(ATTEMPTS)
+    .map((key) => readJson(key, decode))
+    .filter((attempt) => attempt !== undefined)
+    .filter(({ uid, branch }) => uid === context?.uid && branch === context.branch);
+}
+
+export function keepAttempt(attempt: CardAttempt): Stored {
+  return writeJson(ATTEMPTS + attempt.key, attempt);
+}
+
+export function forgetAttempt({ key }: CardAttempt): void {
+  remove(ATTEMPTS + key);
+}
+
+function decode(value: unknown): CardAttempt | undefined {
+  const attempt = asRecord(value);
+  const isAttempt =
+    attempt && textOf(attempt.key) !== "" && Array.isArray(attempt.names) && isRecord(attempt.charge);
+  return isAttempt && isRecord(attempt.payment) ? (value as CardAttempt) : undefined;
+}

@@ -1,0 +1,98 @@
+import { messageOf, textOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
+import { callFunction } from "../../cloud/client";
+import { localAddress } from "../../cloud/local";
+import { getDeviceSecret, getStoredDeviceId, saveDeviceSecret } from "../../devices/binding";
+import { readSettings } from "../../platform/settings";
+import type { Reply } from "../rules/card/answers";
+import { readCardpointTestConfig, resolveTestModeTerminalTarget } from "./test-mode";
+
+/**
+ * The functions behind a reader that the cloud drives. Their front door turns away every device of the project once too
+ * many requests come in a short time, so they are spaced, and none is sent for a while after one was turned away.
+ */
+export interface CardRequest {
+  name: string;
+  method?: "GET" | "POST";
+  branch: string;
+  isTest: boolean;
+  fields: Record<string, string | number>;
+}
+
+const MIN_GAP = SECOND / 2;
+const PAUSE_WHEN_TURNED_AWAY = 2 * MINUTE;
+/** The browser does not tell a request that was turned away from one that got lost. */
+const PAUSE_AFTER_SILENCE = 45 * SECOND;
+
+let sentAt = 0;
+let pausedUntil = 0;
+
+/** Never fails: without `http` nobody knows whether the request has arrived. */
+export async function callCards(request: CardRequest): Promise<Reply> {
+  const reply = await sendOnce(request);
+  if ((reply.http ?? 0) < 500) return reply;
+  await delay(2 * SECOND + Math.random() * 500);
+  return sendOnce(request);
+}
+
+async function sendOnce({ name, method = "POST", branch, isTest, fields }: CardRequest): Promise<Reply> {
+  if (Date.now() < pausedUntil) return { http: 429, body: { ok: false, error: "RATE_LIMITED" } };
+  const now = Date.now();
+  const wait = Math.max(0, sentAt + MIN_GAP - now);
+  sentAt = now + wait;
+  await delay(wait);
+  const sent = { ...fields, deviceId: getStoredDeviceId(), ...(branch && { branchCode: branch }) };
+  const address = addressOf(isTest ? resolveTestModeTerminalTarget(name) : name);
+  const authorization = `Bearer ${getDeviceSecret()}`;
+  const isAsking = method === "GET";
+  if (isAsking) {
+    for (const [field, value] of Object.entries(sent)) address.searchParams.set(field, String(value));
+  }
+  const body = JSON.stringify({ ...sent, ...(isTest && { cardpointTestConfig: readCardpointTestConfig() }) });
+  try {
+    const response = await fetch(address, {
+      method,
+      headers: { authorization, ...(!isAsking && { "content-type": "application/json" }) },
+      ...(!isAsking && { body }),
+    });
+    if (response.status === 429) pausedUntil = Date.now() + PAUSE_WHEN_TURNED_AWAY;
+    return { http: response.status, body: await response.json().catch(() => undefined) };
+  } catch (error) {
+    // without a network nothing was turned away, and the next request may go out as soon as there is one
+    if (navigator.onLine && !readSettings().localCloud) pausedUntil = Date.now() + PAUSE_AFTER_SILENCE;
+    console.warn(`[PAYMENT] ${name} got no answer:`, messageOf(error));
+    return {};
+  }
+}
+
+export function areCardsSetUp(): boolean {
+  return Boolean(readSettings().cardFunctions);
+}
+
+function addressOf(target: string): URL {
+  if (/^https?:\/\//i.test(target)) return new URL(target);
+  const { cardFunctions = "", localCloud } = readSettings();
+  return new URL(
+    cardFunctions.replace("{function}", target.toLowerCase()),
+    localCloud ? localAddress() : location.href,
+  );
+}
+
+/** By which the functions know this device. Answers whether there is one. */
+export async function ensureDeviceSecret(rotate = false): Promise<boolean> {
+  if (!rotate && getDeviceSecret() !== "") return true;
+  const deviceId = getStoredDeviceId();
+  if (deviceId === "") return false;
+  for (const name of ["generateDeviceSecret", "createDeviceSecret"] as const) {
+    try {
+      const secret = textOf((await callFunction(name, { deviceId, ...(rotate && { rotate }) })).deviceSecret);
+      if (secret === "") continue;
+      saveDeviceSecret(secret);
+      return true;
+    } catch (error) {
+      console.warn(`[PAYMENT] ${name} failed:`, messageOf(error));
+    }
+  }
+  return false;
+}

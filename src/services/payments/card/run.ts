@@ -1,0 +1,234 @@
+import { currentTime } from "../../../base/clock";
+import { randomUuid } from "../../../base/ids";
+import { createSignal } from "../../../base/signal";
+import { ifFree } from "../../../base/store";
+import { messageOf, recordOf, textOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
+import { getRestaurantContext, STORAGE_FULL } from "../../identity/context";
+import { readResolvedOrder } from "../../orders/resolves";
+import { isLikelyLocalId } from "../../orders/rules/ids";
+import { type Reply, readStart, readStatus, readTip, type Started } from "../rules/card/answers";
+import { afterEvent, type ChargeEvent, foundCharge, newCharge } from "../rules/card/charge";
+import { checkTap, inTheWay, type Tap, type TapAnswer } from "../rules/card/tap";
+import { bookCard } from "../take-payment";
+import { type CardAttempt, forgetAttempt, keepAttempt, listAttempts } from "./attempts";
+import { type CardRequest, callCards, ensureDeviceSecret } from "./endpoints";
+
+/** A charge that this window takes to its end. */
+export interface Run {
+  attempt: CardAttempt;
+  /** Of the last start, or the last question: why it was refused or declined, and the tip. */
+  reply: Reply;
+  /** The card was charged, and the device could not keep the payment. */
+  failure?: string;
+}
+
+/** Each step of each charge. */
+export const chargeChanged = createSignal<Run>();
+
+const runs = new Map<string, Run>();
+const wake = new Map<string, () => void>();
+
+const QUESTION_EVERY = 6.5 * SECOND;
+const GUEST_HAS = 2 * MINUTE;
+
+export type NewAttempt = Pick<CardAttempt, "names" | "displayNumber" | "amountCents" | "payment" | "isTest">;
+
+/** Fails, with nothing sent, when the device has no room to remember it. */
+export function startCharge(given: NewAttempt): Run {
+  const { uid, branch } = getRestaurantContext();
+  const attempt = { ...given, uid, branch, key: randomUuid(), at: currentTime(), charge: newCharge() };
+  if (keepAttempt(attempt) !== "stored") throw new Error(STORAGE_FULL);
+  const run: Run = { attempt, reply: {} };
+  void ifFree(lockOf(attempt), () => work(run));
+  return run;
+}
+
+/** Takes up what a closed or reloaded window has left. */
+export function takeUpCharges(): void {
+  for (const attempt of listAttempts().filter(({ key }) => !runs.has(key))) {
+    void ifFree(lockOf(attempt), async () => {
+      // it may have ended while its window still held it
+      if (runs.has(attempt.key) || !listAttempts().some(({ key }) => key === attempt.key)) return;
+      await work({ attempt: { ...attempt, charge: foundCharge(attempt.charge.intentId) }, reply: {} });
+    });
+  }
+}
+
+export function endCharge(run: Run, why: "back" | "stop"): void {
+  note(run, why);
+}
+
+/**
+ * Whether money may be taken now. What is in the way is asked to end, which takes at most five seconds; "charged" means
+ * that a card has paid meanwhile.
+ */
+export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
+  takeUpCharges();
+  for (const run of runs.values()) if (run.failure) book(run);
+  const answer = checkTap(tap, openCharges());
+  if (answer !== "settle") return answer;
+  const others = inTheWay(tap, openCharges()).map(({ key }) => key);
+  const stopped = others.map((key) => runs.get(key)).filter((run) => run !== undefined);
+  for (const run of stopped) note(run, "stop");
+  const isOver = () => !openCharges().some(({ key }) => others.includes(key));
+  const ended = new Promise<void>((resolve) => {
+    const stop = chargeChanged.listen(() => {
+      if (!isOver()) return;
+      stop();
+      resolve();
+    });
+    setTimeout(stop, 5 * SECOND);
+  });
+  if (!isOver()) await withLimit(ended, 5 * SECOND).catch(() => undefined);
+  const isPaid = ({ attempt }: Run) =>
+    attempt.charge.end === "charged" && attempt.names.some((name) => tap.names.includes(name));
+  return stopped.some(isPaid) ? "charged" : checkTap(tap, openCharges(), true);
+}
+
+/** Whether cash can be taken at once, as nearly always. */
+export function isFreeFor(tap: Tap): boolean {
+  return checkTap(tap, openCharges()) === "take";
+}
+
+/** Somebody takes cash although a card may still be charged. */
+export function acceptOpenCharges(tap: Tap): void {
+  for (const attempt of inTheWay(tap, openCharges())) {
+    const known = runs.get(attempt.key)?.attempt ?? attempt;
+    known.isAccepted = true;
+    keepAttempt(known);
+  }
+}
+
+/** The latest charge of the order that this window knows. */
+export function findRun(names: readonly string[]): Run | undefined {
+  return [...runs.values()].findLast(({ attempt }) => attempt.names.some((name) => names.includes(name)));
+}
+
+function openCharges(): CardAttempt[] {
+  return listAttempts().filter(({ charge }) => !charge.end);
+}
+
+const lockOf = ({ key }: CardAttempt) => `card:${key}`;
+
+async function work(run: Run): Promise<void> {
+  const { key } = run.attempt;
+  runs.set(key, run);
+  const patience = setTimeout(() => note(run, "timeout"), GUEST_HAS);
+  chargeChanged.emit(run);
+  let link = { isDone: false };
+  let questions = 0;
+  while (!run.attempt.charge.end) {
+    await pause(run, questions);
+    const { next, isUnclear } = run.attempt.charge;
+    questions = isUnclear ? questions + 1 : 0;
+    if (run.attempt.charge.end) break;
+    const { event, intentId } = await requestOf(run, next);
+    note(run, event, intentId);
+    link = linkToOrder(run, link);
+  }
+  clearTimeout(patience);
+}
+
+function note(run: Run, event: ChargeEvent, intentId?: string): void {
+  const before = run.attempt.charge;
+  if (before.end) return;
+  const charge = afterEvent(before, event, intentId);
+  run.attempt = { ...run.attempt, charge };
+  if (charge.end === "charged") book(run);
+  else if (charge.end) forgetAttempt(run.attempt);
+  else keepAttempt(run.attempt);
+  if (event === "back" || event === "timeout" || event === "stop") wake.get(run.attempt.key)?.();
+  chargeChanged.emit(run);
+}
+
+/** Booked twice it counts once. Until it is stored the record stays, and every tap tries again. */
+function book(run: Run): void {
+  const { payment, amountCents, charge } = run.attempt;
+  try {
+    bookCard(payment, { intentId: charge.intentId!, amountCents, tipCents: readTip(run.reply.body) });
+    delete run.failure;
+    forgetAttempt(run.attempt);
+  } catch (error) {
+    run.failure = messageOf(error);
+    keepAttempt(run.attempt);
+  }
+}
+
+/** At once while it ends; ever more rarely while nobody can say what became of it. */
+function pause({ attempt: { key, charge } }: Run, questions: number): Promise<void> {
+  const isQuestion = charge.next === "ask" || charge.next === "find";
+  if (!isQuestion || (charge.ending && !charge.isUnclear)) return Promise.resolve();
+  const ms = Math.min(MINUTE, QUESTION_EVERY * 2 ** Math.max(0, questions - 1));
+  return new Promise((resolve) => {
+    const go = () => {
+      clearTimeout(timer);
+      wake.delete(key);
+      resolve();
+    };
+    const timer = setTimeout(go, ms);
+    wake.set(key, go);
+  });
+}
+
+type Request = Omit<CardRequest, "branch" | "isTest">;
+
+interface Answer {
+  event: ChargeEvent;
+  intentId?: string;
+}
+
+async function requestOf(run: Run, next: CardAttempt["charge"]["next"]): Promise<Answer> {
+  if (next === "start" || next === "find") return start(run, next === "find");
+  const { charge } = run.attempt;
+  if (next === "cancel") {
+    const reason = { back: "user_cancel", stop: "user_cancel", timeout: "timeout" }[charge.ending as string];
+    const { http, body } = await ask(run, {
+      name: "cancelReaderAction",
+      fields: { reason: reason ?? "pi_canceled" },
+    });
+    return { event: http === 200 && recordOf(body).ok === true ? "released" : "held" };
+  }
+  const fields = { paymentIntentId: charge.intentId!, includeReader: "1" };
+  run.reply = await ask(run, { name: "getPiStatus", method: "GET", fields });
+  return { event: run.reply.http === 200 ? readStatus(run.reply.body) : "unknown" };
+}
+
+/** The search for a lost start lights up no reader: the next guest may be holding a card to it. */
+async function start(run: Run, isSearch: boolean): Promise<Started> {
+  const { key, amountCents, names } = run.attempt;
+  const reference = names[0]!;
+  const request: Request = isSearch
+    ? { name: "createPi", fields: { idempotencyKey: key, amountCents, orderId: reference } }
+    : { name: "fastCardPay", fields: { idempotencyKey: key, amountCents, localOrderRef: reference } };
+  run.reply = await ask(run, request, 30 * SECOND);
+  if (codeOf(run.reply) === "DEVICE_SECRET_INVALID" && (await ensureDeviceSecret(true))) {
+    run.reply = await ask(run, request, 30 * SECOND);
+  }
+  return readStart(run.reply, isSearch);
+}
+
+/** What is answered later speaks of before, and is dropped. */
+function ask({ attempt: { branch, isTest } }: Run, request: Request, limitMs = 12 * SECOND): Promise<Reply> {
+  return withLimit(callCards({ ...request, branch, isTest }), limitMs).catch(() => ({}));
+}
+
+/** The cloud then books the charge also when this device never learns of it. */
+function linkToOrder(run: Run, link: { isDone: boolean }): { isDone: boolean } {
+  const { charge, names } = run.attempt;
+  if (link.isDone || !charge.intentId || charge.end === "none") return link;
+  const known = names.find((name) => !isLikelyLocalId(name));
+  const orderId = known ?? names.map(readResolvedOrder).find(Boolean)?.orderId;
+  if (!orderId) return link;
+  const fields = { paymentIntentId: charge.intentId, orderId };
+  const next = { isDone: true };
+  void ask(run, { name: "linkPiToOrder", fields }).then(({ http }) => {
+    next.isDone = http === 200;
+  });
+  return next;
+}
+
+export function codeOf({ body }: Reply): string {
+  return textOf(recordOf(body).error);
+}
