@@ -74,7 +74,8 @@ const ENDPOINTS: Record<string, Endpoint> = {
     const charge = chargeFor(cloud.database, sent, device);
     const { id: orderId } = orderOf(cloud, device, sent.orderId) ?? refuse("ORDER_UNKNOWN");
     await cloud.database.transaction((transaction) => changeCharge(transaction, charge.id, { orderId }));
-    await bookCharge(cloud, { ...charge, orderId });
+    // the card may have been charged meanwhile
+    await bookCharge(cloud, readCharge(cloud.database, charge.id)!);
     return {};
   },
 
@@ -96,7 +97,10 @@ const ENDPOINTS: Record<string, Endpoint> = {
 /** The guest's card was charged. */
 export async function approve(cloud: Cloud, id: string, tipCents: number): Promise<void> {
   const change = { status: "succeeded", isAtReader: false, tipCents, declined: "" } as const;
-  await cloud.database.transaction((transaction) => changeCharge(transaction, id, change));
+  await cloud.database.transaction((transaction) => {
+    // a cancel that was confirmed meanwhile holds: the till counts on it
+    if (readCharge(transaction, id)?.isAtReader) changeCharge(transaction, id, change);
+  });
   await bookCharge(cloud, readCharge(cloud.database, id)!);
 }
 

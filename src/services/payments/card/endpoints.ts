@@ -28,10 +28,13 @@ const PAUSE_AFTER_SILENCE = 45 * SECOND;
 let sentAt = 0;
 let pausedUntil = 0;
 
+/** A failure of the server may hide a charge. A second answer, that the device is refused, would then read as "none". */
+const SENT_ONCE = ["fastCardPay", "createAndProcessPi", "createPi"];
+
 /** Never fails: without `http` nobody knows whether the request has arrived. */
 export async function callCards(request: CardRequest): Promise<Reply> {
   const reply = await sendOnce(request);
-  if ((reply.http ?? 0) < 500) return reply;
+  if ((reply.http ?? 0) < 500 || SENT_ONCE.includes(request.name)) return reply;
   await delay(2 * SECOND + Math.random() * 500);
   return sendOnce(request);
 }

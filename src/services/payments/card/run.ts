@@ -70,8 +70,8 @@ export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
   const answer = checkTap(tap, openCharges());
   if (answer !== "settle") return answer;
   const others = inTheWay(tap, openCharges()).map(({ key }) => key);
-  const stopped = others.map((key) => runs.get(key)).filter((run) => run !== undefined);
-  for (const run of stopped) note(run, "stop");
+  const runsOfOthers = () => others.map((key) => runs.get(key)).filter((run) => run !== undefined);
+  for (const run of runsOfOthers()) note(run, "stop");
   const isOver = () => !openCharges().some(({ key }) => others.includes(key));
   const ended = new Promise<void>((resolve) => {
     const stop = chargeChanged.listen(() => {
@@ -82,9 +82,9 @@ export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
     setTimeout(stop, 5 * SECOND);
   });
   if (!isOver()) await withLimit(ended, 5 * SECOND).catch(() => undefined);
-  const isPaid = ({ attempt }: Run) =>
-    attempt.charge.end === "charged" && attempt.names.some((name) => tap.names.includes(name));
-  return stopped.some(isPaid) ? "charged" : checkTap(tap, openCharges(), true);
+  const isPaid = ({ attempt, failure }: Run) =>
+    !failure && attempt.charge.end === "charged" && attempt.names.some((name) => tap.names.includes(name));
+  return runsOfOthers().some(isPaid) ? "charged" : checkTap(tap, openCharges(), true);
 }
 
 /** Whether cash can be taken at once, as nearly always. */
@@ -106,8 +106,13 @@ export function findRun(names: readonly string[]): Run | undefined {
   return [...runs.values()].findLast(({ attempt }) => attempt.names.some((name) => names.includes(name)));
 }
 
+/** One that was charged and could not be booked stays in the way of its order, which still looks unpaid. */
 function openCharges(): CardAttempt[] {
-  return listAttempts().filter(({ charge }) => !charge.end);
+  return listAttempts().map((attempt) => {
+    const { charge } = attempt;
+    if (!charge.end) return attempt;
+    return { ...attempt, charge: { ...charge, ending: charge.ending ?? "found", reader: "released" } };
+  });
 }
 
 const lockOf = ({ key }: CardAttempt) => `card:${key}`;
