@@ -126,9 +126,14 @@ export async function mayTakeCash(tap: Tap, order: TodayOrderRow): Promise<boole
   return isTaken && isShown(tap.names);
 }
 
+/** While it stands, no news of the charge takes its place but that it was paid. */
+let isAsking = false;
+
 function askForCash(cents: Cents): Promise<boolean> {
+  isAsking = true;
   return new Promise((resolve) => {
     const answer = (isTaken: boolean) => () => {
+      isAsking = false;
       hideResult();
       resolve(isTaken);
     };
@@ -170,6 +175,8 @@ export function showChargeAgain(): void {
 }
 
 function draw(run: Run, state: string, before: string | undefined): void {
+  if (isAsking && state !== "charged") return;
+  isAsking = false;
   if (before === "prompt" || before === "unclear") hideResult();
   if (state === "prompt") showPrompt(run);
   else if (state === "unclear") showUnclear(run);

@@ -1,6 +1,6 @@
 import { messageOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
-import { delay } from "../../../base/wait";
+import { delay, withLimit } from "../../../base/wait";
 import { callFunction } from "../../cloud/client";
 import { localAddress } from "../../cloud/local";
 import { getDeviceSecret, getStoredDeviceId, saveDeviceSecret } from "../../devices/binding";
@@ -28,13 +28,14 @@ const PAUSE_AFTER_SILENCE = 45 * SECOND;
 let sentAt = 0;
 let pausedUntil = 0;
 
-/** A failure of the server may hide a charge. A second answer, that the device is refused, would then read as "none". */
-const SENT_ONCE = ["fastCardPay", "createAndProcessPi", "createPi"];
-
-/** Never fails: without `http` nobody knows whether the request has arrived. */
+/**
+ * Never fails: without `http` nobody knows whether the request has arrived. Only questions are repeated after a failure of
+ * the server: it may hide a charge, which a second answer, that the device is refused, would make read as "none"; and a
+ * second cancel could come late and end what the next guest pays.
+ */
 export async function callCards(request: CardRequest): Promise<Reply> {
   const reply = await sendOnce(request);
-  if ((reply.http ?? 0) < 500 || SENT_ONCE.includes(request.name)) return reply;
+  if ((reply.http ?? 0) < 500 || request.method !== "GET") return reply;
   await delay(2 * SECOND + Math.random() * 500);
   return sendOnce(request);
 }
@@ -89,7 +90,10 @@ export async function ensureDeviceSecret(rotate = false): Promise<boolean> {
   if (deviceId === "") return false;
   for (const name of ["generateDeviceSecret", "createDeviceSecret"] as const) {
     try {
-      const secret = textOf((await callFunction(name, { deviceId, ...(rotate && { rotate }) })).deviceSecret);
+      const secret = textOf(
+        (await withLimit(callFunction(name, { deviceId, ...(rotate && { rotate }) }), 8 * SECOND))
+          .deviceSecret,
+      );
       if (secret === "") continue;
       saveDeviceSecret(secret);
       return true;

@@ -1,0 +1,67 @@
+import type { Browser } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { CardCharge } from "../local/card-reader/charges";
+import { PASSWORD } from "../local/demo/accounts";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import type { RunningLocal } from "../local/server/start";
+import type { Faults } from "../local/switches/switches";
+import type { OrderDoc } from "../src/services/orders/rules/order-document";
+import { logIn, openBrowser } from "./browser";
+import { startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+const charges = async () => (await (await fetch(`${cloud.address}/reader/charges`)).json()) as CardCharge[];
+const orderOf = ({ reference }: CardCharge) =>
+  cloud.database
+    .query({ collection: `branches/${BRANCH}/orders`, where: [["clientOrderId", "==", reference]] })
+    .map(({ fields }) => fields as OrderDoc);
+
+test.each<[string, Faults]>([
+  ["as the reader asks", {}],
+  ["while the answer to the start is lost", { calls: [{ name: "fastcardpay", loseAnswer: true }] }],
+])(
+  "a guest who pays by card %s is charged once, and it stands on the order with the tip",
+  async (_, faults) => {
+    const before = (await charges()).length;
+    const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+    const page = await device.newPage();
+    const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
+    await page.goto(`${cloud.address}/zuriz-ivere.html`);
+    await logIn(page, { email: OWNER.email, password: PASSWORD });
+    await page.getByText("Front counter").click();
+    await page.getByRole("option").first().waitFor();
+    await page.getByRole("button", { name: "New Order" }).dblclick();
+    await order.getByText("Cheeseburger").click();
+    await order.getByRole("button", { name: "Checkout" }).dblclick();
+    await payment.getByText("Balance due:").first().waitFor();
+
+    cloud.switches.set(faults);
+    await payment.getByRole("button", { name: "Card", exact: true }).click();
+    await expect.poll(async () => (await charges()).length, { timeout: 10_000 }).toBe(before + 1);
+    const [charge] = await charges();
+    const act = { id: charge!.id, act: "approve", tipCents: 200 };
+    await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify(act) });
+
+    await payment.getByText("Payment successfully").waitFor({ timeout: 25_000 });
+    await expect
+      .poll(() => orderOf(charge!).map((one) => one.paymentStatus), { timeout: 15_000 })
+      .toEqual(["paid"]);
+    expect(orderOf(charge!)[0]!.payments).toMatchObject([{ amount: charge!.amountCents / 100 }]);
+    expect(await charges()).toHaveLength(before + 1);
+    cloud.switches.set({});
+    await device.close();
+  },
+  60_000,
+);
