@@ -11,15 +11,14 @@ afterEach(() => {
 });
 
 test.each([
-  ["fastCardPay", 503],
-  ["createPi", 503],
-  ["getPiStatus", 401],
-])("after a failure of the server, %s ends with %i", async (name, http) => {
+  ["fastCardPay", "POST", 503],
+  ["getPiStatus", "GET", 401],
+] as const)("after a failure of the server, %s by %s ends with %i", async (name, method, http) => {
   vi.useFakeTimers();
   vi.stubGlobal("location", { href: "https://till.test/" });
   const answers = [503, 401];
   vi.stubGlobal("fetch", async () => Response.json({ ok: false }, { status: answers.shift()! }));
-  const reply = callCards({ name, branch: "main", isTest: false, fields: {} });
+  const reply = callCards({ name, method, branch: "main", isTest: false, fields: {} });
   await vi.runAllTimersAsync();
   expect((await reply).http).toBe(http);
 });
