@@ -38,7 +38,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
     branches.map(([branch, restaurant]) => openBranch(database, branch, restaurant, openedAt)),
   );
 
-  const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY));
+  const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY, index === 0));
   const today = planToday(now, createRandom(0), ordersToday);
   await Promise.all([
     ...[...days, today].map((plans) => placeOrders(database, BRANCH, plans)),

@@ -145,11 +145,12 @@ function planUntil(now: number, random: Random, kinds: MakeKind[]): Plan[] {
 
 const BUSY_HOURS = [11, 12, 12, 12, 13, 13, 14, 16, 17, 18, 18, 18, 19, 19, 20];
 
-/** A day of the past, with its rushes at noon and in the evening. */
-export function planPastDay(day: number, random: Random, count: number): Plan[] {
+/** A day of the past, with its rushes at noon and in the evening. On the last one a guest left without paying. */
+export function planPastDay(day: number, random: Random, count: number, isLast = false): Plan[] {
   const rare = [turned(turns.noShow), turned(turns.refund, CASH), turned(turns.platformDone)];
   const kinds = Array.from({ length: count }, () => (random.chance(0.08) ? random.pick(rare) : everyday));
   if (new Date(day).getDay() === 5) kinds[0] = regular;
+  if (isLast) kinds[count - 1] = unpaid;
   const times = kinds.map(() => day + (random.pick(BUSY_HOURS) + random.next()) * HOUR);
   return plan(times, kinds, random);
 }

@@ -1,6 +1,7 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { brainEvents } from "../../../services/menu/events";
 import { followStock } from "../../../services/menu/out-of-stock";
+import { letMenuChange } from "../commands";
 import { followPlacements, placementsChanged } from "../layout/placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
 import { followQuickMenu } from "../quick/menu";
@@ -16,11 +17,15 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   startQuickLevels();
   followPlacements({ branch, viewId });
   // an arrangement moves buttons, so it waits until nobody is choosing
+  let isWaiting = false;
   const arrange = () => {
-    if (cart.lines.length > 0) return;
+    isWaiting = cart.lines.length > 0;
+    if (isWaiting) return;
     forgetCells();
     redraw();
   };
+  cart.changed.listen(() => isWaiting && arrange());
+  letMenuChange.fill(arrange);
   placementsChanged.listen(arrange);
   brainEvents.listen(({ event }) => {
     if (event === "layout_updated") arrange();
