@@ -8,6 +8,7 @@ import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { logIn, openBrowser } from "./browser";
+import { standInForTerminal } from "./card-terminal";
 import { startTestCloud } from "./local-cloud";
 
 let cloud: RunningLocal;
@@ -23,19 +24,23 @@ afterAll(async () => {
 });
 
 const charges = async () => (await (await fetch(`${cloud.address}/reader/charges`)).json()) as CardCharge[];
+/** A charge names its order by any of its ids. */
 const orderOf = ({ reference }: CardCharge) =>
   cloud.database
-    .query({ collection: `branches/${BRANCH}/orders`, where: [["clientOrderId", "==", reference]] })
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .filter(({ path, fields }) => path.endsWith(`/${reference}`) || fields.clientOrderId === reference)
     .map(({ fields }) => fields as OrderDoc);
 
-test.each<[string, Faults]>([
+test.each<[string, Faults, isOnTerminal?: true]>([
   ["as the reader asks", {}],
+  ["on the reader of an Android terminal", {}, true],
   ["while the answer to the start is lost", { calls: [{ name: "fastcardpay", loseAnswer: true }] }],
 ])(
   "a guest who pays by card %s is charged once, and it stands on the order with the tip",
-  async (_, faults) => {
+  async (_, faults, isOnTerminal) => {
     const before = (await charges()).length;
     const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+    if (isOnTerminal) await device.addInitScript(standInForTerminal);
     const page = await device.newPage();
     const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
     await page.goto(`${cloud.address}/zuriz-ivere.html`);

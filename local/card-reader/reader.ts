@@ -51,5 +51,8 @@ async function act(sent: string, cloud: Cloud): Promise<CardCharge | undefined> 
     const declined = "generic_decline";
     await cloud.database.transaction((transaction) => changeCharge(transaction, id, { declined }));
   }
+  if (what === "release") {
+    await cloud.database.transaction((transaction) => changeCharge(transaction, id, { isAtReader: false }));
+  }
   return readCharge(cloud.database, id);
 }

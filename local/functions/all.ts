@@ -1,4 +1,5 @@
 import { reconcileStripeOrder } from "../card-reader/book";
+import { createM2ConnectionToken, createM2PaymentIntent } from "../card-reader/terminal";
 import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
 import { syncOrderOps } from "./order-ops";
@@ -9,6 +10,8 @@ import type { CallableFunctions } from "./types";
 /** Every function that screens can call, by its name. */
 export const callableFunctions: CallableFunctions = {
   clearManagerSessionScope,
+  createM2ConnectionToken,
+  createM2PaymentIntent,
   // the older name
   createDeviceSecret: generateDeviceSecret,
   generateDeviceSecret,

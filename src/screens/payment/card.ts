@@ -1,19 +1,19 @@
 import { html, nothing } from "lit-html";
-import { type Cents, moneyText, toCents } from "../../base/money";
+import { type Cents, moneyText } from "../../base/money";
 import { firstText, messageOf, recordOf, textOf } from "../../base/text";
 import { readResolvedOrder } from "../../services/orders/resolves";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { orderIdOf } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
+import { hasOwnReader } from "../../services/payments/card/android";
 import { areCardsSetUp, ensureDeviceSecret } from "../../services/payments/card/endpoints";
+import { codeOf, type Run } from "../../services/payments/card/reader";
 import {
   acceptOpenCharges,
   chargeChanged,
   clearTheWay,
-  codeOf,
   endCharge,
   findRun,
-  type Run,
   startCharge,
 } from "../../services/payments/card/run";
 import {
@@ -99,6 +99,7 @@ async function begin(order: TodayOrderRow): Promise<void> {
   startCharge({
     ...{ names, displayNumber: getDisplayNumber(fresh), amountCents, payment: described },
     isTest: isPaymentTestModeEnabled(),
+    road: hasOwnReader() ? "android" : "cloud",
   });
 }
 
@@ -189,7 +190,7 @@ function draw(run: Run, state: string, before: string | undefined): void {
 function showNone(run: Run): void {
   const { ending } = run.attempt.charge;
   const isTakenBack = !ending && recordOf(run.reply.body).ok === true;
-  const refusal = ending ? "" : textOfRefusal(run);
+  const refusal = ending ? "" : (run.problem ?? textOfRefusal(run));
   if (ending === "stop" || ending === "found") say("");
   else if (ending === "back" || ending === "lost" || isTakenBack) say("Payment cancelled.", true);
   else if (refusal) say(refusal, true);

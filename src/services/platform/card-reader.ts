@@ -1,3 +1,4 @@
+import { randomUuid } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
 import { onMessage, sendMessage } from "../frames/frames";
 import { findPlugin } from "./host";
@@ -45,6 +46,27 @@ export async function cancelOnReader(): Promise<unknown> {
   if (reader.cancelPayment) return reader.cancelPayment({});
   if (reader.cancel) return reader.cancel({});
   throw new Error("cancel() not supported by plugin");
+}
+
+/** The same from wherever it is asked: a frame goes by the window around it. Whoever asks knows how long to wait. */
+export function askReader(what: "pay" | "cancel", payment: Record<string, unknown>): Promise<unknown> {
+  if (parent === window) return what === "pay" ? payOnReader(payment) : cancelOnReader();
+  const reqId = `m2_${randomUuid()}`;
+  return new Promise((resolve, reject) => {
+    const stop = onMessage(() => [parent], {
+      [`zuriz-ivere:m2-bridge:${what}:result`]: (answer: { reqId: string; data?: unknown }) => {
+        if (answer.reqId !== reqId) return;
+        stop();
+        resolve(answer.data);
+      },
+      [`zuriz-ivere:m2-bridge:${what}:error`]: (answer: { reqId: string; error?: string }) => {
+        if (answer.reqId !== reqId) return;
+        stop();
+        reject(new Error(answer.error || "M2 bridge error"));
+      },
+    });
+    sendMessage(parent, `zuriz-ivere:m2-bridge:${what}`, { reqId, payload: what === "pay" ? payment : null });
+  });
 }
 
 function needReader(): Partial<CardReader> {

@@ -32,6 +32,15 @@ export interface CloudFunctions {
   /** Keeps an order that was put together and never sent. */
   logUnsentOrder(request: UnsentOrder): unknown;
   updateOrderPayment(request: UpdatePaymentRequest): UpdatePaymentResponse;
+  /** For the reader of an Android terminal. */
+  createM2ConnectionToken(request: { deviceId: string }): { secret: string };
+  createM2PaymentIntent(request: {
+    orderId: CloudOrderId;
+    amountCents: number;
+    currency: string;
+    deviceId: string;
+    idempotencyKey: string;
+  }): { clientSecret: string; paymentIntentId: string };
   /** Looks for card payments of the order that it does not show yet. `reconciled`: it is settled. */
   reconcileStripeOrder(request: { orderId: CloudOrderId; branchCode: string }): {
     reconciled: boolean;

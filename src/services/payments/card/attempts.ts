@@ -13,6 +13,8 @@ export interface CardAttempt extends OpenCharge {
   displayNumber: string;
   uid: string;
   branch: string;
+  /** The reader that the cloud drives, or that of an Android terminal. */
+  road: "cloud" | "android";
   /** Later requests go where the first went. */
   isTest: boolean;
   amountCents: Cents;

@@ -2,27 +2,17 @@ import { currentTime } from "../../../base/clock";
 import { randomUuid } from "../../../base/ids";
 import { createSignal } from "../../../base/signal";
 import { ifFree } from "../../../base/store";
-import { messageOf, recordOf, textOf } from "../../../base/text";
+import { messageOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { getRestaurantContext, STORAGE_FULL } from "../../identity/context";
-import { readResolvedOrder } from "../../orders/resolves";
-import { isLikelyLocalId } from "../../orders/rules/ids";
-import { type Reply, readStart, readStatus, readTip, type Started } from "../rules/card/answers";
-import { afterEvent, type ChargeEvent, foundCharge, newCharge } from "../rules/card/charge";
+import { readTip } from "../rules/card/answers";
+import { afterEvent, type Charge, type ChargeEvent, foundCharge, newCharge } from "../rules/card/charge";
 import { checkTap, inTheWay, type Tap, type TapAnswer } from "../rules/card/tap";
 import { bookCard } from "../take-payment";
+import { androidReader } from "./android";
 import { type CardAttempt, forgetAttempt, keepAttempt, listAttempts } from "./attempts";
-import { type CardRequest, callCards, ensureDeviceSecret } from "./endpoints";
-
-/** A charge that this window takes to its end. */
-export interface Run {
-  attempt: CardAttempt;
-  /** Of the last start, or the last question: why it was refused or declined, and the tip. */
-  reply: Reply;
-  /** The card was charged, and the device could not keep the payment. */
-  failure?: string;
-}
+import { type Answer, ask, cloudIdOf, cloudReader, type Run } from "./reader";
 
 /** Each step of each charge. */
 export const chargeChanged = createSignal<Run>();
@@ -33,7 +23,10 @@ const wake = new Map<string, () => void>();
 const QUESTION_EVERY = 6.5 * SECOND;
 const GUEST_HAS = 2 * MINUTE;
 
-export type NewAttempt = Pick<CardAttempt, "names" | "displayNumber" | "amountCents" | "payment" | "isTest">;
+export type NewAttempt = Pick<
+  CardAttempt,
+  "names" | "displayNumber" | "amountCents" | "payment" | "isTest" | "road"
+>;
 
 /** Fails, with nothing sent, when the device has no room to remember it. */
 export function startCharge(given: NewAttempt): Run {
@@ -129,7 +122,7 @@ async function work(run: Run): Promise<void> {
     const { next, isUnclear } = run.attempt.charge;
     questions = isUnclear ? questions + 1 : 0;
     if (run.attempt.charge.end) break;
-    const { event, intentId } = await requestOf(run, next);
+    const { event, intentId } = await requestOf(run, next, () => wake.get(key)?.());
     note(run, event, intentId);
     link = linkToOrder(run, link);
   }
@@ -161,6 +154,12 @@ function book(run: Run): void {
   }
 }
 
+function requestOf(run: Run, next: Charge["next"], onNews: () => void): Promise<Answer> {
+  const reader = run.attempt.road === "android" ? androidReader : cloudReader;
+  if (next === "cancel") return reader.cancel(run);
+  return next === "ask" ? reader.ask(run) : reader.start(run, next === "find", onNews);
+}
+
 /** At once while it ends; ever more rarely while nobody can say what became of it. */
 function pause({ attempt: { key, charge } }: Run, questions: number): Promise<void> {
   const isQuestion = charge.next === "ask" || charge.next === "find";
@@ -177,63 +176,17 @@ function pause({ attempt: { key, charge } }: Run, questions: number): Promise<vo
   });
 }
 
-type Request = Omit<CardRequest, "branch" | "isTest">;
-
-interface Answer {
-  event: ChargeEvent;
-  intentId?: string;
-}
-
-async function requestOf(run: Run, next: CardAttempt["charge"]["next"]): Promise<Answer> {
-  if (next === "start" || next === "find") return start(run, next === "find");
-  const { charge } = run.attempt;
-  if (next === "cancel") {
-    const reason = { back: "user_cancel", stop: "user_cancel", timeout: "timeout" }[charge.ending as string];
-    const { http, body } = await ask(run, {
-      name: "cancelReaderAction",
-      fields: { reason: reason ?? "pi_canceled" },
-    });
-    return { event: http === 200 && recordOf(body).ok === true ? "released" : "held" };
-  }
-  const fields = { paymentIntentId: charge.intentId!, includeReader: "1" };
-  run.reply = await ask(run, { name: "getPiStatus", method: "GET", fields });
-  return { event: run.reply.http === 200 ? readStatus(run.reply.body) : "unknown" };
-}
-
-/** The search for a lost start lights up no reader: the next guest may be holding a card to it. */
-async function start(run: Run, isSearch: boolean): Promise<Started> {
-  const { key, amountCents, names } = run.attempt;
-  const reference = names[0]!;
-  const request: Request = isSearch
-    ? { name: "createPi", fields: { idempotencyKey: key, amountCents, orderId: reference } }
-    : { name: "fastCardPay", fields: { idempotencyKey: key, amountCents, localOrderRef: reference } };
-  run.reply = await ask(run, request, 30 * SECOND);
-  if (codeOf(run.reply) === "DEVICE_SECRET_INVALID" && (await ensureDeviceSecret(true))) {
-    run.reply = await ask(run, request, 30 * SECOND);
-  }
-  return readStart(run.reply, isSearch);
-}
-
-/** What is answered later speaks of before, and is dropped. */
-function ask({ attempt: { branch, isTest } }: Run, request: Request, limitMs = 12 * SECOND): Promise<Reply> {
-  return withLimit(callCards({ ...request, branch, isTest }), limitMs).catch(() => ({}));
-}
-
 /** The cloud then books the charge also when this device never learns of it. */
 function linkToOrder(run: Run, link: { isDone: boolean }): { isDone: boolean } {
-  const { charge, names } = run.attempt;
-  if (link.isDone || !charge.intentId || charge.end === "none") return link;
-  const known = names.find((name) => !isLikelyLocalId(name));
-  const orderId = known ?? names.map(readResolvedOrder).find(Boolean)?.orderId;
+  const { charge, road } = run.attempt;
+  if (link.isDone || road === "android" || !charge.intentId || charge.end === "none") return link;
+  const orderId = cloudIdOf(run);
   if (!orderId) return link;
-  const fields = { paymentIntentId: charge.intentId, orderId };
   const next = { isDone: true };
-  void ask(run, { name: "linkPiToOrder", fields }).then(({ http }) => {
-    next.isDone = http === 200;
-  });
+  void ask(run, { name: "linkPiToOrder", fields: { paymentIntentId: charge.intentId, orderId } }).then(
+    ({ http }) => {
+      next.isDone = http === 200;
+    },
+  );
   return next;
-}
-
-export function codeOf({ body }: Reply): string {
-  return textOf(recordOf(body).error);
 }

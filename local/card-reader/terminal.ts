@@ -1,0 +1,25 @@
+import { randomBytes } from "node:crypto";
+import { textOf } from "../../src/base/text";
+import { branchOf } from "../functions/caller";
+import { findOrder } from "../functions/orders/store";
+import { type CallableFunction, Refusal } from "../functions/types";
+import { addCharge } from "./charges";
+
+/** What the reader of an Android terminal needs before it takes a card. The reader's page then stands in for it. */
+export const createM2ConnectionToken: CallableFunction<"createM2ConnectionToken"> = () => ({
+  secret: `pst_${randomBytes(16).toString("hex")}`,
+});
+
+export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = async (data, context) => {
+  const branch = branchOf(data, context);
+  const { id: orderId } = findOrder(context.database, branch, data.orderId);
+  const amountCents = Number(data.amountCents);
+  if (!Number.isSafeInteger(amountCents) || amountCents <= 0) {
+    throw new Refusal("invalid-argument", "The amount of a card payment is whole cents.");
+  }
+  const place = { branch, deviceId: textOf(data.deviceId), reference: orderId, orderId };
+  const { id } = await context.database.transaction((transaction) =>
+    addCharge(transaction, { ...place, amountCents, isAtReader: true, at: context.now() }),
+  );
+  return { clientSecret: `${id}_secret_${randomBytes(8).toString("hex")}`, paymentIntentId: id };
+};

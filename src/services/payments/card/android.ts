@@ -1,0 +1,112 @@
+import { readText } from "../../../base/store";
+import { firstText, messageOf, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { delay, withLimit } from "../../../base/wait";
+import { callFunction } from "../../cloud/client";
+import type { CloudFunctions } from "../../cloud/rules/functions";
+import { getStoredDeviceId } from "../../devices/binding";
+import type { CloudOrderId } from "../../orders/rules/order-document";
+import { isOnAndroid } from "../../platform/android";
+import { askReader, findCardReader } from "../../platform/card-reader";
+import { readPay } from "../rules/card/answers";
+import type { ChargeEvent } from "../rules/card/charge";
+import { askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
+
+/** On the terminal's own reader no card is taken before `pay`, and none after it has ended. */
+interface Paying {
+  answer?: ChargeEvent;
+  isTold?: boolean;
+}
+
+const paying = new Map<string, Paying>();
+
+/** In a frame only the shell sees the reader, and says so when there is none. */
+export function hasOwnReader(): boolean {
+  return isOnAndroid() && (parent !== window || findCardReader() !== undefined);
+}
+
+export const androidReader: Reader = {
+  async start(run, isSearch, onNews) {
+    // the charge was on record before the reader heard of it
+    if (isSearch) return { event: "refused" };
+    try {
+      const orderId = await waitForCloudId(run);
+      const { deviceId, secret, intent } = await withLimit(prepare(run, orderId), 30 * SECOND);
+      const { amountCents } = run.attempt;
+      const payment = {
+        ...{ connectionToken: secret, ...intent, orderId, deviceId, currency: "usd", transport: "usb" },
+        ...{ amountCents, baseAmountCents: amountCents, tipCents: 0, ...bindingOfReader() },
+      };
+      const state: Paying = {};
+      paying.set(run.attempt.key, state);
+      void askReader("pay", payment)
+        .then(readPay, (error): ChargeEvent => {
+          run.problem = messageOf(error);
+          return "declined";
+        })
+        .then((answer) => {
+          state.answer = answer;
+          onNews();
+        });
+      return { event: "started", intentId: intent.paymentIntentId };
+    } catch (error) {
+      run.problem = messageOf(error);
+      return { event: "refused" };
+    }
+  },
+
+  async ask(run) {
+    const state = paying.get(run.attempt.key);
+    // what the reader said counts once; from then on the cloud is asked
+    if (!state || state.isTold) return askForStatus(run);
+    if (!state.answer) return { event: "waits" };
+    state.isTold = true;
+    return { event: state.answer };
+  },
+
+  async cancel(run) {
+    const state = paying.get(run.attempt.key);
+    if (state?.answer) return { event: "released" };
+    const isTaken = await withLimit(askReader("cancel", {}), 15 * SECOND).then(
+      () => true,
+      () => false,
+    );
+    if (state) {
+      for (let waited = 0; !state.answer && waited < 5; waited++) await delay(SECOND);
+      return { event: state.answer ? "released" : "held" };
+    }
+    // the reader answers nobody any more: after its own time it takes no card
+    if (!isTaken) await delay(60 * SECOND);
+    return { event: "released" };
+  },
+};
+
+async function waitForCloudId(run: Run): Promise<CloudOrderId> {
+  for (let waited = 0; waited < 30; waited++) {
+    const id = cloudIdOf(run);
+    if (id) return id as CloudOrderId;
+    await delay(400);
+  }
+  throw new Error("Order is still syncing. Please try again in a few seconds.");
+}
+
+async function prepare({ attempt: { amountCents, key } }: Run, orderId: CloudOrderId) {
+  const deviceId = getStoredDeviceId();
+  const [{ secret }, intent] = await Promise.all([
+    callFunction("createM2ConnectionToken", { deviceId }),
+    callFunction("createM2PaymentIntent", {
+      ...{ orderId, amountCents, currency: "usd", deviceId, idempotencyKey: key },
+    }),
+  ]);
+  if (textOf(secret) === "") throw new Error("Failed to create reader token.");
+  if (!intent.clientSecret || !intent.paymentIntentId) throw new Error("Failed to prepare card payment.");
+  const { clientSecret, paymentIntentId }: ReturnType<CloudFunctions["createM2PaymentIntent"]> = intent;
+  return { deviceId, secret, intent: { clientSecret, paymentIntentId } };
+}
+
+/** As the device's setup has kept it. */
+function bindingOfReader(): { readerHint?: string; locationId?: string } {
+  const readerHint = firstText(readText("stripeReaderId"), readText("m2ReaderHint"));
+  const locationId = textOf(readText("stripeLocationId"));
+  return { ...(readerHint && { readerHint }), ...(locationId && { locationId }) };
+}

@@ -1,0 +1,87 @@
+import { recordOf, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
+import { readResolvedOrder } from "../../orders/resolves";
+import { isLikelyLocalId } from "../../orders/rules/ids";
+import { type Reply, readStart, readStatus } from "../rules/card/answers";
+import type { ChargeEvent } from "../rules/card/charge";
+import type { CardAttempt } from "./attempts";
+import { type CardRequest, callCards, ensureDeviceSecret } from "./endpoints";
+
+/** A charge that this window takes to its end. */
+export interface Run {
+  attempt: CardAttempt;
+  /** Of the last start, or the last question: why it was refused or declined, and the tip. */
+  reply: Reply;
+  /** Why it did not begin, where the reply has no code for it. */
+  problem?: string;
+  /** The card was charged, and the device could not keep the payment. */
+  failure?: string;
+}
+
+export interface Answer {
+  event: ChargeEvent;
+  intentId?: string;
+}
+
+/** What a charge asks of a reader. Nothing of it fails: no answer is an answer too. */
+export interface Reader {
+  /** `isSearch`: it only looks for one whose answer was lost. `onNews`: it is worth asking now. */
+  start(run: Run, isSearch: boolean, onNews: () => void): Promise<Answer>;
+  ask(run: Run): Promise<Answer>;
+  cancel(run: Run): Promise<Answer>;
+}
+
+type Request = Omit<CardRequest, "branch" | "isTest">;
+
+/** The reader that the cloud drives. */
+export const cloudReader: Reader = {
+  /** The search for a lost start lights up no reader: the next guest may be holding a card to it. */
+  async start(run, isSearch) {
+    const { key, amountCents, names } = run.attempt;
+    const reference = names[0]!;
+    const request: Request = isSearch
+      ? { name: "createPi", fields: { idempotencyKey: key, amountCents, orderId: reference } }
+      : { name: "fastCardPay", fields: { idempotencyKey: key, amountCents, localOrderRef: reference } };
+    run.reply = await ask(run, request, 30 * SECOND);
+    if (codeOf(run.reply) === "DEVICE_SECRET_INVALID" && (await ensureDeviceSecret(true))) {
+      run.reply = await ask(run, request, 30 * SECOND);
+    }
+    return readStart(run.reply, isSearch);
+  },
+
+  ask: askForStatus,
+
+  async cancel(run) {
+    const { ending = "" } = run.attempt.charge;
+    const reason = { back: "user_cancel", stop: "user_cancel", timeout: "timeout" }[ending as string];
+    const request = { name: "cancelReaderAction", fields: { reason: reason ?? "pi_canceled" } };
+    const { http, body } = await ask(run, request);
+    return { event: http === 200 && recordOf(body).ok === true ? "released" : "held" };
+  },
+};
+
+export async function askForStatus(run: Run): Promise<Answer> {
+  const fields = { paymentIntentId: run.attempt.charge.intentId!, includeReader: "1" };
+  run.reply = await ask(run, { name: "getPiStatus", method: "GET", fields });
+  return { event: run.reply.http === 200 ? readStatus(run.reply.body) : "unknown" };
+}
+
+/** What is answered later speaks of before, and is dropped. */
+export function ask(
+  { attempt: { branch, isTest } }: Run,
+  request: Request,
+  limitMs = 12 * SECOND,
+): Promise<Reply> {
+  return withLimit(callCards({ ...request, branch, isTest }), limitMs).catch(() => ({}));
+}
+
+/** Nothing while the cloud does not have the order, or this device has not heard of it. */
+export function cloudIdOf({ attempt: { names } }: Run): string | undefined {
+  const known = names.find((name) => !isLikelyLocalId(name));
+  return known ?? names.map(readResolvedOrder).find(Boolean)?.orderId;
+}
+
+export function codeOf({ body }: Reply): string {
+  return textOf(recordOf(body).error);
+}
