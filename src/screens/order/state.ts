@@ -4,6 +4,7 @@ import type { QuickPicks } from "../../services/menu/rules/quick-choices";
 import { type CustomerInfo, WALK_IN } from "../../services/orders/rules/customer-info";
 import type { DiscountType, OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
+import { createDrawing } from "../../ui/drawing";
 
 /**
  * What the order screen is about at this moment: where the menu is open, and the order that is being made or changed.
@@ -73,28 +74,6 @@ export function change(patch: Partial<OrderScreen>): void {
   redraw();
 }
 
-const drawers: (() => void)[] = [];
-let isAsked = false;
-
-/** Draws now and after each change, once a frame. */
-export function onDraw(draw: () => void): void {
-  drawers.push(draw);
-  draw();
-}
-
-export function redraw(): void {
-  if (isAsked) return;
-  isAsked = true;
-  requestAnimationFrame(() => {
-    isAsked = false;
-    for (const draw of drawers) {
-      try {
-        draw();
-      } catch (error) {
-        console.error("[M2] A part of the screen could not be drawn:", error);
-      }
-    }
-  });
-}
+export const { onDraw, redraw } = createDrawing();
 
 cart.changed.listen(redraw);

@@ -6,6 +6,7 @@ import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../serv
 import { getServiceFees } from "../../services/payments/fee-settings";
 import { type Due, dueOf } from "../../services/payments/rules/due";
 import { type Tendered, tenderedCents } from "../../services/payments/rules/tender";
+import { createDrawing } from "../../ui/drawing";
 
 /** The order that is being paid. Another one replaces all of it at once. */
 export interface Payment {
@@ -21,8 +22,8 @@ export interface Payment {
 
 let payment: Payment | undefined;
 let store: TodayOrdersStore | undefined;
-const listeners: (() => void)[] = [];
-let isAsked = false;
+
+export const { onDraw, redraw } = createDrawing();
 
 /** Today's orders: those of the shell around this screen, else the window's own. */
 export function useOrders(orders: TodayOrdersStore, news: Window): void {
@@ -74,18 +75,4 @@ export function figuresOf(order: TodayOrderRow, { method, tender }: Payment): Fi
   const due = dueOf(order, method, getServiceFees());
   const tendered = tenderedCents(tender, due.due);
   return { ...due, tendered, change: tendered - due.due };
-}
-
-export function onDraw(draw: () => void): void {
-  listeners.push(draw);
-  draw();
-}
-
-export function redraw(): void {
-  if (isAsked) return;
-  isAsked = true;
-  requestAnimationFrame(() => {
-    isAsked = false;
-    for (const draw of listeners) draw();
-  });
 }
