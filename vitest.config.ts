@@ -61,6 +61,9 @@ export default defineConfig({
           ...shared,
           name: "journeys",
           include: ["tests/*.test.ts"],
+          // each drives whole browsers and a cloud of its own: more at once, and people's time limits run out
+          maxWorkers: "60%",
+          sequence: { groupOrder: 1 },
           testTimeout: 90_000,
         },
       },

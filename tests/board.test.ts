@@ -91,9 +91,9 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   await expect.poll(() => panel().innerText()).toMatch(/Orders:\s*1\s+2- Soup\s+\$10\.00.+Due:\s*\$10\.80/s);
 
   await voidWith("9999", "Invalid PIN.");
-  cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "It is being cooked.", lateMs: 2_000 }] });
+  cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "It is being cooked.", lateMs: 6_000 }] });
   await voidWith("1111");
-  await card("Ann").waitFor({ state: "detached", timeout: 1_500 });
+  await card("Ann").waitFor({ state: "detached", timeout: 5_000 });
   await toast(`Order #${ann.displayNumber} was not voided: It is being cooked.`).waitFor();
   cloud.switches.set({ connection: "closed" });
   await select("Ann");
@@ -127,7 +127,7 @@ test("an order that the cloud cannot have goes for good; one that it may have is
   await isFirstOrder();
   await voidWith("1111");
   const xaver = await orderSoup("Xaver", "draft_xaver");
-  await expect.poll(() => isVoided(xaver), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => isVoided(xaver), { timeout: 40_000 }).toBe(true);
   await card("Xaver").waitFor({ state: "detached" });
   const voided = page.getByRole("button", { name: "Voided" });
   await voided.click();

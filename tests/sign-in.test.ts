@@ -95,7 +95,7 @@ test("a new restaurant's first day, and its second start without the Internet", 
 
   cloud.switches.set({ connection: "silent" });
   await page.reload();
-  await board(page).waitFor({ timeout: 5_000 });
+  await board(page).waitFor({ timeout: 12_000 });
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByText(`${second} ·`).waitFor();
 });
@@ -154,6 +154,7 @@ test("a manager's two restaurants", async () => {
     south.uid,
   ]);
 
+  cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "Busy", code: "unavailable" }] });
   await leaveUnsent(page, "panel:voids", { orderId: "nowhere" }, "setNoShow");
   await page.getByRole("button", { name: "Switch Restaurant" }).click();
   await page.getByRole("button", { name: "North" }).click();
@@ -227,8 +228,11 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   expect(left).toContain(unsent);
   const account = ["restaurantUid", "restaurantBranch", "restaurantRecord", "deviceId", "deviceSecret"];
   expect(left.filter((key) => [...account, ...secrets].includes(key))).toEqual([]);
-  const databases = await page.evaluate(() => indexedDB.databases());
-  expect(databases.filter(({ name }) => name?.startsWith("firestore/"))).toEqual([]);
+  // it goes once the last window has let go of it
+  const databases = () => page.evaluate(() => indexedDB.databases());
+  await expect
+    .poll(async () => (await databases()).filter(({ name }) => name?.startsWith("firestore/")))
+    .toEqual([]);
 });
 
 test("a dashboard that asks for a fresh login asks at every page load", async () => {

@@ -1,6 +1,6 @@
 import { signOut } from "firebase/auth";
 import { clearIndexedDbPersistence, terminate, waitForPendingWrites } from "firebase/firestore";
-import { keysWith, remove } from "../../base/store";
+import { keysWith, readText, remove, writeText } from "../../base/store";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
@@ -29,6 +29,9 @@ import { closeRestaurant } from "./manager-session";
 /** Other applications of the restaurant keep these on the same device. */
 const LEFT_BY_OTHERS = ["ps:v2:today-", "ps:localDeletedOrders:", "devicePin", "securityPin"];
 
+/** From a logout until the next sign-in: the database's copy belongs to nobody here. */
+const COPY_LEFT = "ps:databaseCopyLeft";
+
 let isLeaving = false;
 
 /** The sign-out under way ends with a new start of the screen, so nothing else has to answer it. */
@@ -55,6 +58,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     await closeRestaurant();
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
+    if (isSaved) writeText(COPY_LEFT, "1");
     await Promise.allSettled([forgetTodayOrders(), isSaved && forgetDatabaseCopy()]);
     startPageAnew();
   } catch (error) {
@@ -89,6 +93,24 @@ async function forgetDatabaseCopy(): Promise<void> {
   await terminate(database);
   // another window that holds on to it would keep this one waiting
   await withLimit(clearIndexedDbPersistence(database), 3 * SECOND);
+}
+
+/**
+ * A frame of another window that was still loading during the logout makes the copy anew. So each window takes it away
+ * once more when it starts with nobody signed in, before it uses the database itself.
+ */
+export async function forgetLeftDatabaseCopy(): Promise<void> {
+  if (readText(COPY_LEFT) === undefined) return;
+  try {
+    await clearIndexedDbPersistence(getCloud().database);
+  } catch (error) {
+    console.warn("[AUTH] The copy of the former account stays until the next start:", error);
+  }
+}
+
+/** Whoever has signed in has a copy of their own. */
+export function keepDatabaseCopy(): void {
+  remove(COPY_LEFT);
 }
 
 /** Asks for the PIN of somebody who may end the sign-in. The kitchen's staff leaves without one. */

@@ -39,7 +39,14 @@ import { makeRoom } from "../outbox/headroom";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
 import { FULL, type LoginFailure, loginFailure, RECONNECT } from "./failures";
-import { forgetFormerAccount, handleLogout, isLoggingOut, requireAdminPinForLogout } from "./logout";
+import {
+  forgetFormerAccount,
+  forgetLeftDatabaseCopy,
+  handleLogout,
+  isLoggingOut,
+  keepDatabaseCopy,
+  requireAdminPinForLogout,
+} from "./logout";
 import {
   NOT_OPENED,
   openChosenRestaurant,
@@ -106,6 +113,7 @@ export function startSignIn(screen: SignInScreen): void {
   /** Answers false when the page has to start anew, for another account, branch or device. */
   function adopt(account: Account): boolean {
     setAccount(account);
+    keepDatabaseCopy();
     const { uid, branch } = account;
     const deviceId = need === "registered" ? getStoredDeviceId() : "";
     const isSame = here?.uid === uid && here.branch === branch && here.deviceId === deviceId;
@@ -275,6 +283,7 @@ export function startSignIn(screen: SignInScreen): void {
   }
 
   const known = screen.freshLogin || isSignedOut() ? undefined : findAccount();
+  if (!findAccount()) forgetLeftDatabaseCopy();
   setTimeout(() => {
     if (isStarted || gate.isShowing()) return;
     if (known) showWaiting();
