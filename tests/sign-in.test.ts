@@ -201,7 +201,8 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   await page.evaluate((keys) => {
     for (const key of keys) localStorage[key] = "{}";
   }, secrets);
-  cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "Not now" }] });
+  const noCash = { name: "updateOrderPayment", refuse: "Busy", code: "unavailable" } as const;
+  cloud.switches.set({ calls: [noCash, { name: "placeOrder", refuse: "Not now" }] });
   const cartItems = [{ name: "Soup", quantity: 1, basePrice: 10, totalPrice: 10 }];
   await leaveUnsent(page, "placeOrder", { clientOrderId: "loc_1", cartItems });
   const paymentDetails = { paymentId: "cash_1", applyAmount: 13.2 };
@@ -218,7 +219,7 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   const waits = page.getByRole("list", { name: "Unsent work" });
   await waits.getByText("$10.80").waitFor();
   expect(await waits.innerText()).toMatch(/1 unsent order\s+\$10.80\s+1 unsent cash payment\s+\$13.20/);
-  cloud.switches.set({});
+  cloud.switches.set({ calls: [noCash] });
   await page.getByRole("button", { name: "Wait" }).click();
   await waits.getByText("0 unsent orders").waitFor();
   await page.getByRole("button", { name: "Log out anyway" }).click();

@@ -50,7 +50,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
   const slow = setTimeout(() => showToast("Logging out…", "info", { ttlMs: 10 * SECOND }), SECOND / 2);
   try {
     // the database's own copy goes only when nothing waits in it
-    const isSaved = await withLimit(waitForPendingWrites(database), 3 * SECOND).then(
+    const isSaved = await withLimit(waitForPendingWrites(database), 10 * SECOND).then(
       () => true,
       () => false,
     );
