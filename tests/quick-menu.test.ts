@@ -1,6 +1,7 @@
 import type { Browser, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { Fields } from "../local/database/types";
+import { tabMenu } from "../local/demo/menu/card-menu";
 import { quickMenu } from "../local/demo/menu/quick-menu";
 import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
@@ -14,6 +15,9 @@ let restaurant: TestRestaurant;
 beforeAll(async () => {
   cloud = await startTestCloud();
   browser = await openBrowser();
+});
+beforeEach(async () => {
+  cloud.switches.set({});
   restaurant = await addRestaurant(cloud.database);
 });
 afterAll(async () => {
@@ -93,4 +97,28 @@ test("a dish is finished after a reload, at the price that its guest was told an
   await till.getByRole("listitem").getByText("Large").click();
   await tap(till, "Small");
   await expect.poll(() => lines(till)).toContain("$2.25, Cola, Small, No ice");
+});
+
+test("a menu of cards sells by its last step, and a newer one waits for the next guest", async () => {
+  const branch = `branches/${restaurant.branch}`;
+  const saveCards = (change: (text: string) => string = (text) => text) =>
+    cloud.database.transaction((transaction) => {
+      const menu = { ...JSON.parse(change(JSON.stringify(tabMenu()))), updatedAt: Date.now() };
+      transaction.set(`${branch}/views/main`, { systemType: "new_panel" });
+      transaction.set(`${branch}/views/main/menu/menustate`, menu as Fields);
+    });
+  await saveCards();
+  const till = await openOrderScreen();
+  await till.goto(`${cloud.address}/m2.html?allowLegacy=1`);
+  await card(till, "Cheeseburger").waitFor();
+  await tap(till, "Cheeseburger", "Well done", "Bar", "Kitchen", "Cheeseburger", "Well done");
+  await till.getByRole("main").getByText("Add to order").dblclick();
+  const burger = "Cheeseburger, Well done, Lettuce, Tomato, Onion, Pickles, House sauce";
+  await expect.poll(() => lines(till)).toEqual([`$10.50, ${burger}`]);
+
+  await saveCards((text) => text.replaceAll("Cheeseburger", "Cheddar Burger"));
+  await till.getByText("Menu update detected (will apply after the order)").waitFor();
+  await card(till, "Cheeseburger").waitFor();
+  await till.getByRole("button", { name: "Clear", exact: true }).click();
+  await card(till, "Cheddar Burger").waitFor();
 });

@@ -1,5 +1,5 @@
 import { Timestamp } from "../database/types";
-import { cardMenu } from "./menu/card-menu";
+import { cardMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { type PrintedRestaurant, printerSettings } from "./printers";
 import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
@@ -47,5 +47,7 @@ export function branchDocuments(
   const kiosk = { ...hours, withoutPayment: false, tipPercents: SETTINGS.kioskTipPercents };
   add("/views/kiosk", { name: "Kiosk and online", systemType: "new_panel", onlineOrder: hours, kiosk });
   add("/views/kiosk/menu/menustate", cardMenu());
+  add("/views/garden", { name: "Garden bar", systemType: "new_panel" });
+  add("/views/garden/menu/menustate", tabMenu());
   return documents;
 }

@@ -47,6 +47,29 @@ export function cardMenu(): MenuState {
   };
 }
 
+/** The same dishes behind two categories, each with a tab for a part of them. */
+export function tabMenu(): MenuState {
+  const { kioskMenuData, kioskSubmenus = {} } = cardMenu();
+  const isDrink = ({ id }: MenuCategory) => [categoryId("Drinks"), categoryId("Desserts")].includes(id);
+  const parts = kioskMenuData?.categories ?? [];
+  const idsOf = (those: MenuCategory[]) => those.map(({ id }) => `tab_${id}`);
+  const categories: MenuCategory[] = [
+    { id: "cat_kitchen", name: "Kitchen", submenu1Ids: idsOf(parts.filter((part) => !isDrink(part))) },
+    { id: "cat_bar", name: "Bar", submenu1Ids: idsOf(parts.filter(isDrink)) },
+  ];
+  return {
+    kioskMenuData: { categories, cards: [] },
+    submenus1: Object.fromEntries(
+      parts.map(({ id, name = "", submenuId = "" }) => {
+        const tab = `tab_${id}`;
+        return [tab, { id: tab, title: name, targetSubmenu2Id: submenuId }];
+      }),
+    ),
+    submenus2: kioskSubmenus,
+    systemType: "new_panel",
+  };
+}
+
 const categorySubmenu = (category: Category) => `sub_${idOf(category.name)}`;
 const optionsSubmenu = (dish: Dish) => `sub_${idOf(modelOf(dish).name)}_options`;
 const hasOptions = (dish: Dish) => dish.options.length + dish.sizes.length > 0;

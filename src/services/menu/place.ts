@@ -3,6 +3,7 @@ import { firstText, textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
 import { findRestaurantContext } from "../identity/context";
+import { startSettings } from "../platform/start-settings";
 import { BRAIN_PREFIX, readCopy } from "./copies";
 
 /** Whose menu this screen is at: the branch, the view, and which kind of menu that view has. Never asks the cloud. */
@@ -67,6 +68,20 @@ export function getEffectiveSystemType(wanted: Partial<Place> = {}): string {
     firstText(getCachedViewConfig(place)?.systemType, getCachedBranchConfig(place.branch)?.systemType) ||
     "new_panel"
   );
+}
+
+/**
+ * Whether an order screen shows this view as a menu of cards. It takes every view for a quick one, unless its page or the
+ * device says otherwise.
+ */
+export function isCardView(viewId: string): boolean {
+  return mayShowCards() && getCachedViewConfig({ viewId })?.systemType !== "m2";
+}
+
+export function mayShowCards(): boolean {
+  const address = new URLSearchParams(location.search);
+  const pageType = firstText(address.get("systemType"), address.get("system"), "m2").toLowerCase();
+  return pageType !== "m2" || startSettings("allowLegacy", "m2AllowLegacy").includes("1");
 }
 
 interface Config {

@@ -9,6 +9,7 @@ import { openDiscount } from "../dialogs/discount";
 import { openNote } from "../dialogs/note";
 import { openQuantity } from "../dialogs/quantity";
 import { openReadyTime } from "../dialogs/ready-time";
+import { menuUpdateButton } from "../menu/update-gate";
 import { lockedTerms } from "../session/lock";
 import { change, getState } from "../state";
 import "./bar.css";
@@ -37,7 +38,8 @@ export function orderButtons(): TemplateResult {
             </button>`
           : nothing
       }
-    </span>`;
+    </span>
+    ${menuUpdateButton()}`;
 }
 
 function customerButton() {

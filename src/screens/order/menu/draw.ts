@@ -18,6 +18,7 @@ import { areasOf, boundsOf } from "../layout/areas";
 import { placeCards } from "../layout/cells";
 import type { Area } from "../layout/geometry";
 import { getPlacements } from "../layout/placements";
+import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { getState } from "../state";
 import "./menu.css";
@@ -39,13 +40,16 @@ export function drawMenu(place: HTMLElement): void {
     return;
   }
   const category = picks.path[0] ?? "";
+  const way = pagesTo(menu, category);
+  const tabs = menu.categories.filter(({ ofCards }) => ofCards?.isTab && ofCards.under === way[0]);
   const at: Place = { branch: context.branch, viewId };
   const areas = areasOf(menu, category);
   const required = getCachedViewConfig(at)?.m2RequiredLevels ?? [];
   const missing = picks.edit ? findMissing(menu, picks, required) : [];
   const levels = new Map(levelsOf(menu, picks.path).map((content) => [content.level, content]));
   render(
-    html`<div id="m2LayoutBox" class="m2p-blue-box">
+    html`${tabs.length > 0 ? tabBar(menu, tabs, way) : nothing}
+    <div id="m2LayoutBox" class=${tabs.length > 0 ? "m2p-blue-box below-tabs" : "m2p-blue-box"}>
       ${repeat(
         areas,
         ({ id }) => id,
@@ -53,7 +57,9 @@ export function drawMenu(place: HTMLElement): void {
           const { level } = area;
           const faces =
             level === "category"
-              ? menu.categories.map((item) => categoryFace(menu, item, category))
+              ? menu.categories
+                  .filter(({ ofCards }) => !ofCards)
+                  .map((item) => categoryFace(menu, item, way[0]!))
               : levelFaces(menu, picks, levels.get(level));
           const text = missing.find((choice) => choice.levels.includes(level))?.text;
           return areaView(area, faces, at, category, {
@@ -65,6 +71,28 @@ export function drawMenu(place: HTMLElement): void {
     </div>`,
     place,
   );
+}
+
+/** The category, and the pages behind it that lead to the open one. */
+function pagesTo(menu: QuickMenu, page: string): string[] {
+  const under = menu.items.get(page)?.ofCards?.under;
+  return under === undefined ? [page] : [...pagesTo(menu, under), page];
+}
+
+function tabBar(menu: QuickMenu, tabs: readonly QuickItem[], way: readonly string[]) {
+  return html`<div id="submenu1Bar" class="submenu1-bar" role="group" aria-label="Parts of the category">
+    ${tabs.map((tab) => {
+      const isSoldOut = menu.isSoldOut(stockOf(tab));
+      return html`<button
+        type="button"
+        class=${isSoldOut ? "submenu1-tab card-out-of-stock" : "submenu1-tab"}
+        title=${isSoldOut ? "Out of stock" : nothing}
+        aria-disabled=${isSoldOut ? "true" : nothing}
+        aria-pressed=${way.includes(tab.id) ? "true" : "false"}
+        @click=${() => tapQuickCard({ id: tab.id })}
+      >${titleOf(tab)}</button>`;
+    })}
+  </div>`;
 }
 
 interface Face extends CardFace {
@@ -85,7 +113,9 @@ function levelFaces(
   const items = (content?.items ?? []).map((item): Face => {
     const { id, imageUrl, cellNumber } = item;
     const isSoldOut = menu.isSoldOut(stockOf(item));
-    return { id, title: titleOf(item), imageUrl, isChosen: picks.path.includes(id), isSoldOut, cellNumber };
+    const isStep = item.ofCards?.needs !== undefined;
+    const isChosen = picks.path.includes(id);
+    return { id, title: titleOf(item), imageUrl, isChosen, isSoldOut, cellNumber, isStep };
   });
   const options = (content?.groups ?? []).flatMap((group) => {
     const choices = choicesOf(picks, group.id);
@@ -102,7 +132,8 @@ function levelFaces(
       };
     });
   });
-  return [...items, ...options];
+  // what finishes a dish comes after all that is chosen for it
+  return [...items.filter(({ isStep }) => !isStep), ...options, ...items.filter(({ isStep }) => isStep)];
 }
 
 interface LevelState {

@@ -1,12 +1,11 @@
 import { findRestaurantContext } from "../../../services/identity/context";
-import { brainEvents } from "../../../services/menu/events";
 import { followStock } from "../../../services/menu/out-of-stock";
-import { letMenuChange } from "../commands";
-import { followPlacements, placementsChanged } from "../layout/placements";
+import { followPlacements } from "../layout/placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
 import { followQuickMenu } from "../quick/menu";
-import { cart, onDraw, redraw } from "../state";
-import { drawMenu, forgetCells } from "./draw";
+import { onDraw } from "../state";
+import { drawMenu } from "./draw";
+import { startUpdateGate } from "./update-gate";
 
 /** The menu at the left of the screen: drawn at once from what the device has, and following the cloud from then on. */
 export function startMenu(place: HTMLElement, viewId: string): void {
@@ -16,20 +15,7 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   followQuickMenu();
   startQuickLevels();
   followPlacements({ branch, viewId });
-  // an arrangement moves buttons, so it waits until nobody is choosing
-  let isWaiting = false;
-  const arrange = () => {
-    isWaiting = cart.lines.length > 0;
-    if (isWaiting) return;
-    forgetCells();
-    redraw();
-  };
-  cart.changed.listen(() => isWaiting && arrange());
-  letMenuChange.fill(arrange);
-  placementsChanged.listen(arrange);
-  brainEvents.listen(({ event }) => {
-    if (event === "layout_updated") arrange();
-  });
+  startUpdateGate();
   place.addEventListener("click", tap);
   place.addEventListener("contextmenu", tap);
   place.addEventListener("keydown", (event) => {

@@ -12,7 +12,9 @@ import {
   tapCard,
 } from "../../../services/menu/rules/quick-choices";
 import { changeLine, keepOpen, newLine, openLine, takeOff } from "../../../services/menu/rules/quick-line";
+import { leastText } from "../../../services/menu/rules/quick-missing";
 import { type PathEntry, withPath } from "../../../services/orders/rules/items/line";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { applyToCart } from "../cart/add";
 import { cart, change, getState, onDraw } from "../state";
@@ -84,10 +86,15 @@ export function tapQuickCard(card: QuickCard): void {
   const menu = getQuickMenu();
   const before = getState().picks;
   if (!menu || !before) return;
-  const { picks, does, soldOut } = tapCard(menu, before, card);
+  const { picks, does, soldOut, needs } = tapCard(menu, before, card);
   if (soldOut !== undefined) sayOutOfStock(soldOut);
+  if (needs) showToast(leastText(1, needs.title), "warning", { ttlMs: 2400, place: "left" });
   if (picks !== before) change({ picks });
-  if (does === "add") applyToCart({ add: { ...newLine(menu, picks)!, picks: { category: picks.path[0] } } });
+  if (does === "add") {
+    applyToCart({ add: { ...newLine(menu, picks)!, picks: { category: picks.path[0] } } });
+    // a dish is meant twice when it is tapped twice, the step that finishes it is not
+    if (menu.items.get(card.id)?.ofCards?.needs) ignoreSecondTap();
+  }
   if (does === "change") applyToCart({ change: (line) => changeLine(menu, line, before, picks) });
   if (does === "end") applyToCart({ endEdit: true });
 }

@@ -3,13 +3,17 @@ import { createSignal } from "../../../base/signal";
 import { Brain } from "../../../services/menu/brain";
 import { brainEvents } from "../../../services/menu/events";
 import { isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
+import { isCardView } from "../../../services/menu/place";
+import { quickRecordsOf } from "../../../services/menu/rules/card-menu";
+import { extractMenu } from "../../../services/menu/rules/menu-bundle";
 import type { QuickMenu } from "../../../services/menu/rules/quick-choices";
 import { indexQuickMenu } from "../../../services/menu/rules/quick-tree";
-import { redraw } from "../state";
+import { getState, redraw } from "../state";
 
 /**
- * The quick menu that is on screen. What a tap charges is its price, also when the device has a newer copy already:
- * that one takes its place when its news have settled.
+ * The menu that is on screen. What a tap charges is its price, also when the device has a newer copy already. That of a
+ * quick menu takes its place when its news have settled; that of a menu of cards waits for the next guest, as it may put
+ * other cards under the finger.
  */
 
 /** Somebody who changes a menu saves many records one after the other. */
@@ -29,7 +33,9 @@ export function getQuickMenu(): QuickMenu | undefined {
 export function followQuickMenu(): void {
   takeMenu();
   brainEvents.listen(({ event }) => {
-    if (event !== "m2_quick_updated") return;
+    // only now it may be known which kind of view it is
+    if (event === "view_config_updated" && isCardView(getState().viewId) !== isOfCards) takeMenu();
+    if (event !== "m2_quick_updated" || isOfCards) return;
     clearTimeout(settling);
     // on a device without a menu somebody waits for the first one
     settling = setTimeout(() => pause().then(takeMenu), menu ? SETTLES_AFTER : 0);
@@ -37,11 +43,19 @@ export function followQuickMenu(): void {
   stockChanged.listen(tell);
 }
 
+let isOfCards = false;
+
 /** Also after a choice of another view. */
 export function takeMenu(): void {
-  const copy = Brain.getM2QuickMenu();
+  isOfCards = isCardView(getState().viewId);
+  const copy = isOfCards ? readCards() : Brain.getM2QuickMenu();
   menu = copy && { ...indexQuickMenu(copy), isSoldOut: isOutOfStock };
   tell();
+}
+
+function readCards() {
+  const cards = Brain.getMenuState({ viewId: getState().viewId });
+  return cards && quickRecordsOf({ ...extractMenu(cards.raw), kioskMenuData: cards.kioskMenuData });
 }
 
 function tell(): void {

@@ -1,6 +1,7 @@
 import { render } from "lit-html";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
+import { mayShowCards } from "../../../services/menu/place";
 import { followTaxRate } from "../../../services/orders/tax-rate";
 import { orderButtons } from "../bar/order-buttons";
 import { startCart } from "../cart/box";
@@ -19,7 +20,7 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   if (!branch) return;
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
-  Brain.startAutoSync({ hasOnlyQuickViews: true });
+  Brain.startAutoSync({ hasOnlyQuickViews: !mayShowCards() });
   followTaxRate(branch);
   followLook();
   startMenu(menu, viewId);

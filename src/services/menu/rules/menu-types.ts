@@ -212,6 +212,20 @@ export interface QuickItem {
   fontWeight?: number;
   updatedAt?: number;
   createdAt?: number;
+  /** Only on the device, in a menu that was made of cards. */
+  ofCards?: CardMark;
+}
+
+/** What `card-menu.ts` notes of a card that no quick menu has. */
+export interface CardMark {
+  /** A page of dishes stands under this category or page. */
+  under?: string;
+  /** It has a tab above the menu. */
+  isTab?: boolean;
+  /** A card that only opens this page. */
+  opens?: string;
+  /** A step to go on or to finish the dish, no part of it: these groups need a choice before. */
+  needs?: string[];
 }
 
 /** `…/menu/menustate/m2QuickCustomizations/{id}`; every id begins with `cus_`. */
@@ -228,6 +242,8 @@ export interface QuickCustomization {
   rules?: Partial<CustomizationRules>;
   startCellNumber?: number;
   extraPrinterRoutes?: string[];
+  /** Only on the device: one option is chosen from the start, and another takes its place. */
+  isChoice?: boolean;
   updatedAt?: number;
   createdAt?: number;
 }

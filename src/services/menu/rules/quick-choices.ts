@@ -2,6 +2,7 @@ import type { CustomizationRules, QuickItem } from "./menu-types";
 import { isDirect, rankOf } from "./quick-levels";
 import {
   defaultMeasure,
+  findGroup,
   isStanding,
   levelsOf,
   type QuickGroup,
@@ -56,6 +57,8 @@ export interface QuickTap {
   does?: "add" | "change" | "end";
   /** What cannot be had; nothing else happens then. */
   soldOut?: string;
+  /** What has to be chosen first; nothing else happens then. */
+  needs?: QuickGroup;
 }
 
 /** What a tap on a card does. Cards that are not on screen any more do nothing. */
@@ -67,7 +70,20 @@ export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): Qu
   if (!item || !(rankOf(item.level) === 0 || levels.some(({ items }) => items.includes(item))))
     return { picks };
   if (menu.isSoldOut(stockOf(item))) return { picks, soldOut: titleOf(item) };
-  return tapItem(menu, picks, item);
+  const { opens, needs } = item.ofCards ?? {};
+  if (opens) return tapCard(menu, picks, { id: opens });
+  const unchosen = needs?.find((id) => choicesOf(picks, id).length === 0);
+  if (unchosen) return { picks, needs: findGroup(menu, unchosen)! };
+  // the line has been in the cart all along
+  if (needs && picks.edit?.isOpened) return { picks: endEdit(menu, picks), does: "end" };
+  return tapItem(menu, picks, pageOf(menu, item));
+}
+
+/** A category that has nothing but tabs opens the first of them that there is something of. */
+function pageOf(menu: QuickMenu, item: QuickItem): QuickItem {
+  if (rankOf(item.level) !== 0 || menu.below.has(item.id)) return item;
+  const tabs = menu.categories.filter(({ ofCards }) => ofCards?.isTab && ofCards.under === item.id);
+  return tabs.find((tab) => !menu.isSoldOut(stockOf(tab))) ?? item;
 }
 
 function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap {
@@ -128,6 +144,11 @@ export function groupsOn(menu: QuickTree, path: readonly string[]): QuickGroup[]
 }
 
 function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
+  if (group.isChoice) {
+    const left = group.options.filter((option) => !menu.isSoldOut(stockOf(group, option)));
+    const first = left.find(({ isDefault }) => isDefault) ?? left[0];
+    return first ? [{ id: first.id, count: 1 }] : [];
+  }
   const isOn = (option: QuickOption) => option.isDefault && !menu.isSoldOut(stockOf(group, option));
   return group.options.filter(isOn).map(({ id }) => ({ id, count: 1 }));
 }
@@ -148,7 +169,7 @@ function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: 
   const id = card.option ?? before[0]?.id ?? (group.addOn ? defaultIdOf(group) : "");
   const option = group.options.find((other) => other.id === id);
   const count = before.find((choice) => choice.id === id)?.count ?? 0;
-  const next = nextCount(group.rules, count, card.takes);
+  const next = group.isChoice ? 1 : nextCount(group.rules, count, card.takes);
   if (next === count || (!option && next > 0)) return { picks };
   // what the kitchen has already can be taken off also when it is sold out
   if (next > count && menu.isSoldOut(stockOf(group, option))) {
@@ -185,7 +206,7 @@ function withCount(
 export function firstPicks(menu: QuickMenu): QuickPicks {
   const first = menu.categories.find((category) => !menu.isSoldOut(stockOf(category))) ?? menu.categories[0];
   const none: QuickPicks = { path: [], chosen: {} };
-  return first ? see(menu, none, { path: [first.id], chosen: {} }) : none;
+  return first ? see(menu, none, { path: [pageOf(menu, first).id], chosen: {} }) : none;
 }
 
 /** The end of an edit that no tap on the menu brings: the category stays open, with its dishes. */

@@ -23,6 +23,7 @@ export function optionEntry(group: QuickGroup, option: QuickOption, count: numbe
     id: group.addOn ? group.id : `${group.id}:${option.id}`,
     ...{ label: option.label, baseLabel: option.label, price, unitPrice: price, count: 1 },
     __src: group.addOn ? "toggle" : "customization",
+    ...(group.isChoice && option.isDefault && { isDefault: true }),
     ...readKitchenTexts({ ...option }),
   };
   return withCount(entry, { count });

@@ -101,7 +101,7 @@ function partsOf(menu: QuickMenu, picks: QuickPicks): Map<string, Part> {
   const dish = picks.path.indexOf(dishOf(picks) ?? "");
   for (const id of dish < 0 ? [] : picks.path.slice(dish + 1)) {
     const item = menu.items.get(id);
-    if (item) parts.set(levelPlace(item), { id, count: 1, entry: pickEntry(item) });
+    if (item && !item.ofCards?.needs) parts.set(levelPlace(item), { id, count: 1, entry: pickEntry(item) });
   }
   for (const group of groupsOn(menu, picks.path)) {
     const choices = choicesOf(picks, group.id);

@@ -41,5 +41,9 @@ function brokenRule(menu: QuickMenu, group: QuickGroup, choices: readonly QuickC
   const reachable = Math.min(left, maxOptions || left) * (allowMultiple ? maxQuantity : 1);
   const least = Math.min(minNumber, reachable);
   const total = choices.reduce((sum, { count }) => sum + count, 0);
-  return total < least ? `Please select at least ${least} option(s) for: ${title}` : undefined;
+  return total < least ? leastText(least, title) : undefined;
+}
+
+export function leastText(least: number, title: string): string {
+  return `Please select at least ${least} option(s) for: ${title}`;
 }

@@ -35,6 +35,8 @@ export interface QuickGroup {
   rules: CustomizationRules;
   /** An add-on is a group of its own: one option, or three measures of which one counts. */
   addOn?: QuickItem;
+  /** One option is always chosen. */
+  isChoice?: boolean;
 }
 
 export interface QuickOption extends QuickCustomizationOption {
@@ -60,6 +62,8 @@ export interface QuickLevelContent {
   groups: QuickGroup[];
 }
 
+const CHOICES_FIRST = 1_000_000;
+
 /** Made once a copy of the menu. What nobody opens is not looked into. */
 export function indexQuickMenu(menu: {
   items: readonly QuickItem[];
@@ -73,7 +77,9 @@ export function indexQuickMenu(menu: {
   const hang = (record: QuickItem | QuickCustomization) => {
     const revealed = rankOf(record.revealOnLevel);
     const reveal = revealed < 0 ? rankOf(record.parentLevel) : revealed;
-    const hanging = { at: at++, rank: rankOf(record.level), reveal, record };
+    // the choices of a dish come before its add-ons, which are items
+    const place = "isChoice" in record && record.isChoice ? at++ - CHOICES_FIRST : at++;
+    const hanging = { at: place, rank: rankOf(record.level), reveal, record };
     for (const parent of parentsOf(record)) {
       const others = below.get(parent);
       if (!others) below.set(parent, [hanging]);
@@ -115,7 +121,7 @@ export function findGroup(menu: QuickTree, id: string): QuickGroup | undefined {
   return record && toGroup(record);
 }
 
-function optionGroup({ id, level, title, options, rules }: QuickCustomization): QuickGroup {
+function optionGroup({ id, level, title, options, rules, isChoice }: QuickCustomization): QuickGroup {
   const named = (Array.isArray(options) ? options : []).flatMap((option): QuickOption | [] => {
     const label = textOf(option.label);
     if (label === "") return [];
@@ -127,6 +133,7 @@ function optionGroup({ id, level, title, options, rules }: QuickCustomization): 
     title: firstText(title, id),
     options: named,
     rules: normalizeCustomizationRules(rules),
+    ...(isChoice && { isChoice }),
   };
 }
 

@@ -59,7 +59,8 @@ export class Till {
     this.take(tapCard(this.menu, this.picks, { id, option, ...(card.startsWith("-") && { takes: "one" }) }));
   }
 
-  take({ picks, does, soldOut }: QuickTap): void {
+  take({ picks, does, soldOut, needs }: QuickTap): void {
+    if (needs) this.says = needs.title;
     if (soldOut !== undefined) this.says = `Out of stock: ${soldOut}`;
     const line = this.lines[this.edited];
     if (does === "add") {

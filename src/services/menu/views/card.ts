@@ -15,6 +15,8 @@ export interface CardFace {
   run?: { isStart: boolean; isEnd: boolean } | undefined;
   /** Names the group of an option. */
   group?: string;
+  /** It finishes the dish, or leads on from it. */
+  isStep?: boolean;
 }
 
 /** How many letters the longer of two lines has at least, by which the name's size is chosen. */
@@ -27,11 +29,13 @@ function lineLength(title: string): number {
 }
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
-  const { id, title, imageUrl, isChosen = false, isSoldOut = false, count, run, group } = face;
+  const { id, title, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
+  const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
     group !== undefined && "quick-custom-option",
     isChosen && (group === undefined ? "quick-selected" : "optional-selected"),
+    isStep && "menu-step",
     isSoldOut && "card-out-of-stock",
     count !== undefined && "repeats",
     run?.isStart && "run-start",

@@ -1,0 +1,88 @@
+import { expect, test } from "vitest";
+import { cardMenu } from "../../../../local/demo/menu/card-menu";
+import { quickRecordsOf } from "./card-menu";
+import type { MenuMaps } from "./menu-bundle";
+import type { MenuCard } from "./menu-types";
+import { Till } from "./test-till";
+
+const dish = (id: string, price: number, more: Partial<MenuCard> = {}): MenuCard => ({
+  id,
+  title: id,
+  price,
+  ...more,
+});
+const opens = (targetSubmenuId: string) => ({ behavior: "OPEN_SUBMENU", targetSubmenuId }) as const;
+const size: MenuCard = {
+  ...{ id: "Size", behavior: "CHOICE", choiceKey: "size", required: true },
+  options: [
+    { id: "s", label: "Small" },
+    { id: "l", label: "Large", price: 2 },
+  ],
+};
+const submenu = (id: string, ...cards: MenuCard[]) => ({ [id]: { id, cards } });
+
+const menu: MenuMaps = {
+  kioskMenuData: { categories: [{ id: "cat_food" }, { id: "Drinks", submenu1Ids: ["Hot", "Cold"] }] },
+  kioskSubmenus: {
+    ...submenu(
+      "sub_food",
+      dish("Burger", 8, opens("make")),
+      dish("Soup", 4),
+      dish("Menus", 0, opens("menus")),
+    ),
+    ...submenu(
+      "make",
+      { id: "Add", behavior: "NEXT", dependsOnChoiceKeys: ["size"] },
+      size,
+      dish("Onion", 0, { behavior: "OPTIONAL", default: "yes", defaultOffLabel: "No onion" }),
+      dish("Bacon", 1, {
+        behavior: "OPTIONAL_WITH_LEVEL",
+        levels: { price1: 0, price2: 1, price3: 1.5 },
+      }),
+    ),
+    // a submenu that leads back to itself ends there
+    ...submenu("menus", dish("Family", 30, opens("make")), dish("Back", 0, opens("menus"))),
+  },
+  submenus1: { Hot: { id: "Hot", targetSubmenu2Id: "hot" }, Cold: { id: "Cold", targetSubmenuId: "cold" } },
+  submenus2: { ...submenu("hot", dish("Tea", 2)), ...submenu("cold", dish("Cola", 3), dish("Soup", 5)) },
+};
+
+test.each<[string, string[], string[]]>([
+  [
+    "a dish is sold by its last step, with what was chosen",
+    ["Burger", "Size:l", "Add"],
+    ["10.00 Burger, Large, Onion"],
+  ],
+  ["and is changed afterwards", ["Burger", "Add", "Onion"], ["8.00 Burger, Small, No onion"]],
+  ["an add-on in a measure", ["Burger", "Bacon:level3", "Add"], ["9.50 Burger, Small, Onion, Bacon (Extra)"]],
+  ["a dish that was left is not charged", ["Burger", "Drinks", "Cold", "Cola"], ["3.00 Cola"]],
+  [
+    "a second one begins anew",
+    ["Burger", "Size:l", "Add", "Add"],
+    ["10.00 Burger, Large, Onion", "8.00 Burger, Small, Onion"],
+  ],
+  ["a page behind a page", ["Menus", "Family", "Add"], ["30.00 Family, Small, Onion"]],
+  ["tabs open their first page", ["Drinks", "Tea"], ["2.00 Tea"]],
+  ["one id with two prices costs what its card says", ["Drinks", "Cold", "Soup'"], ["5.00 Soup"]],
+])("%s", (_, taps, cart) => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const tap of taps) till.tap(tap);
+  expect(till.cart()).toEqual(cart);
+});
+
+test("a step waits for what is sold out, and says for what", () => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const name of ["Small", "Large"]) till.soldOut.add(name);
+  for (const tap of ["Burger", "Add"]) till.tap(tap);
+  expect([till.cart(), till.says]).toEqual([[], "Size"]);
+});
+
+test("each dish of the demo's card menu costs what its card says", () => {
+  const maps = cardMenu();
+  const { items } = quickRecordsOf(maps);
+  const cards = Object.values(maps.kioskSubmenus!).flatMap(({ cards = [] }) => cards);
+  for (const item of items.filter(({ level }) => level === "level1")) {
+    const costs = cards.filter(({ id }) => id === item.id).map(({ price }) => price ?? 0);
+    expect(costs, item.id).toContain(item.price);
+  }
+});

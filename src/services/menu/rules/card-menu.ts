@@ -1,0 +1,222 @@
+import { parseMoney } from "../../../base/money";
+import { firstText, readFlag, textOf } from "../../../base/text";
+import type { MenuMaps } from "./menu-bundle";
+import type {
+  MenuCard,
+  MenuCategory,
+  MenuSubmenu,
+  QuickCustomization,
+  QuickItem,
+  QuickLevel,
+} from "./menu-types";
+import { normalizeEntityPlacement } from "./placement";
+import { QUICK_LEVELS } from "./quick-levels";
+
+/**
+ * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
+ * again. A category opens a page of dishes, or several behind tabs. What a dish opens stands on the levels below it: its
+ * choices, its add-ons, and the step that finishes it.
+ */
+export interface QuickRecords {
+  items: QuickItem[];
+  customizations: QuickCustomization[];
+}
+
+export function quickRecordsOf(menu: MenuMaps): QuickRecords {
+  const submenus: Record<string, MenuSubmenu> = { ...menu.kioskSubmenus, ...menu.submenus2 };
+  const items = new Map<string, QuickItem>();
+  const customizations = new Map<string, QuickCustomization>();
+  /** Which dishes and steps open a submenu. */
+  const openers = new Map<string, string[]>();
+  const cardsOf = (id: string) => inOrder(submenus[id]?.cards ?? []);
+
+  function addPage(page: QuickItem, cards: readonly MenuCard[], above: readonly string[]): void {
+    items.set(page.id, page);
+    for (const card of cards) {
+      const target = targetOf(card);
+      if (amountOf(card) > 0 || target === "") addRecord(card, [page.id], 1);
+      else if (!above.includes(target)) addPageBehind(card, target, page, [...above, target]);
+    }
+  }
+
+  /** What has no price of its own only leads on: from a category by a tab, further down by its card. */
+  function addPageBehind(card: MenuCard, target: string, page: QuickItem, above: readonly string[]): void {
+    const isTab = page.ofCards?.under === undefined;
+    const id = isTab && !items.has(card.id) ? card.id : `${page.id}/${card.id}`;
+    const behind: QuickItem = {
+      id,
+      name: nameOf(card),
+      level: "category",
+      ofCards: { under: page.id, isTab },
+    };
+    if (!isTab) {
+      const door = { id: card.id, title: nameOf(card), ...(card.imageUrl && { imageUrl: card.imageUrl }) };
+      hang(items, { ...door, level: "level1", ofCards: { opens: id } }, [page.id]);
+    }
+    addPage(behind, cardsOf(target), above);
+  }
+
+  function addRecord(card: MenuCard, parents: readonly string[], rank: number, needs?: string[]): string {
+    const level = QUICK_LEVELS[rank]!;
+    const behavior = behaviorOf(card);
+    if (behavior === "CHOICE") {
+      return hang(customizations, choiceOf(card, level), parents).id;
+    }
+    const target = targetOf(card);
+    const isSold = behavior === "ADD_TO_CART" || (behavior === "NEXT" && target === "");
+    const item: QuickItem = {
+      ...{ id: card.id, title: nameOf(card), price: amountOf(card), level },
+      behavior: isAddOn(behavior) ? behavior : isSold ? "ADD_TO_CART_DIRECT" : "OPEN_LEVEL",
+      ...pick(card, KEPT),
+      ...(needs && { ofCards: { needs } }),
+    };
+    const { id } = hang(items, item, parents);
+    if (target !== "") openers.set(target, [...(openers.get(target) ?? []), id]);
+    return id;
+  }
+
+  function addSubmenu(id: string, rank: number): void {
+    const parents = openers.get(id) ?? [];
+    const cards = cardsOf(id);
+    const ids = new Map(cards.filter(isNoStep).map((card) => [card, addRecord(card, parents, rank)]));
+    for (const step of cards.filter((card) => !isNoStep(card))) {
+      const needed = [...ids].flatMap(([card, group]) => (isNeededBy(step, card) ? [group] : []));
+      addRecord(step, parents, rank, needed);
+    }
+  }
+
+  const categories = menu.kioskMenuData?.categories ?? [];
+  for (const [index, category] of categories.entries()) {
+    const { id, imageUrl } = category;
+    const cellNumber = categoryCell(category, index, categories.length);
+    const page: QuickItem = {
+      id,
+      name: firstText(category.name, category.title, id),
+      level: "category",
+      cellNumber,
+    };
+    addPage({ ...page, ...(imageUrl && { imageUrl }) }, entriesOf(category, menu, cardsOf), []);
+  }
+  const ranks = ranksOf([...openers.keys()], cardsOf);
+  for (const [submenu, rank] of [...ranks].sort(([, one], [, other]) => one - other)) {
+    addSubmenu(submenu, rank);
+  }
+  return { items: [...items.values()], customizations: [...customizations.values()] };
+}
+
+/** Of cards that no quick item spells otherwise. */
+const KEPT = [
+  ...["imageUrl", "prep", "printToKitchen", "printToKitchenSecondLanguage", "extraPrinterRoutes"],
+  ...["levels", "default", "defaultOffLabel", "defaultOffPrintToKitchen"],
+] as const;
+
+function pick(card: MenuCard, names: readonly string[]): Partial<QuickItem> {
+  return Object.fromEntries(Object.entries(card).filter(([name, value]) => names.includes(name) && value));
+}
+
+/** The same card in several submenus is one record, as long as it says and costs the same on the same level. */
+function hang<Made extends QuickItem | QuickCustomization>(
+  records: Map<string, Made>,
+  made: Made,
+  parents: readonly string[],
+): Made {
+  for (let id = made.id; ; id += "'") {
+    const before = records.get(id);
+    if (before && !isSame(before, { ...made, id })) continue;
+    const parentIds = [...new Set([...(before?.parentIds ?? []), ...parents])];
+    const record = { ...made, id, parentIds };
+    records.set(id, record);
+    return record;
+  }
+}
+
+function isSame({ parentIds, ...before }: QuickItem | QuickCustomization, made: object): boolean {
+  return JSON.stringify(before) === JSON.stringify(made);
+}
+
+/** The level below all that opens a submenu, so that its cards stand together; nothing leads to itself. */
+function ranksOf(opened: readonly string[], cardsOf: (id: string) => MenuCard[]): Map<string, number> {
+  const ranks = new Map<string, number>();
+  const look = (id: string, rank: number, above: readonly string[]) => {
+    if (rank >= QUICK_LEVELS.length || above.includes(id) || (ranks.get(id) ?? 0) >= rank) return;
+    ranks.set(id, rank);
+    for (const target of cardsOf(id).map(targetOf)) if (target !== "") look(target, rank + 1, [...above, id]);
+  };
+  for (const id of opened) look(id, 2, []);
+  return ranks;
+}
+
+/** What a category opens: the tabs that it names, else the cards of its own submenu. */
+function entriesOf(
+  category: MenuCategory,
+  { submenus1 = {} }: MenuMaps,
+  cardsOf: (id: string) => MenuCard[],
+): MenuCard[] {
+  const named = (category.submenu1Ids ?? category.submenu1IDs ?? []).filter(Boolean);
+  if (named.length > 0) {
+    return named.map((id) => {
+      const { title, name, targetSubmenu2Id, targetSubmenuId } = submenus1[id] ?? {};
+      return { id, title, name, targetSubmenuId: firstText(targetSubmenu2Id, targetSubmenuId) };
+    });
+  }
+  const own = category.id.replace("cat_", "sub_");
+  return cardsOf(category.submenuId || (own.startsWith("sub_") ? own : `sub_${own}`));
+}
+
+/** In columns of twelve, from top to bottom, but where the restaurant has given it a place among them. */
+function categoryCell(category: MenuCategory, index: number, count: number): number {
+  const { cellNumber, position = category.positionPct } = category;
+  const placed = normalizeEntityPlacement({ cellNumber, position }, "cellNumber").cellNumber;
+  if (placed !== undefined && placed % 10 < Math.ceil(count / 12)) return placed;
+  return (index % 12) * 10 + Math.floor(index / 12);
+}
+
+function inOrder(cards: readonly MenuCard[]): MenuCard[] {
+  const cellOf = (card: MenuCard) => normalizeEntityPlacement(card, "cellNumber").cellNumber ?? 999;
+  return cards.filter(({ id }) => textOf(id) !== "").sort((one, other) => cellOf(one) - cellOf(other));
+}
+
+const nameOf = ({ id, title, name, label }: MenuCard) => firstText(title, name, label, id);
+const amountOf = ({ price }: MenuCard) => parseMoney(price) ?? 0;
+const isAddOn = (behavior: string) => behavior === "OPTIONAL" || behavior === "OPTIONAL_WITH_LEVEL";
+
+/** What a tap on the card does. One that says nothing and has a price is sold. */
+export function behaviorOf(card: MenuCard): string {
+  const behavior = textOf(card.behavior);
+  if (behavior === "TOGGLE" || behavior === "ADD_TO_CART_DIRECT") return "ADD_TO_CART";
+  return behavior === "" && amountOf(card) > 0 ? "ADD_TO_CART" : behavior;
+}
+
+/** The submenu that the card opens; empty for one that does something else. */
+function targetOf(card: MenuCard): string {
+  const behavior = behaviorOf(card);
+  if (behavior === "ADD_TO_CART" || behavior === "CHOICE" || isAddOn(behavior)) return "";
+  if (behavior === "NEXT" && card.nextAction === "ADD_TO_CART") return "";
+  return firstText(
+    card.targetSubmenuId,
+    card.submenuId,
+    card.openSubmenuId,
+    card.targetSubmenu2Id,
+    card.submenu2Id,
+  );
+}
+
+const isNoStep = (card: MenuCard) => behaviorOf(card) !== "NEXT";
+
+/** Whether a step waits for this choice beside it. */
+function isNeededBy({ dependsOnChoiceKeys }: MenuCard, card: MenuCard): boolean {
+  const key = textOf(card.choiceKey);
+  const isRequired =
+    behaviorOf(card) === "CHOICE" && card.required === true && key !== "" && card.options?.length;
+  return Boolean(isRequired) && (dependsOnChoiceKeys ?? []).some((other) => textOf(other) === key);
+}
+
+function choiceOf(card: MenuCard, level: QuickLevel): QuickCustomization {
+  const all = card.options ?? [];
+  const standard = all.find((option) => readFlag(option.default));
+  return {
+    ...{ id: card.id, title: nameOf(card), level, isChoice: true },
+    options: all.map((option) => ({ ...option, default: option === standard })),
+    rules: { minNumber: card.required ? 1 : 0, maxOptions: 1 },
+  };
+}
