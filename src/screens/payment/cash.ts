@@ -1,7 +1,8 @@
 import { currentTime } from "../../base/clock";
+import { centsOf } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
 import { sendMessage } from "../../services/frames/frames";
-import { payOrder } from "../../services/orders/rules/money/pay";
+import { type PaidFields, payOrder } from "../../services/orders/rules/money/pay";
 import { orderIdOf } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isFreeFor } from "../../services/payments/card/run";
@@ -36,16 +37,22 @@ function takeCash(): void {
   if (!order || !payment) return;
   const cash = { ...payment, method: "cash" as const };
   const { due, addonsDue, total, tendered, fees } = figuresOf(order, cash);
-  if (due <= 0 || tendered <= 0) return;
+  if (due <= 0) return;
+  if (tendered <= 0) {
+    say("Enter an amount greater than $0.00.", true);
+    return;
+  }
   const applied = Math.min(tendered, due);
   const rest = due - applied;
   const taken = {
     ...{ order, tender: "cash" as const, appliedCents: applied, receivedCents: tendered, serviceFees: fees },
     ...{ isFull: rest === 0, payAddons: addonsDue > 0 },
   };
+  let paid: PaidFields;
   try {
-    const { paymentDetails, paymentStatus = "pending" } = takePayment(taken);
-    tellShell(order, { details: paymentDetails!, paymentStatus });
+    const { paymentDetails: details, paymentStatus } = takePayment(taken);
+    paid = payOrder(order, { tender: "cash", details, at: currentTime() });
+    tellShell(order, paid, { paymentStatus, paymentId: textOf(details.paymentId) });
   } catch (error) {
     say(`Payment failed: ${messageOf(error)}`, true);
     return;
@@ -58,7 +65,8 @@ function takeCash(): void {
     isSplitting: false,
     message: undefined,
   });
-  showResult({ total, tendered, change: back, rest });
+  const [cashPaid, cardPaid] = [paid.cashPaid, paid.cardPaid].map(centsOf);
+  showResult({ total, cashPaid, cardPaid, tendered, change: back, rest });
   openDrawer();
 }
 
@@ -67,23 +75,20 @@ async function openDrawer(): Promise<void> {
   if (!result.success) say(result.help, true);
 }
 
-interface Told {
-  details: Parameters<typeof payOrder>[1]["details"];
-  paymentStatus: string;
-}
-
 /** The ledger of the shell counts cash by what it is told. The order's own row knows of it by the queue. */
-function tellShell(order: TodayOrderRow, { details, paymentStatus }: Told): void {
+function tellShell(
+  order: TodayOrderRow,
+  paid: PaidFields,
+  payment: { paymentStatus: string; paymentId: string },
+): void {
   if (parent === window) return;
-  const paid = payOrder(order, { tender: "cash", details, at: currentTime() });
   const amounts = {
     ...{ orderId: orderIdOf(order), clientOrderId: textOf(order.clientOrderId) },
     ...{ total: paid.total, amountPaid: paid.amountPaid, cashPaid: paid.cashPaid, cardPaid: paid.cardPaid },
   };
   sendMessage(parent, "zuriz-ivere-v2:payment-optimistic", {
     ...amounts,
-    paymentStatus,
+    ...payment,
     paymentType: "cash",
-    paymentId: textOf(details.paymentId),
   });
 }

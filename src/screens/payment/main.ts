@@ -15,7 +15,7 @@ import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card";
 import { leavePayment } from "./leave";
 import { hideResult } from "./result";
-import { onDraw, redraw, showOrder, useOrders } from "./state";
+import { isShown, onDraw, redraw, showOrder, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -26,6 +26,9 @@ if (parent !== window) {
   onMessage(() => [parent], {
     "zuriz-ivere:payment:reinit": (order) => {
       setPaymentTestModeOverride(order.testMode);
+      redraw();
+      // what was tendered for it stays, and so does the change that somebody is still counting
+      if (isShown(order)) return;
       hideResult();
       showOrder(order);
       showChargeAgain();

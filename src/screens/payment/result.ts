@@ -8,6 +8,10 @@ import { printPaidReceipt } from "./receipt";
 /** One dialog for every payment. Staff look for the change: it is the largest line. */
 export interface Result {
   total: Cents;
+  /** All that the order has got by now, this payment included. */
+  cashPaid?: Cents;
+  cardPaid?: Cents;
+  /** What was just handed over. */
   tendered: Cents;
   change: Cents;
   /** Still due: the screen stays for the next guest. */
@@ -21,7 +25,11 @@ layer.id = "payOverlay";
 layer.className = "pay-overlay";
 layer.hidden = true;
 
-export function showResult({ total, tendered, change, rest, card = false }: Result): void {
+/** Without the sign, and without cents that are none: it is read out to the guest. */
+const shortMoney = (cents: Cents) => moneyText(cents).replace("$", "").replace(/\.00$/, "");
+
+export function showResult(result: Result): void {
+  const { total, cashPaid = 0, cardPaid = 0, tendered, change, rest, card = false } = result;
   const stays = rest > 0;
   const end = (work?: () => Promise<void>) => async () => {
     hideResult();
@@ -29,7 +37,7 @@ export function showResult({ total, tendered, change, rest, card = false }: Resu
     if (!stays) leavePayment();
   };
   const line = (key: string, cents: Cents, look = "") =>
-    html`<li class=${look}>${key}<b class="ui-number">${moneyText(cents)}</b></li>`;
+    html`<li class=${look}>${key}<b class="ui-number">${shortMoney(cents)}</b></li>`;
   showDialog(
     html`<section class="pay-dialog" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
       <header id="payDialogHeader">
@@ -37,8 +45,10 @@ export function showResult({ total, tendered, change, rest, card = false }: Resu
         <h2 id="payDialogTitle">${stays ? "Payment recorded" : "Payment successfully"}</h2>
       </header>
       <ul id="payDialogList">
-        ${line("TOTAL", total)}${line(card ? "CARD" : "CASH", tendered)}
-        ${stays ? line("BALANCE DUE", rest, "pay-change") : card ? nothing : line("CHANGE", change, "pay-change")}
+        ${line("TOTAL", total)}${cashPaid > 0 ? line("CASH PAID", cashPaid) : nothing}
+        ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${line(card ? "CARD" : "CASH", tendered)}
+        ${card ? nothing : line("CHANGE", change, stays ? "" : "pay-change")}
+        ${stays ? line("BALANCE DUE", rest, "pay-change") : nothing}
       </ul>
       <footer>
         <button id="payDialogReceipt" type="button" @click=${end(printPaidReceipt)}>${sign("receipt")}Receipt</button>

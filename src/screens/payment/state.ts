@@ -32,15 +32,24 @@ export function useOrders(orders: TodayOrdersStore, news: Window): void {
   redraw();
 }
 
-export function showOrder(reference: SentReference & { draftId?: string }): void {
-  const orderId = textOf(reference.orderId) || textOf(reference.draftId);
+type Asked = SentReference & { draftId?: string };
+
+function referenceOf(asked: Asked): OrderReference {
+  const orderId = textOf(asked.orderId) || textOf(asked.draftId);
+  // the number repeats every day, so it counts only where nothing else is known
+  const orderNumber = orderId === "" ? textOf(asked.orderNumber) : "";
+  return { orderId, clientOrderId: textOf(asked.clientOrderId), orderNumber };
+}
+
+/** Whether this order is on the screen already, by whichever of its ids. */
+export function isShown(asked: Asked): boolean {
+  const order = getOrder();
+  return order !== undefined && store?.find(referenceOf(asked)) === order;
+}
+
+export function showOrder(asked: Asked): void {
   payment = {
-    reference: {
-      orderId,
-      clientOrderId: textOf(reference.clientOrderId),
-      // it repeats every day, so it counts only where nothing else is known
-      orderNumber: orderId === "" ? textOf(reference.orderNumber) : "",
-    },
+    reference: referenceOf(asked),
     tender: { digits: "" },
     method: "cash",
     isSplitting: false,

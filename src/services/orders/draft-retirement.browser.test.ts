@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { PaymentWork } from "../outbox/rules/work";
 import { listTasks, QUEUES } from "../outbox/tasks";
 import { retireDrafts } from "./draft-retirement";
 import { readLocalDraftOrder } from "./drafts";
@@ -41,9 +42,10 @@ test("a draft goes once its order is in the cloud and its payments are in the qu
   expect(listTasks(QUEUES.payments)).toEqual([]);
   localStorage.restaurantBranch = "MAIN";
   expect(isThere()).toBe(false);
-  const queued = listTasks(QUEUES.payments).map(({ payload }) => {
-    const { amountReceived, applyAmount, paymentId } = payload.paymentDetails as Record<string, unknown>;
-    return [payload.orderId, payload.paymentType, amountReceived, applyAmount, paymentId];
+  const queued = listTasks(QUEUES.payments).map((task) => {
+    const { orderId, paymentType, paymentDetails } = task.payload as PaymentWork;
+    const { amountReceived, applyAmount, paymentId } = paymentDetails;
+    return [orderId, paymentType, amountReceived, applyAmount, paymentId];
   });
   expect(queued.sort()).toEqual([
     ["K1", "card", 4, undefined, "draft_1_a"],

@@ -10,6 +10,7 @@ import { WALK_IN } from "../orders/rules/customer-info";
 import { readLines } from "../orders/rules/items/line";
 import type { ClientOrderId, OrderDoc } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
+import { listTasks, QUEUES } from "../outbox/tasks";
 import { getPaymentOutbox } from "./send-payment";
 import { takePayment } from "./take-payment";
 
@@ -50,4 +51,6 @@ test("order, change and cash reach the cloud in their order, each once, whicheve
   getEditOutbox();
   await expect.poll(() => read(id)).toMatchObject({ total: 20, amountPaid: 20, paymentStatus: "paid" });
   expect((await read(id))!.payments).toHaveLength(1);
+  // nobody's money waits for the check of its total
+  await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
 });

@@ -5,17 +5,24 @@ import type { UpdatePaymentResponse } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
 import { NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
+import type { PaymentWork } from "../outbox/rules/work";
 import { QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
+import { checkTotals } from "./check-totals";
 
 /** Sends the payments that were taken on this device, from its first call on. */
-export const getPaymentOutbox = () => startOutbox(QUEUES.payments, sendPayment);
+export const getPaymentOutbox = () =>
+  startOutbox(
+    QUEUES.payments,
+    (task): Promise<unknown> =>
+      task.type === "verifyOrderTotals" ? checkTotals(task.payload) : sendPayment(task.payload),
+  );
 
 /**
  * The cloud records one payment once, by the ids in its details, however often it comes. Nothing marks the order as paid
  * ahead of it: an edit in between would take the mark for money, and the payment would then count twice.
  */
-async function sendPayment({ payload }: TaskOf<typeof QUEUES.payments>): Promise<UpdatePaymentResponse> {
-  const { orderId: id, clientOrderId, branchCode, paymentStatus, paymentType, paymentDetails } = payload;
+async function sendPayment(work: PaymentWork): Promise<UpdatePaymentResponse> {
+  const { orderId: id, clientOrderId, branchCode, paymentStatus, paymentType, paymentDetails } = work;
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
   // once it is paid, an older edit would be refused

@@ -10,6 +10,7 @@ import type { AppliedServiceFee, PaymentDetails, Tender } from "../orders/rules/
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
 import type { PaymentWork } from "../outbox/rules/work";
 import { enqueue, QUEUES } from "../outbox/tasks";
+import { queueTotalsCheck } from "./check-totals";
 
 /** Money that somebody has just handed over, or that a card has paid. */
 export interface Taken {
@@ -37,6 +38,7 @@ export interface Taken {
 export function takePayment(taken: Taken, now = currentTime()): PaymentWork {
   const payload = describePayment(taken, now);
   bookPayment(payload, now);
+  queueTotalsCheck(taken.order, now);
   return payload;
 }
 

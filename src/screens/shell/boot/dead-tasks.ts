@@ -69,7 +69,11 @@ export async function clearDeletedOrders(): Promise<number> {
 }
 
 /** Its id, when the cloud itself says that it is gone. One that cannot be found may still be on its way. */
-async function findDeletedOrder({ payload }: TaskOf<typeof QUEUES.payments>): Promise<string | undefined> {
+async function findDeletedOrder({
+  type,
+  payload,
+}: TaskOf<typeof QUEUES.payments>): Promise<string | undefined> {
+  if (type !== "updateOrderPayment") return undefined;
   const { orderId: id, clientOrderId, branchCode } = payload;
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) return undefined;

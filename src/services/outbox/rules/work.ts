@@ -1,5 +1,6 @@
 import type { OrderEdit } from "../../cloud/rules/functions";
 import type {
+  DiscountType,
   OrderItem,
   OrderMetadata,
   OrderType,
@@ -33,8 +34,8 @@ export interface QueuedWork {
   [QUEUES.checkout]: { m2_placeOrder: CheckoutWork; m2_editOrder: EditWork };
   /** Of the menu editor; no module carries it out yet. */
   [QUEUES.menuEditorCheckout]: { new_panel_placeOrder: CheckoutWork };
-  /** `payments/send-payment.ts` */
-  [QUEUES.payments]: { updateOrderPayment: PaymentWork };
+  /** `payments/send-payment.ts` and `payments/check-totals.ts` */
+  [QUEUES.payments]: { updateOrderPayment: PaymentWork; verifyOrderTotals: TotalsWork };
   /** `orders/edits/send-edit.ts` */
   [QUEUES.orderEdits]: { m2EditSave: EditWork };
   /** `orders/voids.ts` */
@@ -95,6 +96,19 @@ export interface EditWork extends WorkOnOrder, Omit<OrderEdit, "orderId" | "orde
 }
 
 export interface PaymentWork extends WorkOnOrder, Omit<UpdatePaymentRequest, "orderId"> {}
+
+/** What an order cost here. Its number is for people: without an id, nothing of the order waits for this. */
+export interface TotalsWork extends Work {
+  orderNumber: string;
+  viewId: string;
+  items: readonly OrderItem[];
+  localSubtotal: number;
+  localTax: number;
+  localTotal: number;
+  taxExempt: boolean;
+  discountType: DiscountType | null;
+  discountValue: number;
+}
 
 export interface VoidWork extends WorkOnOrder {
   employeeId: string;

@@ -1,0 +1,51 @@
+import { centsOf, fromCents } from "../../base/money";
+import { firstText } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { calculateCartTotalCloud } from "../orders/place-order";
+import { moneyOf } from "../orders/rules/money/money";
+import { getDisplayNumber } from "../orders/rules/numbers";
+import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { failureOf } from "../outbox/failure";
+import type { TotalsWork } from "../outbox/rules/work";
+import { enqueue, QUEUES } from "../outbox/tasks";
+
+/** Has the cloud work out what a paid order costs. The payment stands, whatever becomes of this. */
+export function queueTotalsCheck(order: OrderRow, now: number): void {
+  const { subtotal, tax, total, fees } = moneyOf({ ...order, addons: [] });
+  const payload: TotalsWork = {
+    orderNumber: getDisplayNumber(order),
+    viewId: firstText(order.viewId, "main"),
+    items: (order.items ?? []).filter(({ voided }) => !voided),
+    ...{ localSubtotal: fromCents(subtotal), localTax: fromCents(tax), localTotal: fromCents(total - fees) },
+    taxExempt: order.taxExempt === true,
+    discountType: order.discountType ?? null,
+    discountValue: order.discountValue ?? 0,
+    timeoutMs: 12 * SECOND,
+  };
+  try {
+    // one for all parts of a split bill
+    enqueue(QUEUES.payments, { id: `verify_${orderIdOf(order)}`, type: "verifyOrderTotals", payload }, now);
+  } catch (error) {
+    console.warn("[PAYMENT] The totals will not be checked:", error);
+  }
+}
+
+/** What the shell tells when the two differ. A menu that cannot price the order any more says nothing about it. */
+export async function checkTotals(work: TotalsWork) {
+  const { items, viewId, taxExempt, discountType, discountValue, orderNumber } = work;
+  try {
+    const cloud = await calculateCartTotalCloud(items, {
+      ...{ viewId, taxExemptOverride: taxExempt },
+      ...(discountType && { orderDiscount: { type: discountType, value: discountValue } }),
+    });
+    const priceMismatch = [
+      [work.localSubtotal, cloud.subtotal],
+      [work.localTax, cloud.tax],
+      [work.localTotal, cloud.total],
+    ].some(([here, there]) => Math.abs(centsOf(here) - centsOf(there)) > 1);
+    return { orderNumber, priceMismatch, total: work.localTotal, cloudTotal: cloud.total };
+  } catch (error) {
+    if (failureOf(error).unanswered) throw error;
+    return { orderNumber };
+  }
+}
