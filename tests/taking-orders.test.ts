@@ -91,6 +91,9 @@ async function order(customerName: string) {
 test("two burgers, one without onion, are one order at the price on the screen, however hurried the last tap", async () => {
   const till = await openTill();
   await till.page.getByRole("button", { name: "New Order" }).click();
+  // the guest before has changed their mind
+  await tap(till, "Cheeseburger");
+  await press(till, "Clear");
   await tap(till, "Bacon Burger", "Bacon Burger", "Onion", "Sandwiches", "BLT", "Sourdough");
   await press(till, "Kitchen");
   await till.screen.getByText("Please select at least 1 option(s) for: Bread").first().waitFor();

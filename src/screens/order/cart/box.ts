@@ -132,7 +132,7 @@ function actions() {
   const isFramed = parent !== window;
   const isEmpty = cart.lines.length === 0;
   const action = (id: string, look: string, label: string, onTap: () => void, drawing?: SignName) =>
-    html`<button type="button" id=${id} class=${look} aria-disabled=${isEmpty && look !== "back" && !isEdit ? "true" : nothing} @click=${onTap}>
+    html`<button type="button" id=${id} class=${look} aria-disabled=${isEmpty && look !== "back" && !isEdit ? "true" : nothing} @click=${() => onTap()}>
       ${drawing ? sign(drawing) : nothing}${label}
     </button>`;
   return html`<div class="cart-actions">
