@@ -119,20 +119,58 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   expect(chosen).toEqual([undefined, "No onion", "Rye"]);
 });
 
-test("two tills change one order: each sees its own change in the end, and that of the other", async () => {
-  await order("Ole Both");
+test("two tills have one order open: what either has changed stays, and what was paid stays paid", async () => {
+  const { pay } = await order("Ole Both");
   const [one, other] = [await openTill(), await openTill()];
-  for (const till of [one, other]) await edit(till, "Ole Both");
-  await row(one, "Soup").getByTitle("One less").click();
-  await tap(other, "Sides", "Onion Rings");
+  await edit(one, "Ole Both");
+  await tap(one, "Sides", "Onion Rings");
+
+  const change = async (work: () => Promise<void>, isSaved: (doc: OrderDoc) => boolean) => {
+    await edit(other, "Ole Both");
+    await work();
+    await press(other, "Kitchen");
+    await expect.poll(() => ordersOf("Ole Both").every(isSaved)).toBe(true);
+  };
+  await change(
+    () => row(other, "Soup").getByTitle("One less").click(),
+    (doc) => dishesOf(doc).includes("1 Soup (voided)"),
+  );
+  await change(
+    async () => {
+      await press(other, "Note");
+      await other.screen.getByLabel("Note", { exact: true }).fill("no nuts");
+      await press(other, "Save");
+    },
+    ({ items = [] }) => items.some(({ note }) => note === "no nuts"),
+  );
+  await change(
+    () => tap(other, "Sides", "Coleslaw"),
+    (doc) => dishesOf(doc).includes("1 Coleslaw"),
+  );
+  await change(
+    async () => {
+      await press(other, "Discount");
+      await other.screen.getByLabel("Percentage", { exact: true }).fill("10");
+      await press(other, "Confirm");
+    },
+    ({ discountValue }) => discountValue === 10,
+  );
+
   await press(one, "Kitchen");
-  await expect
-    .poll(() => ordersOf("Ole Both").map(dishesOf))
-    .toEqual([["1 Soup", "2 Salad", "1 Soup (voided)"]]);
-  await press(other, "Kitchen");
-  await expect
-    .poll(() => ordersOf("Ole Both").map((doc) => dishesOf(doc).sort()))
-    .toEqual([["1 Onion Rings", "1 Soup", "1 Soup (voided)", "2 Salad"]]);
+  const dishes = ["1 Coleslaw", "1 Onion Rings", "1 Soup", "1 Soup (voided)", "2 Salad"];
+  await expect.poll(() => ordersOf("Ole Both").map((doc) => dishesOf(doc).sort())).toEqual([dishes]);
+  const [both] = ordersOf("Ole Both");
+  expect(both).toMatchObject({ discountType: "percent", discountValue: 10 });
+  expect(both!.items!.map(({ note }) => note).filter(Boolean)).toEqual(["no nuts"]);
+
+  await edit(one, "Ole Both");
+  await pay(both!.total!);
+  await tap(one, "Sides", "French Fries");
+  await press(one, "Kitchen");
+  await expect.poll(() => ordersOf("Ole Both").flatMap(dishesOf)).toContain("1 French Fries");
+  const [paid] = ordersOf("Ole Both");
+  expect(paid).toMatchObject({ amountPaid: both!.total, discountValue: 10 });
+  expect(paid!.remainingDue).toBeCloseTo(paid!.total! - both!.total!, 2);
 });
 
 test("a change that is discarded takes its discount back, which others have seen already", async () => {

@@ -1,8 +1,13 @@
 import { render } from "lit-html";
 import { pageState } from "./content/page-state";
 
+/** Says it of a screen, or of a part that only its button stands for. */
+export const notBuiltText = (part: string) => `${part} is not part of this version yet.`;
+
 /** In place of a screen that this version does not have yet. */
 export function showNotBuilt(screen: string): void {
-  const message = `${screen} is not part of this version yet.`;
-  render(pageState({ state: "notBuilt", title: "Not here yet", message }), document.body);
+  render(
+    pageState({ state: "notBuilt", title: "Not here yet", message: notBuiltText(screen) }),
+    document.body,
+  );
 }

@@ -4,6 +4,7 @@ import "./commands";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { buildRegions } from "./regions";
+import { logOut } from "./start/log-out";
 import { startScreen } from "./start/screen";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -14,5 +15,8 @@ startSignIn({
   element: root,
   login: { title: "Order", subtitle: "Sign in to take orders", footer: "Corvanta · Point of sale" },
   device: "registered",
-  onSignedIn: () => startScreen(buildRegions(root)),
+  onSignedIn(_, askAndLogOut) {
+    logOut.fill(() => void askAndLogOut());
+    startScreen(buildRegions(root));
+  },
 });

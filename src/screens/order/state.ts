@@ -2,6 +2,7 @@ import { Cart } from "../../services/cart/cart";
 import type { Edited } from "../../services/cart/rules/edited";
 import type { QuickPicks } from "../../services/menu/rules/quick-choices";
 import { type CustomerInfo, WALK_IN } from "../../services/orders/rules/customer-info";
+import type { OrderDetails } from "../../services/orders/rules/edits/details";
 import type { DiscountType, OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { createDrawing } from "../../ui/drawing";
@@ -44,8 +45,8 @@ export interface Session {
   order?: OrderRow | undefined;
   /** Its lines as the change began: what was changed elsewhere meanwhile is told apart by them. */
   startItems?: readonly OrderItem[] | undefined;
-  /** The order is still being read, so it cannot be saved. */
-  isLoading?: boolean;
+  /** The same for what is said of it besides. Without it, all that stands here counts as changed here. */
+  startDetails?: OrderDetails | undefined;
 }
 
 /** Screens around this one share its browser: the shell, the register, or none. */

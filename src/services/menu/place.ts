@@ -1,4 +1,4 @@
-import { readText } from "../../base/store";
+import { readText, writeText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
@@ -45,6 +45,11 @@ const VIEW_KEYS = {
 const OTHER_VIEW_KEYS = ["kioskViewId", "registerViewId", "kitchenViewId", "customerViewId", "tableViewId"];
 
 const chosenView = (key: string) => readText(branchKey(key));
+
+/** For the order screen of this device. Says whether the device could store it. */
+export function chooseView(viewId: string): boolean {
+  return writeText(branchKey(VIEW_KEYS.orderScreen), viewId) === "stored";
+}
 
 /** What was chosen on a screen comes before the view that the cloud has set for the device. */
 export function getActiveViewIdSafe(fallback = "main"): string {

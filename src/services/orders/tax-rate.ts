@@ -1,12 +1,17 @@
+import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
-import { followBranchSettings } from "../cloud/branch-settings";
+import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
+import { getRestaurantContext } from "../identity/context";
 import { readTaxRate } from "./rules/totals";
 
 /** The branch's tax rate in percent, for orders that have none of their own. */
 
 /** As the branch last had it, for all screens of the device. */
 const STORED = "taxRatePercent";
+
+/** Fires when another rate holds. An order that is open costs something else then. */
+export const taxRateChanged = createSignal();
 
 let current: number | undefined;
 
@@ -15,8 +20,21 @@ export function getTaxRate(): number {
 }
 
 export function followTaxRate(branch: string): () => void {
-  return followBranchSettings(branch, ({ taxRate }) => {
-    current = readTaxRate(taxRate);
-    writeText(branchKey(STORED), String(current));
-  });
+  return followBranchSettings(branch, ({ taxRate }) => take(readTaxRate(taxRate)));
+}
+
+/**
+ * For all devices of the branch. It holds here once the branch has it, and not when that fails: the cloud would charge
+ * another tax than this device.
+ */
+export async function saveTaxRate(rate: number): Promise<void> {
+  await saveBranchSettings(getRestaurantContext().branch, { taxRate: rate });
+  take(rate);
+}
+
+function take(rate: number): void {
+  writeText(branchKey(STORED), String(rate));
+  if (rate === current) return;
+  current = rate;
+  taxRateChanged.emit();
 }

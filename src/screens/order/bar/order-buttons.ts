@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
 import { ORDER_TYPES, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
+import { notBuiltText } from "../../../ui/not-built";
 import { showToast } from "../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../ui/signs";
 import { openCustomer } from "../dialogs/customer";
@@ -10,8 +11,12 @@ import { openNote } from "../dialogs/note";
 import { openQuantity } from "../dialogs/quantity";
 import { openReadyTime } from "../dialogs/ready-time";
 import { menuUpdateButton } from "../menu/update-gate";
+import { leaveScreen } from "../session/leave";
 import { lockedTerms } from "../session/lock";
-import { change, getState } from "../state";
+import { openSettings } from "../settings/settings";
+import { openTableSettings } from "../settings/table-settings";
+import { isTableScreen } from "../start/form";
+import { change, getState, place } from "../state";
 import "./bar.css";
 
 /** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
@@ -39,7 +44,37 @@ export function orderButtons(): TemplateResult {
           : nothing
       }
     </span>
-    ${menuUpdateButton()}`;
+    <span class="bar-end">${wayOut()}${toolButton()}</span>`;
+}
+
+/** In a frame the way back; alone what the screen around it would have. */
+function wayOut() {
+  if (place !== "own") {
+    return barButton({
+      id: "embeddedBackBtn",
+      label: "Back",
+      sign: "back",
+      isQuiet: true,
+      onTap: leaveScreen,
+    });
+  }
+  const onTap = isTableScreen ? openTableSettings : openSettings;
+  return barButton({ id: "settingsIcon", label: "Settings", sign: "gear", isQuiet: true, onTap });
+}
+
+/** A menu that waits has the place of its tools: nobody edits one that is about to be replaced. */
+function toolButton() {
+  const update = menuUpdateButton();
+  if (update !== nothing) return update;
+  const locked = notBuiltText("Admin Mode");
+  return barButton({
+    id: "adminToggle",
+    label: "Admin Mode",
+    sign: "pencil",
+    isQuiet: true,
+    locked,
+    onTap() {},
+  });
 }
 
 function customerButton() {
@@ -78,15 +113,17 @@ interface BarButton {
   isMissing?: boolean;
   /** Why it cannot be used now. */
   locked?: string | undefined;
+  /** Nothing that is tapped for an order. */
+  isQuiet?: boolean;
 }
 
 function barButton({ id, label, onTap, set = "", isSet, isMissing, locked, ...look }: BarButton) {
   const tap = () => (locked ? showToast(locked, "info", { place: "left" }) : onTap());
-  const styles = ["bar-button", (set || isSet) && "set", isMissing && "missing"].filter(Boolean);
+  const styles = ["bar-button", (set || isSet) && "set", isMissing && "missing", look.isQuiet && "quiet"];
   return html`<button
     type="button"
     id=${id}
-    class=${styles.join(" ")}
+    class=${styles.filter(Boolean).join(" ")}
     title=${locked ?? label}
     aria-disabled=${locked ? "true" : nothing}
     aria-pressed=${isSet === undefined ? nothing : isSet ? "true" : "false"}

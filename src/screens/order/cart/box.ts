@@ -23,7 +23,7 @@ export function startCart(place: HTMLElement): void {
   startLineEditing();
   onDraw(() => {
     render(cartBox(), place);
-    showEditedRow(place);
+    showChangedRow(place);
   });
 }
 
@@ -143,13 +143,21 @@ function actions() {
   </div>`;
 }
 
-let shown: unknown;
+let shown: { lines: readonly CartLine[]; editedLine?: string | undefined } = { lines: [] };
 
-/** What has just been added or changed has to be seen, also at the end of a long cart. */
-function showEditedRow(place: HTMLElement): void {
+/** What has just been opened, added or changed has to be seen, also at the end of a long cart. */
+function showChangedRow(place: HTMLElement): void {
+  const { lines } = cart;
   const { editedLine } = getState();
-  const at = cart.lines.findIndex(({ lineId }) => lineId === editedLine);
-  if (cart.lines[at] === shown) return;
-  shown = cart.lines[at];
-  place.querySelector(".cart-rows")?.children[at]?.scrollIntoView({ block: "nearest" });
+  const before = shown;
+  if (lines === before.lines && editedLine === before.editedLine) return;
+  shown = { lines, editedLine };
+  const known = new Set(before.lines);
+  const changed = lines.filter((line) => !known.has(line) && !line.voided);
+  const edited = lines.find(({ lineId }) => lineId === editedLine);
+  const isNews = edited && (changed.includes(edited) || editedLine !== before.editedLine);
+  // many at once are an order that has been opened, which begins at its top
+  const line = isNews ? edited : changed.length === 1 ? changed[0] : undefined;
+  if (line)
+    place.querySelector(".cart-rows")?.children[lines.indexOf(line)]?.scrollIntoView({ block: "nearest" });
 }

@@ -15,8 +15,10 @@ import "./dialogs.css";
  */
 export function openNote(): void {
   const touched = touchedLine();
-  const dish = touched && !touched.isNote ? touched : cart.lines.findLast(({ isNote }) => !isNote);
-  openNoteOf(dish ?? cart.lines.at(-1));
+  // nobody reads what stands on a voided line
+  const isDish = ({ isNote, voided }: CartLine) => !isNote && !voided;
+  const dish = touched && isDish(touched) ? touched : cart.lines.findLast(isDish);
+  openNoteOf(dish ?? cart.lines.findLast(({ isNote }) => isNote));
 }
 
 export function openNoteOf(line: CartLine | undefined): void {

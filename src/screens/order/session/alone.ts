@@ -15,10 +15,14 @@ export async function startAlone(): Promise<void> {
   orders = await TodayOrdersStore.open(getRestaurantContext(), currentTime);
 }
 
-/** The payment screen finds the order among today's. A browser that lets no window open shows it in place of this screen. */
+/** The payment screen finds the order among today's. */
 export function payAlone(order: OrderRow, orderId: string): void {
   orders?.upsertLocalOrder(order);
-  const address = `payment.html?${new URLSearchParams({ orderId, return: location.href })}`;
+  openPage(`payment.html?${new URLSearchParams({ orderId, return: location.href })}`);
+}
+
+/** Beside this screen. A browser that lets no window open shows it in place of this screen. */
+export function openPage(address: string): void {
   const opened = open(address, "_blank");
   if (opened) opened.opener = null;
   else location.assign(address);

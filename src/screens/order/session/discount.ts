@@ -11,6 +11,7 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { showToast } from "../../../ui/overlays/toast";
 import { getState, type OrderScreen } from "../state";
+import { noteStart } from "./details";
 import { shellWindow } from "./tell-shell";
 
 type Discount = OrderScreen["discount"];
@@ -31,6 +32,9 @@ export function noteDiscount(): void {
   if (session.mode !== "edit" || !session.order) return;
   showToast(discount ? "Applying discount…" : "Clearing discount…", "info", { place: "left", ttlMs: 1200 });
   tell(session.order, discount);
+  // others may see an earlier one by now, so the save says it even when it is as it was
+  const { discountType, ...others } = session.startDetails ?? {};
+  noteStart(others);
 }
 
 /**

@@ -12,6 +12,7 @@ import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/paym
 import { showToast } from "../../../ui/overlays/toast";
 import { beginDraftEdit, beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
 import { cart, change, getState, type Session } from "../state";
+import { noteStart } from "./details";
 import { discountOf, putDiscountBack } from "./discount";
 import { clearOrder, leaveScreen } from "./leave";
 
@@ -64,6 +65,7 @@ function openOrder(order: OrderRow, session: Session, added: readonly OrderItem[
       .slice(among.length)
       .join("\n"),
   });
+  noteStart();
 }
 
 function refuse(reason: string, session: Session): void {

@@ -5,8 +5,7 @@ import type { EditedOrder } from "../../../services/cloud/rules/functions";
 import { sendMessage } from "../../../services/frames/frames";
 import { removeLocalDraft } from "../../../services/orders/drafts";
 import { queueEdit, sendEdit } from "../../../services/orders/edits/send-edit";
-import { getKitchenLeadTime } from "../../../services/orders/ready-time";
-import { customerFields } from "../../../services/orders/rules/customer-info";
+import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { PAID_EDIT, paidEditFault } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { ClientOrderId, OrderItem } from "../../../services/orders/rules/order-document";
@@ -18,6 +17,7 @@ import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderTerms } from "../cart/totals";
 import { cart, getState, type Session } from "../state";
+import { detailsNow } from "./details";
 import { cloudIdOf, discountTold } from "./discount";
 import { clearOrder } from "./leave";
 import { postDone, shellWindow } from "./tell-shell";
@@ -35,9 +35,10 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const isPaid = cart.mode === "addOnly";
   const fault = isPaid ? paidEditFault(startItems, items) : undefined;
   if (fault) throw new Error(fault === "nothingNew" ? PAID_EDIT.nothingNew : ONLY_ADDITIONS);
-  const work = { ...editOf(order, items, isPaid), startItems };
+  const details = changedDetails(session.startDetails ?? {}, detailsNow());
+  const work = { ...editOf(order, items, isPaid), ...details, startItems };
   // the shell can close the screen while the cloud thinks, and what was tapped holds all the same
-  const shown = { ...detailsNow(), ...totalsNow() };
+  const shown = { ...details, ...totalsNow() };
   const saved = isPaid && cloudIdOf(order) ? await saveNow(work) : undefined;
   if (!saved) queueEdit(work);
   tellOfEdit(work, shown, saved);
@@ -55,29 +56,12 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
 
 const ONLY_ADDITIONS = "This paid order can only be edited by adding new items. Original items are locked.";
 
-/** All that is said of the order besides its lines. */
-function detailsNow() {
-  const { guest, readyAt, discount, isTaxExempt } = getState();
-  return {
-    ...customerFields(guest),
-    scheduledFor: readyAt ?? null,
-    kitchenLeadTimeMin: getKitchenLeadTime(),
-    taxExempt: isTaxExempt,
-    discountType: discount?.type ?? null,
-    discountValue: discount?.value ?? 0,
-  };
-}
-
 function totalsNow() {
   const { subtotal, tax, total } = storedTotals(calculateCartTotalsFromCart(cart.lines, orderTerms()));
   return { subtotal, tax, total };
 }
 
 function editOf(order: OrderRow, items: OrderItem[], isPaid: boolean): EditWork {
-  const { taxExempt, discountType, discountValue, ...details } = detailsNow();
-  const said = { ...details, ...(!isPaid && { taxExempt, discountType, discountValue }) };
-  // what the opened order did not say and nobody has changed, the cloud may know better
-  const isNews = ([field, value]: [string, unknown]) => Boolean(value) || field in order;
   const cloudOrderId = cloudIdOf(order);
   return {
     orderId: orderIdOf(order) as ClientOrderId,
@@ -89,7 +73,6 @@ function editOf(order: OrderRow, items: OrderItem[], isPaid: boolean): EditWork 
     editedSource: "m2_edit",
     disableKitchenConsistency: true,
     ...(isPaid && { paidOrderEditMode: "add_only" }),
-    ...Object.fromEntries(Object.entries(said).filter(isNews)),
   };
 }
 

@@ -2,7 +2,7 @@ import { render } from "lit-html";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
-import { followTaxRate } from "../../../services/orders/tax-rate";
+import { followTaxRate, taxRateChanged } from "../../../services/orders/tax-rate";
 import { orderButtons } from "../bar/order-buttons";
 import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
@@ -11,7 +11,7 @@ import type { Regions } from "../regions";
 import { startAlone } from "../session/alone";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
-import { change, onDraw } from "../state";
+import { change, onDraw, redraw } from "../state";
 import { followLook } from "./look";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
@@ -21,6 +21,7 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
   Brain.startAutoSync({ hasOnlyQuickViews: !mayShowCards() });
+  taxRateChanged.listen(redraw);
   followTaxRate(branch);
   followLook();
   startMenu(menu, viewId);

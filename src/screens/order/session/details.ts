@@ -1,0 +1,22 @@
+import { getKitchenLeadTime } from "../../../services/orders/ready-time";
+import { customerFields } from "../../../services/orders/rules/customer-info";
+import type { OrderDetails } from "../../../services/orders/rules/edits/details";
+import { change, getState } from "../state";
+
+/** All that is said here of the order besides its lines. */
+export function detailsNow(): OrderDetails {
+  const { guest, readyAt, discount, isTaxExempt } = getState();
+  return {
+    ...customerFields(guest),
+    scheduledFor: readyAt ?? null,
+    kitchenLeadTimeMin: getKitchenLeadTime(),
+    taxExempt: isTaxExempt,
+    discountType: discount?.type ?? null,
+    discountValue: discount?.value ?? 0,
+  };
+}
+
+/** The order is on screen as it was opened: what differs from now on was changed here. */
+export function noteStart(startDetails = detailsNow()): void {
+  change({ session: { ...getState().session, startDetails } });
+}
