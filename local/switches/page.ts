@@ -30,6 +30,7 @@ export function switchesPage(faults: Faults): string {
     <label><input type="radio" name="fault" value="refuse"> is refused:
       <input type="text" name="message" value="The cloud refuses this."></label>
     <label><input type="radio" name="fault" value="loseAnswer"> is carried out, but its answer gets lost</label>
+    <label><input type="radio" name="fault" value="isDoubled"> arrives twice</label>
   </fieldset>
   <fieldset>
     <legend>Documents</legend>
@@ -49,13 +50,13 @@ export function switchesPage(faults: Faults): string {
   fields.connection.value = connection;
   fields.lateMs.value = lateMs;
   fields.call.value = call?.name ?? "";
-  fields.fault.value = call?.loseAnswer ? "loseAnswer" : "refuse";
+  fields.fault.value = call?.loseAnswer ? "loseAnswer" : call?.isDoubled ? "isDoubled" : "refuse";
   if (call?.refuse) fields.message.value = call.refuse;
   fields.path.value = rule?.path ?? "";
   fields.refuse.value = rule?.refuse ?? "everything";
   form.onsubmit = async (event) => {
     event.preventDefault();
-    const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { loseAnswer: true };
+    const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { [fields.fault.value]: true };
     const faults = {
       connection: fields.connection.value === "open" ? undefined : fields.connection.value,
       lateMs: Number(fields.lateMs.value),

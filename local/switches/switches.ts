@@ -1,4 +1,4 @@
-import type { ServerResponse } from "node:http";
+import { ServerResponse } from "node:http";
 import { recordOf } from "../../src/base/text";
 import { delay } from "../../src/base/wait";
 import type { Access } from "../database/protocol/writes";
@@ -27,6 +27,8 @@ export interface CallFault {
   code?: RefusalCode;
   /** It is carried out, but its answer gets lost. */
   loseAnswer?: boolean;
+  /** The request arrives a second time, and the second answer counts. */
+  isDoubled?: boolean;
   lateMs?: number;
   /** After so many calls the function works again. */
   times?: number;
@@ -87,7 +89,11 @@ export function createSwitches(): Switches {
       return sendJson(response, 400, { error: { status, message: fault.refuse } });
     }
     if (fault?.loseAnswer) response.end = () => response.destroy();
-    await service.answer(call);
+    if (!fault?.isDoubled) return service.answer(call);
+    const sent = await call.text();
+    const again = { ...call, text: async () => sent };
+    await service.answer({ ...again, response: new ServerResponse(call.request) });
+    await service.answer(again);
   }
 
   function takeCallFault(name: string): CallFault | undefined {

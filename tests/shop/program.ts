@@ -7,6 +7,7 @@ const here = (file: string) => resolve(import.meta.dirname, file);
 /** Where the real code ends. */
 const STAND_INS = [
   { find: /^firebase\/.*/, replacement: here("cloud/kit.ts") },
+  { find: /^node:(crypto|net|os|http)$/, replacement: here("cloud/node.ts") },
   {
     find: /^.*\/(permissions\/shell-gate|overlays\/toast|warning-banner)$/,
     replacement: here("screens/people.ts"),

@@ -10,7 +10,7 @@ import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode
 import { nextTender } from "../../services/payments/rules/tender";
 import { takePayment } from "../../services/payments/take-payment";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
-import { mayTakeCash, namesOf } from "./card";
+import { mayTakeCash, namesOf } from "./card/dispatch";
 import { showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
 

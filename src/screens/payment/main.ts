@@ -12,8 +12,9 @@ import { startPrinting } from "../../services/printing/thermal-printer";
 import { sendQueuedWork } from "../../services/sign-in/queues";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
-import { followCharges, showChargeAgain } from "./card";
+import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
+import { bringOrder } from "./load";
 import { hideResult } from "./result";
 import { isShown, onDraw, redraw, showOrder, useOrders } from "./state";
 import { drawPayment } from "./view";
@@ -58,8 +59,10 @@ async function start(context: RestaurantContext): Promise<void> {
     return;
   }
   await recoverUnsentWork().catch((error) => console.error("[PAYMENT]", error));
-  useOrders(await TodayOrdersStore.open(context, currentTime), window);
+  const orders = await TodayOrdersStore.open(context, currentTime);
+  useOrders(orders, window);
   sendQueuedWork();
+  await bringOrder(orders, address.get("branchCode") ?? address.get("branch") ?? "");
 }
 
 /** The shell has its orders as soon as the device's store is read. */

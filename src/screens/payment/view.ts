@@ -9,7 +9,7 @@ import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { type Key, typeKey } from "../../ui/controls/keypad";
 import { type SignName, sign } from "../../ui/signs";
-import { payCard } from "./card";
+import { payCard } from "./card/dispatch";
 import { payCash } from "./cash";
 import { leavePayment } from "./leave";
 import { change, type Figures, figuresOf, getOrder, getPayment, type Payment } from "./state";

@@ -2,7 +2,7 @@ import { createRandom, type Random } from "../../../local/demo/random";
 import { messageOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
 import type { Clock } from "../clock";
-import { ACCOUNT, BRANCH, type ShopCloud } from "../cloud/cloud";
+import { ACCOUNT, BRANCH, type ShopCloud, secretOf } from "../cloud/cloud";
 import { Line } from "../cloud/connection";
 import type * as Counter from "../screens/counter";
 import type * as Shell from "../screens/shell";
@@ -69,6 +69,7 @@ export class Device {
     stored.setItem("restaurantUid", ACCOUNT);
     stored.setItem("restaurantBranch", BRANCH);
     stored.setItem("deviceId", name);
+    stored.setItem("deviceSecret", secretOf(name));
     // all that has long been on the disk
     this.storage.losePower(Number.POSITIVE_INFINITY);
   }
@@ -94,7 +95,13 @@ export class Device {
         shell.later(0, () => shell.raise(message));
       },
     };
-    const counter = this.openWindow({ window: { parent }, document: { getElementById: () => null } });
+    const settings = {
+      textContent: JSON.stringify({ cardFunctions: "https://shop.test/cards/{function}" }),
+    };
+    const counter = this.openWindow({
+      window: { parent },
+      document: { getElementById: (id: string) => (id === "settings" ? settings : null) },
+    });
     this.tills.push({
       device: this,
       openedAt: clock.now(),
@@ -173,9 +180,11 @@ export class Device {
       report: (error) => story.fault(name, `failed: ${error instanceof Error ? error.stack : error}`),
     });
     const device = this;
+    const connection = this.line.for(window.later);
     Object.assign(window.globals, own, {
       indexedDB: this.databases.for(window.always),
-      connection: this.line.for(window.later),
+      connection,
+      fetch: connection.fetch,
       navigator: {
         get onLine() {
           return device.onlineSince !== Number.POSITIVE_INFINITY;

@@ -1,13 +1,15 @@
 import { type Turn, Turns } from "./turns";
 import type { Later } from "./window";
 
-type Work<T> = () => Promise<T>;
+type Work<T> = (lock: object | null) => Promise<T>;
 
 interface LockOptions {
   /** Ends the waiting, not the work. */
   signal?: AbortSignal;
   /** Does not wait: whoever has the lock loses it, and hears so. */
   steal?: boolean;
+  /** Does not wait either: without the lock the work is told so. */
+  ifAvailable?: boolean;
 }
 
 interface LockTurn extends Turn {
@@ -22,9 +24,14 @@ export class DeviceLocks {
     return {
       request: <T>(name: string, ...given: [Work<T>] | [LockOptions, Work<T>]): Promise<T> => {
         const work = given.at(-1) as Work<T>;
-        const { signal, steal = false } = given.length > 1 ? (given[0] as LockOptions) : {};
+        const {
+          signal,
+          steal = false,
+          ifAvailable = false,
+        } = given.length > 1 ? (given[0] as LockOptions) : {};
         const turns = this.locks.get(name) ?? new Turns();
         this.locks.set(name, turns);
+        if (ifAvailable && turns.areTaken()) return work(null);
         return new Promise((resolve, reject) => {
           let hasBegun = false;
           const turn: LockTurn = {
@@ -32,7 +39,7 @@ export class DeviceLocks {
             begin() {
               hasBegun = true;
               later(0, () => {
-                work()
+                work({})
                   .then(resolve, reject)
                   .finally(() => turns.end(turn));
               });

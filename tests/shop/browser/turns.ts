@@ -11,6 +11,10 @@ export interface Turn {
 export class Turns<Kind extends Turn = Turn> {
   private waiting: Kind[] = [];
 
+  areTaken(): boolean {
+    return this.waiting.length > 0;
+  }
+
   take(turn: Kind): void {
     this.waiting.push(turn);
     if (this.waiting.length === 1) turn.begin();

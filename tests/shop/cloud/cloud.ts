@@ -1,3 +1,7 @@
+import { DEVICE_SECRETS } from "../../../local/auth/secrets";
+import { reconcileStripeOrder } from "../../../local/card-reader/book";
+import { type CardCharge, newestCharges } from "../../../local/card-reader/charges";
+import { approve, cardEndpoints } from "../../../local/card-reader/endpoints";
 import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
 import { orderFunctions } from "../../../local/functions/orders";
@@ -14,6 +18,12 @@ export interface ShopCloud {
     name: string,
     request: string,
   ): Promise<{ answer: string } | { refusal: { code: string; message: string } }>;
+  /** A request to the card functions, as the browser sends it. */
+  callCards(address: string, request: CardRequest): Promise<CardReply>;
+  /** What stands at the readers, and what was charged. */
+  charges(): CardCharge[];
+  /** A guest's card is charged, unless the reader has let go of it. */
+  tapCard(id: string): Promise<void>;
   find(query: KitQuery): StoredDocument[];
   /** By their ids on the devices. Both answer false when it cannot be done any more. */
   split(id: string): Promise<boolean>;
@@ -21,23 +31,56 @@ export interface ShopCloud {
   onChange(listener: () => void): void;
 }
 
+export interface CardRequest {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+}
+
+export interface CardReply {
+  status: number;
+  body: string;
+}
+
+export const secretOf = (device: string) => `secret of ${device}`;
+
 export const BRANCH = "MAIN";
 export const ACCOUNT = "shop";
 
-const functions: CallableFunctions = { ...orderFunctions, syncOrderOps };
+const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcileStripeOrder };
 
 /** `menu` has the prices of what can be ordered. */
 export async function openCloud(menu: ReadonlyMap<string, number>, now: () => number): Promise<ShopCloud> {
   const database = withOrderOps(openMemoryDatabase(now), now);
   await database.transaction((transaction) => {
     transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8 });
+    for (const device of ["till 1", "till 2"]) {
+      transaction.set(`${DEVICE_SECRETS}/${BRANCH}:${device}`, { secret: secretOf(device) });
+    }
     for (const [id, price] of menu) {
       transaction.set(`branches/${BRANCH}/views/main/menu/menustate/m2QuickItems/${id}`, { id, price });
     }
   });
   const caller = { uid: ACCOUNT, email: "", claims: {}, branches: [BRANCH] };
   const context = { database, caller, settings: { bootstrapPin: "" }, now };
+  const cards = cardEndpoints(context);
   return {
+    async callCards(address, { method = "GET", headers = {}, body = "" }) {
+      const reply: CardReply = { status: 0, body: "" };
+      const response = {
+        writeHead(status: number) {
+          reply.status = status;
+        },
+        end(text: string) {
+          reply.body = text;
+        },
+      };
+      const call = { request: { method, headers }, response, url: new URL(address), text: async () => body };
+      await cards.answer(call as unknown as Parameters<typeof cards.answer>[0]);
+      return reply;
+    },
+    charges: () => newestCharges(database),
+    tapCard: (id) => approve(context, id, 0),
     async call(name, request) {
       try {
         const work = functions[name as FunctionName];

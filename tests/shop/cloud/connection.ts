@@ -4,13 +4,15 @@ import { recordOf, textOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
 import type { Later } from "../browser/window";
 import type { Clock } from "../clock";
-import { BRANCH, type ShopCloud } from "./cloud";
+import { BRANCH, type CardRequest, type ShopCloud } from "./cloud";
 
 /** What the client kit on a screen asks of the device's way to the cloud. */
 export interface Connection {
   /** By the cloud's clock. */
   time(): number;
   call(name: string, request: string): Promise<CallOutcome>;
+  /** As the browser's own `fetch`, for the card functions. */
+  fetch(address: URL, request: CardRequest): Promise<{ status: number; json(): Promise<unknown> }>;
   /** From the cloud itself; nothing when it cannot be reached. */
   read(find: KitQuery): Promise<Found[] | undefined>;
   /** From the kit's own copy first, then whenever something has changed. The function given back ends it. */
@@ -95,6 +97,17 @@ export class Line {
           answer(70 * SECOND, GIVEN_UP);
           this.call(name, request, answer);
         }),
+      fetch: (address, request) =>
+        new Promise((resolve, reject) => {
+          const work = () => this.cloud.callCards(address.href, request);
+          this.send(address.pathname, work, (ms, reply) =>
+            later(ms, () =>
+              reply
+                ? resolve({ status: reply.status, json: async () => JSON.parse(reply.body) })
+                : reject(new TypeError("Failed to fetch")),
+            ),
+          );
+        }),
       read: (find) =>
         new Promise((resolve) => {
           this.clock.after(this.latency(), () => {
@@ -122,17 +135,29 @@ export class Line {
   }
 
   private call(name: string, request: string, answer: (ms: number, outcome: CallOutcome) => void): void {
+    const work = async () => {
+      const isRefused = this.isRefused && REFUSABLE.includes(name) && !this.isRepeat(request);
+      return isRefused ? REFUSED : this.cloud.call(name, request);
+    };
+    this.send(name, work, (ms, outcome) => answer(ms, outcome ?? BROKEN));
+  }
+
+  /** Answers nothing for what never arrived, or whose connection broke. */
+  private send<Answer>(
+    name: string,
+    work: () => Promise<Answer>,
+    answer: (ms: number, outcome: Answer | undefined) => void,
+  ): void {
     const fate = this.random.chance(this.trouble) ? this.random.pick(FATES) : undefined;
     if (fate) this.tell(`${name}: ${fate}`);
     if (!this.isUp || fate === "never arrives") {
-      answer(this.latency(), BROKEN);
+      answer(this.latency(), undefined);
       return;
     }
     const carryOut = async () => {
-      const isRefused = this.isRefused && REFUSABLE.includes(name) && !this.isRepeat(request);
-      const outcome = isRefused ? REFUSED : await this.cloud.call(name, request);
+      const outcome = await work();
       if (fate === "no answer at all") return;
-      if (!this.isUp || fate === "answer lost") answer(this.latency(), BROKEN);
+      if (!this.isUp || fate === "answer lost") answer(this.latency(), undefined);
       else answer(fate === "late answer" ? this.random.whole(5_000, 60_000) : this.latency(), outcome);
     };
     this.clock.after(this.latency(), carryOut);

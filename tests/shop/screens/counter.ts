@@ -9,11 +9,15 @@ import { readLines } from "../../../src/services/orders/rules/items/line";
 import { collectItemsFromTicket } from "../../../src/services/orders/rules/items/order-items";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { payOrder as book } from "../../../src/services/orders/rules/money/pay";
+import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import type { ClientOrderId, OrderItem, Tender } from "../../../src/services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../src/services/orders/rules/order-row";
+import { namesOf } from "../../../src/services/orders/rules/today/today-order";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
 import { listDeadLetters, listTasks, QUEUES, readTask } from "../../../src/services/outbox/tasks";
-import { takePayment } from "../../../src/services/payments/take-payment";
+import { clearTheWay, findRun, startCharge, takeUpCharges } from "../../../src/services/payments/card/run";
+import { shownOf } from "../../../src/services/payments/rules/card/charge";
+import { describePayment, takePayment } from "../../../src/services/payments/take-payment";
 
 /** The order screen and the payment screen of a till without their look: what they store, queue and tell the shell. */
 
@@ -74,6 +78,27 @@ export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): 
     ...{ total: paid.total, amountPaid: paid.amountPaid, cashPaid: paid.cashPaid, cardPaid: paid.cardPaid },
     ...{ paymentStatus, paymentType: tender },
   });
+}
+
+/** As the payment screen does at its start, for what a closed one has left. */
+takeUpCharges();
+
+/** Answers whether a reader was asked: not while a card of the order may still be charged. */
+export async function payByCard(order: OrderRow, cents: number): Promise<boolean> {
+  const names = namesOf(order);
+  if ((await clearTheWay({ tender: "card", names })) !== "take") return false;
+  const payment = describePayment({
+    ...{ order, tender: "card", appliedCents: cents, receivedCents: cents, serviceFees: [], isFull: true },
+  });
+  const displayNumber = getDisplayNumber(order);
+  startCharge({ names, displayNumber, amountCents: cents, payment, isTest: false, road: "cloud" });
+  return true;
+}
+
+/** What the cashier would see of it. */
+export function showCards(order: OrderRow): string {
+  const run = findRun(namesOf(order));
+  return run ? shownOf(run.attempt.charge) : "nothing";
 }
 
 export function listUnsent(): string[] {

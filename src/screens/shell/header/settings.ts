@@ -4,6 +4,7 @@ import { findAccount, getChosenRestaurant, getRestaurantContext } from "../../..
 import { restaurantOf } from "../../../services/identity/rules/restaurant-record";
 import { pickCards } from "../../../ui/controls/choices";
 import { openModal } from "../../../ui/overlays/modal";
+import { openReportsPage } from "./reports";
 
 /** What is set on this device or led to from here. `logOut` asks for a PIN by itself. */
 export function openSettings(logOut: () => Promise<void>): void {
@@ -12,6 +13,10 @@ export function openSettings(logOut: () => Promise<void>): void {
       modal.close();
       // which asks for a PIN itself
       window.open("security.html?employees=1", "_blank", "noopener,noreferrer");
+    },
+    reports() {
+      modal.close();
+      openReportsPage();
     },
     logout: logOut,
   };
@@ -24,6 +29,7 @@ export function openSettings(logOut: () => Promise<void>): void {
       pickCards(
         [
           { value: "employees", label: "Employees", hint: "Roles · PINs · Permissions", sign: "person" },
+          { value: "reports", label: "Reports", hint: "Sales · Payments · Taxes", sign: "receipt" },
           { value: "logout", label: "Logout", hint: "Sign out of this device", sign: "lock" },
         ],
         (tile) => open[tile](),

@@ -15,6 +15,8 @@ export interface CardAttempt extends OpenCharge {
   branch: string;
   /** The reader that the cloud drives, or that of an Android terminal. */
   road: "cloud" | "android";
+  /** The cloud's order, when the charge is made for it and not for a reference that the order follows to. */
+  orderId?: string;
   /** Later requests go where the first went. */
   isTest: boolean;
   amountCents: Cents;

@@ -38,11 +38,15 @@ type Request = Omit<CardRequest, "branch" | "isTest">;
 export const cloudReader: Reader = {
   /** The search for a lost start lights up no reader: the next guest may be holding a card to it. */
   async start(run, isSearch) {
-    const { key, amountCents, names } = run.attempt;
-    const reference = names[0]!;
-    const request: Request = isSearch
-      ? { name: "createPi", fields: { idempotencyKey: key, amountCents, orderId: reference } }
-      : { name: "fastCardPay", fields: { idempotencyKey: key, amountCents, localOrderRef: reference } };
+    const { key, amountCents, names, orderId } = run.attempt;
+    const charge = { idempotencyKey: key, amountCents };
+    const request: Request =
+      isSearch || orderId
+        ? {
+            name: isSearch ? "createPi" : "createAndProcessPi",
+            fields: { ...charge, orderId: orderId ?? names[0]! },
+          }
+        : { name: "fastCardPay", fields: { ...charge, localOrderRef: names[0]! } };
     run.reply = await ask(run, request, 30 * SECOND);
     if (codeOf(run.reply) === "DEVICE_SECRET_INVALID" && (await ensureDeviceSecret(true))) {
       run.reply = await ask(run, request, 30 * SECOND);

@@ -13,6 +13,7 @@ import { bookCard } from "../take-payment";
 import { androidReader } from "./android";
 import { type CardAttempt, forgetAttempt, keepAttempt, listAttempts } from "./attempts";
 import { type Answer, ask, cloudIdOf, cloudReader, type Run } from "./reader";
+import { startCardStripeReconcileLoop } from "./reconcile";
 
 /** Each step of each charge. */
 export const chargeChanged = createSignal<Run>();
@@ -25,17 +26,35 @@ const GUEST_HAS = 2 * MINUTE;
 
 export type NewAttempt = Pick<
   CardAttempt,
-  "names" | "displayNumber" | "amountCents" | "payment" | "isTest" | "road"
+  "names" | "displayNumber" | "amountCents" | "payment" | "isTest" | "road" | "orderId"
 >;
 
-/** Fails, with nothing sent, when the device has no room to remember it. */
+/**
+ * Fails, with nothing sent, when the device has no room to remember it, or when another tap, perhaps in another window, was
+ * faster.
+ */
 export function startCharge(given: NewAttempt): Run {
+  if (checkTap({ tender: "card", names: given.names }, openCharges()) !== "take") {
+    throw new Error("Card payment is already processing for this order. Please wait.");
+  }
   const { uid, branch } = getRestaurantContext();
   const attempt = { ...given, uid, branch, key: randomUuid(), at: currentTime(), charge: newCharge() };
   if (keepAttempt(attempt) !== "stored") throw new Error(STORAGE_FULL);
   const run: Run = { attempt, reply: {} };
   void ifFree(lockOf(attempt), () => work(run));
   return run;
+}
+
+/** Once it was made, or it is certain that it never will be. */
+export function whenEnded(run: Run): Promise<Run> {
+  if (run.attempt.charge.end) return Promise.resolve(run);
+  return new Promise((resolve) => {
+    const stop = chargeChanged.listen((changed) => {
+      if (changed !== run || !run.attempt.charge.end) return;
+      stop();
+      resolve(run);
+    });
+  });
 }
 
 /** Takes up what a closed or reloaded window has left. */
@@ -59,7 +78,11 @@ export function endCharge(run: Run, why: "back" | "stop"): void {
  */
 export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
   takeUpCharges();
-  for (const run of runs.values()) if (run.failure) book(run);
+  const isOfOrder = ({ attempt }: Run) => attempt.names.some((name) => tap.names.includes(name));
+  const unbooked = [...runs.values()].filter(({ failure }) => failure);
+  for (const run of unbooked) book(run);
+  // the order's row does not show it yet
+  if (unbooked.some((run) => !run.failure && isOfOrder(run))) return "charged";
   const answer = checkTap(tap, openCharges());
   if (answer !== "settle") return answer;
   const others = inTheWay(tap, openCharges()).map(({ key }) => key);
@@ -75,8 +98,7 @@ export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
     setTimeout(stop, 5 * SECOND);
   });
   if (!isOver()) await withLimit(ended, 5 * SECOND).catch(() => undefined);
-  const isPaid = ({ attempt, failure }: Run) =>
-    !failure && attempt.charge.end === "charged" && attempt.names.some((name) => tap.names.includes(name));
+  const isPaid = (run: Run) => !run.failure && run.attempt.charge.end === "charged" && isOfOrder(run);
   return runsOfOthers().some(isPaid) ? "charged" : checkTap(tap, openCharges(), true);
 }
 
@@ -125,6 +147,7 @@ async function work(run: Run): Promise<void> {
     const { event, intentId } = await requestOf(run, next, () => wake.get(key)?.());
     note(run, event, intentId);
     link = linkToOrder(run, link);
+    if (run.attempt.charge.isUnclear && !run.attempt.isTest) startCardStripeReconcileLoop(cloudIdOf(run));
   }
   clearTimeout(patience);
 }

@@ -30,8 +30,11 @@ export function setPaymentTestModeOverride(isOn: boolean | undefined): void {
   told = isOn;
 }
 
+/** The key to the processor goes with the tab, which the shell and its frames share. */
+const readField = (key: string) => (key === FIELDS.apiKey[0] ? sessionStorage.getItem(key) : readText(key));
+
 export function readCardpointTestConfig(): CardpointTestConfig {
-  const entries = Object.entries(FIELDS).map(([field, [key]]) => [field, textOf(readText(key))]);
+  const entries = Object.entries(FIELDS).map(([field, [key]]) => [field, textOf(readField(key))]);
   return Object.fromEntries(entries) as CardpointTestConfig;
 }
 

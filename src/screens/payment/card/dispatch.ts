@@ -1,33 +1,35 @@
-import { html, nothing } from "lit-html";
-import { type Cents, moneyText } from "../../base/money";
-import { firstText, messageOf, recordOf, textOf } from "../../base/text";
-import { readResolvedOrder } from "../../services/orders/resolves";
-import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import { orderIdOf } from "../../services/orders/rules/order-row";
-import type { TodayOrderRow } from "../../services/orders/today";
-import { hasOwnReader } from "../../services/payments/card/android";
-import { areCardsSetUp, ensureDeviceSecret } from "../../services/payments/card/endpoints";
-import { codeOf, type Run } from "../../services/payments/card/reader";
+import { html } from "lit-html";
+import { type Cents, moneyText } from "../../../base/money";
+import { messageOf, recordOf, textOf } from "../../../base/text";
+import { readResolvedOrder } from "../../../services/orders/resolves";
+import { isLikelyLocalId } from "../../../services/orders/rules/ids";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { orderIdOf } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { hasOwnReader } from "../../../services/payments/card/android";
+import { areCardsSetUp, ensureDeviceSecret } from "../../../services/payments/card/endpoints";
+import type { Run } from "../../../services/payments/card/reader";
 import {
   acceptOpenCharges,
   chargeChanged,
   clearTheWay,
-  endCharge,
   findRun,
   startCharge,
-} from "../../services/payments/card/run";
+} from "../../../services/payments/card/run";
 import {
   cardpointTestConfigMissingFields,
   isPaymentTestModeEnabled,
-} from "../../services/payments/card/test-mode";
-import { shownOf } from "../../services/payments/rules/card/charge";
-import type { Tap } from "../../services/payments/rules/card/tap";
-import { nextTender } from "../../services/payments/rules/tender";
-import { describePayment } from "../../services/payments/take-payment";
-import { showToast } from "../../ui/overlays/toast";
-import { sign } from "../../ui/signs";
-import { hideResult, showDialog, showResult } from "./result";
-import { change, figuresOf, getOrder, getPayment, say } from "./state";
+} from "../../../services/payments/card/test-mode";
+import { shownOf } from "../../../services/payments/rules/card/charge";
+import type { Tap } from "../../../services/payments/rules/card/tap";
+import { nextTender } from "../../../services/payments/rules/tender";
+import { describePayment } from "../../../services/payments/take-payment";
+import { showToast } from "../../../ui/overlays/toast";
+import { hideResult, showDialog, showResult } from "../result";
+import { change, figuresOf, getOrder, getPayment, say } from "../state";
+import { exceededBalance, payBalance } from "./balance";
+import { showFailed, showPrompt, showUnclear, textOfRefusal } from "./dialogs";
 
 /** Every id that the order has had: a charge outlives the one that it began with. */
 export function namesOf(order: TodayOrderRow): string[] {
@@ -96,11 +98,23 @@ async function begin(order: TodayOrderRow): Promise<void> {
       payAddons: addonsDue > 0 && amountCents > due - addonsDue,
     },
   });
-  startCharge({
+  const attempt = {
     ...{ names, displayNumber: getDisplayNumber(fresh), amountCents, payment: described },
     isTest: isPaymentTestModeEnabled(),
-    road: hasOwnReader() ? "android" : "cloud",
-  });
+    road: hasOwnReader() ? ("android" as const) : ("cloud" as const),
+  };
+  const orderId = findCloudId(names);
+  if (!orderId) startCharge(attempt);
+  else await payBalance({ ...attempt, orderId }, () => isShown(names));
+}
+
+/**
+ * In a window of its own the charge is made for the cloud's order, which checks it against the balance. The shell's screen
+ * charges at once, and the order follows.
+ */
+function findCloudId(names: readonly string[]): string | undefined {
+  if (parent !== window || new URLSearchParams(location.search).get("shell") === "v2") return undefined;
+  return names.find((name) => !isLikelyLocalId(name));
 }
 
 const BUSY = "Another order is being paid by card. Take cash, or wait until the reader is free.";
@@ -188,6 +202,8 @@ function draw(run: Run, state: string, before: string | undefined): void {
 }
 
 function showNone(run: Run): void {
+  // the amount is put right, and charged once more
+  if (exceededBalance(run)) return;
   const { ending } = run.attempt.charge;
   const isTakenBack = !ending && recordOf(run.reply.body).ok === true;
   const refusal = ending ? "" : (run.problem ?? textOfRefusal(run));
@@ -207,87 +223,6 @@ function showCharged({ attempt: { amountCents, payment: taken } }: Run): void {
   const { due, total } = figuresOf(order, { ...payment, method: "card" });
   const rest = taken.paymentStatus === "paid" ? 0 : due;
   change({ message: undefined, change: 0, tender: nextTender(payment.tender), isSplitting: false });
-  showResult({ total, tendered: amountCents, change: 0, rest, card: true });
-}
-
-interface Line {
-  key: string;
-  text: string;
-}
-
-function showPrompt(run: Run): void {
-  const back = () => endCharge(run, "back");
-  showDialog(html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
-    <header>
-      <h2 id="payDialogTitle">Card payment</h2>
-      <button id="payDialogClose" type="button" @click=${back}>Back</button>
-    </header>
-    <dl>
-      <dt>AMOUNT</dt><dd class="pay-amount ui-number">${moneyText(run.attempt.amountCents)}</dd>
-      <dt>STATUS</dt><dd>Please insert, tap, or swipe the card on the reader.</dd>
-    </dl>
-    <p class="pay-reader">${sign("card")}</p>
-  </section>`);
-}
-
-function showLines(title: string, look: string, button: string, lines: Line[]): void {
-  showDialog(html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true" aria-labelledby="payDialogTitle">
-    <header class=${look}>
-      <span class="pay-mark">${sign("cross")}</span><h2 id="payDialogTitle">${title}</h2>
-    </header>
-    <dl>${lines.map(({ key, text }) => (text ? html`<dt>${key}</dt><dd>${text}</dd>` : nothing))}</dl>
-    <footer><button id="payDialogOk" class="pay-main" type="button" @click=${hideResult}>${button}</button></footer>
-  </section>`);
-}
-
-function showUnclear({ attempt: { charge } }: Run): void {
-  if (charge.ending === "lost") {
-    showLines("Payment status unknown", "unclear", "OK", [
-      { key: "STATUS", text: "NETWORK" },
-      {
-        key: "TIP",
-        text: "Network interrupted while starting the reader. Do NOT charge again yet; wait a few seconds and verify this order.",
-      },
-    ]);
-    return;
-  }
-  showLines("Payment pending", "unclear", "OK", [
-    { key: "STATUS", text: "PROCESSING" },
-    {
-      key: "TIP",
-      text: "Do NOT charge again yet. Wait a few seconds — this screen will update automatically if the payment is confirmed.",
-    },
-  ]);
-}
-
-function showFailed({ reply }: Run): void {
-  const { code, declineCode, message } = recordOf(recordOf(reply.body).lastPaymentError);
-  showLines("Payment failed", "failed", "Back", [
-    { key: "STATUS", text: "FAILED" },
-    { key: "REASON", text: textOf(message) },
-    { key: "CODE", text: firstText(code, declineCode).toUpperCase() },
-  ]);
-}
-
-/** Why a charge did not begin, and what to do about it. Empty for what no text is known for. */
-function textOfRefusal({ reply }: Run): string {
-  const details = recordOf(reply.body);
-  const money = (value: unknown) => moneyText(Number(value) || 0);
-  switch (codeOf(reply)) {
-    case "DEVICE_SECRET_INVALID":
-    case "DEVICE_SECRET_NOT_SET":
-    case "DEVICE_NOT_REGISTERED_IN_BRANCH":
-      return "Device auth error. Open register, login, run Device Setup, then retry.";
-    case "UNKNOWN_DEVICE_BRANCH":
-    case "DEVICE_BRANCH_MISMATCH":
-      return "Device/branch mismatch. Open register, login, run Device Setup, then retry.";
-    case "AMOUNT_BELOW_MIN":
-      return `Minimum card amount is ${money(details.minCardCents)}.`;
-    case "AMOUNT_EXCEEDS_BALANCE_DUE":
-      return `Card amount cannot exceed remaining due ${money(details.balanceDueCents)}.`;
-    case "CARD_PAYMENT_ALREADY_IN_PROGRESS":
-      return "A card payment for this order is already in progress.";
-    default:
-      return "";
-  }
+  const { cash, card } = moneyOf(order);
+  showResult({ total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card, card: true });
 }

@@ -1,0 +1,91 @@
+import { html, nothing } from "lit-html";
+import { moneyText } from "../../../base/money";
+import { firstText, recordOf, textOf } from "../../../base/text";
+import { codeOf, type Run } from "../../../services/payments/card/reader";
+import { endCharge } from "../../../services/payments/card/run";
+import { sign } from "../../../ui/signs";
+import { hideResult, showDialog } from "../result";
+
+/** What a cashier reads of a card payment: each with a sentence that says what to do next. */
+
+interface Line {
+  key: string;
+  text: string;
+}
+
+export function showPrompt(run: Run): void {
+  const back = () => endCharge(run, "back");
+  showDialog(html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
+    <header>
+      <h2 id="payDialogTitle">Card payment</h2>
+      <button id="payDialogClose" type="button" @click=${back}>Back</button>
+    </header>
+    <dl>
+      <dt>AMOUNT</dt><dd class="pay-amount ui-number">${moneyText(run.attempt.amountCents)}</dd>
+      <dt>STATUS</dt><dd>Please insert, tap, or swipe the card on the reader.</dd>
+    </dl>
+    <p class="pay-reader">${sign("card")}</p>
+  </section>`);
+}
+
+function showLines(title: string, look: string, button: string, lines: Line[]): void {
+  showDialog(html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true" aria-labelledby="payDialogTitle">
+    <header class=${look}>
+      <span class="pay-mark">${sign("cross")}</span><h2 id="payDialogTitle">${title}</h2>
+    </header>
+    <dl>${lines.map(({ key, text }) => (text ? html`<dt>${key}</dt><dd>${text}</dd>` : nothing))}</dl>
+    <footer><button id="payDialogOk" class="pay-main" type="button" @click=${hideResult}>${button}</button></footer>
+  </section>`);
+}
+
+export function showUnclear({ attempt: { charge } }: Run): void {
+  if (charge.ending === "lost") {
+    showLines("Payment status unknown", "unclear", "OK", [
+      { key: "STATUS", text: "NETWORK" },
+      {
+        key: "TIP",
+        text: "Network interrupted while starting the reader. Do NOT charge again yet; wait a few seconds and verify this order.",
+      },
+    ]);
+    return;
+  }
+  showLines("Payment pending", "unclear", "OK", [
+    { key: "STATUS", text: "PROCESSING" },
+    {
+      key: "TIP",
+      text: "Do NOT charge again yet. Wait a few seconds — this screen will update automatically if the payment is confirmed.",
+    },
+  ]);
+}
+
+export function showFailed({ reply }: Run): void {
+  const { code, declineCode, message } = recordOf(recordOf(reply.body).lastPaymentError);
+  showLines("Payment failed", "failed", "Back", [
+    { key: "STATUS", text: "FAILED" },
+    { key: "REASON", text: textOf(message) },
+    { key: "CODE", text: firstText(code, declineCode).toUpperCase() },
+  ]);
+}
+
+/** Why a charge did not begin, and what to do about it. Empty for what no text is known for. */
+export function textOfRefusal({ reply }: Run): string {
+  const details = recordOf(reply.body);
+  const money = (value: unknown) => moneyText(Number(value) || 0);
+  switch (codeOf(reply)) {
+    case "DEVICE_SECRET_INVALID":
+    case "DEVICE_SECRET_NOT_SET":
+    case "DEVICE_NOT_REGISTERED_IN_BRANCH":
+      return "Device auth error. Open register, login, run Device Setup, then retry.";
+    case "UNKNOWN_DEVICE_BRANCH":
+    case "DEVICE_BRANCH_MISMATCH":
+      return "Device/branch mismatch. Open register, login, run Device Setup, then retry.";
+    case "AMOUNT_BELOW_MIN":
+      return `Minimum card amount is ${money(details.minCardCents)}.`;
+    case "AMOUNT_EXCEEDS_BALANCE_DUE":
+      return `Card amount cannot exceed remaining due ${money(details.balanceDueCents)}.`;
+    case "CARD_PAYMENT_ALREADY_IN_PROGRESS":
+      return "A card payment for this order is already in progress.";
+    default:
+      return "";
+  }
+}

@@ -1,0 +1,32 @@
+import { SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
+import { callFunction } from "../../cloud/client";
+import type { CloudFunctions } from "../../cloud/rules/functions";
+import { getRestaurantContext } from "../../identity/context";
+import type { CloudOrderId } from "../../orders/rules/order-document";
+
+/** Has the cloud put on the order what the card processor knows of it. The order itself then says what is paid. */
+export function reconcileOrder(orderId: string): Promise<ReturnType<CloudFunctions["reconcileStripeOrder"]>> {
+  const { branch: branchCode } = getRestaurantContext();
+  return callFunction("reconcileStripeOrder", { branchCode, orderId: orderId as CloudOrderId });
+}
+
+const EVERY = 10 * SECOND;
+const MOST_CHECKS = 6;
+
+/** The order that is looked after. */
+let current = "";
+
+/** While nobody can say what became of a card: the cloud may know long before this device hears of it. */
+export async function startCardStripeReconcileLoop(orderId = ""): Promise<void> {
+  if (orderId === "" || orderId === current) return;
+  current = orderId;
+  for (let checks = 0; checks < MOST_CHECKS; checks++) {
+    await delay(EVERY);
+    if (current !== orderId) return;
+    const answer = await reconcileOrder(orderId).catch(() => undefined);
+    if (answer?.reconciled || answer?.paymentStatus === "paid" || answer?.reason === "no_stripe_reference")
+      break;
+  }
+  if (current === orderId) current = "";
+}

@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import { createRandom } from "../../local/demo/random";
+import { moneyText, toCents } from "../../src/base/money";
+import { MINUTE, SECOND } from "../../src/base/time";
+import type { Device, Till } from "./browser/device";
+import { boardOf, ordersInCloud } from "./checks/words";
+import { begin, NOON, type Run } from "./day";
+import { seeds } from "./seeds";
+import * as failures from "./steps/failures";
+import * as staff from "./steps/staff";
+
+/** Guests pay by card while everything fails around them. Each order is paid at the till that took it. */
+
+type Step = (run: Run, device: Device) => void | Promise<void>;
+
+const STEPS: Step[] = [
+  staff.takeOrder,
+  staff.takeOrder,
+  ...Array<Step>(5).fill(payByCard),
+  ...Array<Step>(6).fill(holdCard),
+  failures.loseNetwork,
+  failures.haveTrouble,
+  failures.fillStorage,
+  restart,
+];
+
+test.each(seeds(40, [630, 1256]))(
+  "a guest is charged once, and the charge stands on the order, seed %i",
+  async (seed) => {
+    const random = createRandom(seed);
+    const run = await begin(random, { start: NOON, clockErrors: [0, 0] });
+    const { shop } = run;
+    await shop.clock.turn(SECOND);
+    for (let count = random.whole(20, 80); count > 0; count--) {
+      await random.pick(STEPS)(run, random.pick(shop.devices));
+      await shop.clock.turn(random.whole(0, random.pick([SECOND, 10 * SECOND, 2 * MINUTE])));
+    }
+    // nobody stands at a reader any more, and what waited has been sent
+    await shop.clock.turn(30 * MINUTE);
+    const orders = ordersInCloud(shop);
+    const charged = shop.cloud.charges().filter(({ status }) => status === "succeeded");
+    for (const { id, amountCents } of charged) {
+      const found = orders.flatMap(({ payments = [] }) =>
+        payments.filter(({ paymentId }) => paymentId === id),
+      );
+      if (found.length !== 1)
+        shop.fault("a guest", `paid ${moneyText(amountCents)} (${id}) for ${found.length} orders`);
+    }
+    for (const { clientOrderId, payments = [], total = 0, paymentStatus } of orders) {
+      const paid = payments.reduce((sum, { amount = 0 }) => sum + toCents(amount), 0);
+      const isRight =
+        paid === 0 ? paymentStatus !== "paid" : paid === toCents(total) && paymentStatus === "paid";
+      if (!isRight) {
+        shop.fault(
+          "the cloud",
+          `has ${clientOrderId} ${paymentStatus}, ${moneyText(paid)} of ${moneyText(toCents(total))}`,
+        );
+      }
+    }
+    expect(shop.faults, `${shop.lines.join("\n")}\n`).toEqual([]);
+  },
+);
+
+/** The whole of what the till shows as due. */
+async function payByCard({ random, shop, book }: Run, device: Device): Promise<void> {
+  const till = pickTill(device, shop.clock.now());
+  const mine = book.filter(({ taken }) => taken.till.device === device).map(({ id }) => id);
+  const row =
+    till && random.pick(boardOf(till).filter(({ clientOrderId = "" }) => mine.includes(clientOrderId)));
+  const due = row?.balanceDueCents ?? row?.totalCents ?? 0;
+  if (!till || !row || due < 50) return;
+  const name = `${row.clientOrderId}, ${moneyText(due)}`;
+  till.counter.payByCard(row, due).then(
+    (isStarted) =>
+      shop.tell(device.name, isStarted ? `asks for a card for ${name}` : `may not charge ${name} now`),
+    (error) => shop.tell(device.name, `charges nothing for ${name}: ${error.message}`),
+  );
+}
+
+/** The guest at the reader pays, and sometimes another reads the amount first. */
+async function holdCard({ shop }: Run, device: Device): Promise<void> {
+  const charge = shop.cloud
+    .charges()
+    .find(({ deviceId, isAtReader }) => isAtReader && deviceId === device.name);
+  if (!charge) return;
+  shop.tell(device.name, `is paid ${moneyText(charge.amountCents)} by card (${charge.id})`);
+  await shop.cloud.tapCard(charge.id);
+}
+
+function restart(run: Run, device: Device): void {
+  const till = pickTill(device, run.shop.clock.now());
+  if (!till) return;
+  run.shop.tell(device.name, "is reloaded");
+  device.closeTill(till);
+  failures.openTill(run, device);
+}
+
+function pickTill({ tills }: Device, now: number): Till | undefined {
+  return tills.find(({ shell, frozenUntil }) => shell.findOrders() && frozenUntil <= now);
+}
