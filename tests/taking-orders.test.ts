@@ -161,7 +161,10 @@ test("two tills have one order open: what either has changed stays, and what was
   await expect.poll(() => ordersOf("Ole Both").map((doc) => dishesOf(doc).sort())).toEqual([dishes]);
   const [both] = ordersOf("Ole Both");
   expect(both).toMatchObject({ discountType: "percent", discountValue: 10 });
-  expect(both!.items!.map(({ note }) => note).filter(Boolean)).toEqual(["no nuts"]);
+  // not on the soup that was voided last
+  expect(both!.items!.flatMap(({ name, note }) => (note ? `${name}: ${note}` : []))).toEqual([
+    "Salad: no nuts",
+  ]);
 
   await edit(one, "Ole Both");
   await pay(both!.total!);
@@ -206,4 +209,27 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
     .poll(() => ordersOf("Pia Paid").map(dishesOf), { timeout: 60_000 })
     .toEqual([["2 Soup", "2 Salad", "1 Onion Rings"]]);
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ amountPaid: 28.08, remainingDue: 5.13 });
+});
+
+test("without the shell around it the screen has settings: the branch's tax, and at a table its menu", async () => {
+  const { page } = await openTill();
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await page.goto(`${cloud.address}/m2.html`);
+  for (const name of ["Sides", "Onion Rings"])
+    await page.getByRole("main").getByText(name, { exact: true }).click();
+  await press("Settings");
+  await page.getByLabel("Tax Rate").fill("10");
+  await press("Save Tax Rate");
+  await page.locator("#cartTotal").getByText("$5.23").waitFor();
+
+  await page.goto(`${cloud.address}/m2.html?ui=table`);
+  await press("Settings");
+  await page.getByLabel("View", { exact: true }).selectOption("Bar");
+  await press("Apply");
+  await page.getByText("Change View").waitFor();
+  await page.keyboard.type("1111");
+  await page.keyboard.press("Enter");
+  await page.getByRole("main").getByText("Brownie").waitFor();
+  // the order goes on
+  await page.locator("#cartTotal").getByText("$5.23").waitFor();
 });
