@@ -180,6 +180,8 @@ test("a change that is discarded takes its discount back, which others have seen
   await order("Dora Back");
   const till = await openTill();
   await edit(till, "Dora Back");
+  // nobody hears of this one before it is saved
+  await press(till, "Tax Exempt");
   await press(till, "Discount");
   await till.screen.getByLabel("Percentage", { exact: true }).fill("50");
   await press(till, "Confirm");
@@ -187,6 +189,8 @@ test("a change that is discarded takes its discount back, which others have seen
   await press(till, "Cancel");
   await press(till, "Discard Changes");
   await expect.poll(() => ordersOf("Dora Back")[0]?.total).toBe(28.08);
+  const card = till.page.getByRole("option").filter({ hasText: "Dora Back" });
+  expect(await card.innerText()).toContain("$28.08");
 });
 
 test("a paid order keeps its lines and its money, and owes what is added, also while the cloud is silent", async () => {

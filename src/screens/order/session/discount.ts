@@ -77,12 +77,13 @@ function tell(order: OrderRow, discount: Discount): void {
 }
 
 function tellShell(order: OrderRow, discount: Discount): void {
-  const { isTaxExempt, taxRate = getTaxRate() } = getState();
+  const { taxRate = getTaxRate() } = getState();
   sendMessage(shellWindow(), "zuriz-ivere-v2:discount-optimistic", {
     orderId: orderIdOf(order),
     ...(order.clientOrderId && { clientOrderId: order.clientOrderId }),
     ...{ discountType: discount?.type ?? "", discountValue: discount?.value ?? 0 },
-    ...{ taxRate, taxExempt: isTaxExempt },
+    // an exemption that was only tapped is nobody's yet, and goes with a change that is discarded
+    ...{ taxRate, taxExempt: order.taxExempt === true },
   });
 }
 
