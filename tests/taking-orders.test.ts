@@ -215,7 +215,7 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ amountPaid: 28.08, remainingDue: 5.13 });
 });
 
-test("without the shell around it the screen has settings: the branch's tax, and at a table its menu", async () => {
+test("without the shell the screen changes the order that its address names, the branch's tax, and a table's menu", async () => {
   const { page } = await openTill();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await page.goto(`${cloud.address}/m2.html`);
@@ -226,6 +226,16 @@ test("without the shell around it the screen has settings: the branch's tax, and
   await press("Save Tax Rate");
   await page.locator("#cartTotal").getByText("$5.23").waitFor();
 
+  await order("Alma Alone");
+  const asked = cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .find(({ fields }) => fields.customerName === "Alma Alone");
+  const orderId = asked!.path.split("/").at(-1);
+  await page.goto(`${cloud.address}/m2.html?edit=1&orderId=${orderId}`);
+  await page.getByRole("listitem").filter({ hasText: "Salad" }).getByTitle("Remove item").click();
+  await press("Kitchen");
+  await expect.poll(() => ordersOf("Alma Alone").map(dishesOf)).toEqual([["2 Soup", "2 Salad (voided)"]]);
+
   await page.goto(`${cloud.address}/m2.html?ui=table`);
   await press("Settings");
   await page.getByLabel("View", { exact: true }).selectOption("Bar");
@@ -234,6 +244,4 @@ test("without the shell around it the screen has settings: the branch's tax, and
   await page.keyboard.type("1111");
   await page.keyboard.press("Enter");
   await page.getByRole("main").getByText("Brownie").waitFor();
-  // the order goes on
-  await page.locator("#cartTotal").getByText("$5.23").waitFor();
 });

@@ -24,7 +24,7 @@ export function startSession(): void {
     clearOrder({ nonce, mode: "new" });
     change({ picks: undefined, isAdminMode: false });
   });
-  beginEdit.fill((order, nonce, added) => openOrder(order, { nonce, mode: "edit" }, added));
+  beginEdit.fill((order, nonce, added) => void openOrder(order, { nonce, mode: "edit" }, added));
   beginDraftEdit.fill((draftId, nonce) => {
     const draft = readLocalDraftOrder(draftId);
     if (draft) openOrder(draft, { nonce, mode: "draft" });
@@ -40,13 +40,16 @@ export function startSession(): void {
   goBack.fill(() => void leaveScreen());
 }
 
-/** Nothing of the order before may be saved with this one, so it begins with an empty cart and no customer. */
-function openOrder(order: OrderRow, session: Session, added: readonly OrderItem[] = []): void {
-  if (session.nonce === getState().session.nonce) return;
+/**
+ * Nothing of the order before may be saved with this one, so it begins with an empty cart and no customer. Answers false
+ * when it does not open.
+ */
+export function openOrder(order: OrderRow, session: Session, added: readonly OrderItem[] = []): boolean {
+  if (session.nonce === getState().session.nonce) return false;
   const branch = firstText(order.branch, order.branchCode);
   if (branch !== "" && branch !== findRestaurantContext()?.branch) {
     refuse("This order belongs to another branch. Log in there to change it.", session);
-    return;
+    return false;
   }
   const startItems = collectItemsFromTicket(order);
   const mode = isOrderPaymentLockedForEdit(order) ? "addOnly" : session.mode === "draft" ? "remove" : "void";
@@ -66,6 +69,7 @@ function openOrder(order: OrderRow, session: Session, added: readonly OrderItem[
       .join("\n"),
   });
   noteStart();
+  return true;
 }
 
 function refuse(reason: string, session: Session): void {

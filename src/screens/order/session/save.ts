@@ -20,6 +20,7 @@ import { cart, getState, type Session } from "../state";
 import { detailsNow } from "./details";
 import { cloudIdOf, discountTold } from "./discount";
 import { clearOrder } from "./leave";
+import { whileAsleep } from "./sleep";
 import { postDone, shellWindow } from "./tell-shell";
 
 /** Saves the order that is changed. It stays open, with a sentence, when its payment does not allow the change. */
@@ -82,17 +83,15 @@ function editOf(order: OrderRow, items: OrderItem[], isPaid: boolean): EditWork 
  */
 async function saveNow(work: EditWork): Promise<EditedOrder | undefined> {
   showToast("Saving paid-order edit to Firebase...", "info", { place: "left", ttlMs: 2200 });
-  const screen = document.querySelector<HTMLElement>(".order-screen");
-  if (screen) screen.inert = true;
   try {
-    await discountTold();
-    return await withLimit(sendEdit(work), 4 * SECOND);
+    return await whileAsleep(async () => {
+      await discountTold();
+      return withLimit(sendEdit(work), 4 * SECOND);
+    });
   } catch (error) {
     const { isFinal, message } = failureOf(error);
     if (isFinal) throw new Error(`Save failed: ${message}`, { cause: error });
     return undefined;
-  } finally {
-    if (screen) screen.inert = false;
   }
 }
 

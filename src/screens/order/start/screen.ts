@@ -9,6 +9,7 @@ import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { startAlone } from "../session/alone";
+import { openAskedOrder } from "../session/asked";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
 import { change, onDraw, redraw } from "../state";
@@ -30,5 +31,7 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   startCart(cart);
   onDraw(() => render(orderButtons(), bar));
   takeCommands();
-  if (parent === window) void startAlone();
+  if (parent !== window) return;
+  void startAlone();
+  void openAskedOrder();
 }
