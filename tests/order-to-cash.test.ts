@@ -24,10 +24,10 @@ afterAll(async () => {
 const ordersOfCloud = () =>
   cloud.database.query({ collection: `branches/${BRANCH}/orders` }).map(({ fields }) => fields as OrderDoc);
 
-test.each<[string, Faults]>([
-  ["with the cloud", {}],
-  ["while the cloud is silent", { connection: "silent" }],
-])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults) => {
+test.each<[string, Faults, "Done" | "Receipt"]>([
+  ["with the cloud", {}, "Receipt"],
+  ["while the cloud is silent", { connection: "silent" }, "Done"],
+])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults, end) => {
   cloud.switches.set({});
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   const page = await device.newPage();
@@ -53,7 +53,9 @@ test.each<[string, Faults]>([
   await payment.getByRole("button", { name: "$20", exact: true }).click();
   await payment.getByRole("button", { name: "Cash", exact: true }).dblclick();
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
-  await payment.getByRole("button", { name: "Done" }).click();
+  await payment.getByRole("button", { name: end }).click();
+  // no printer here: who has left the payment still hears of it
+  await page.getByText("Start Zel Printer Service").waitFor();
 
   const card = page.getByRole("option", { selected: true });
   await card.filter({ hasText: "Paid" }).waitFor();

@@ -11,6 +11,7 @@ import { nextTender } from "../../services/payments/rules/tender";
 import { takePayment } from "../../services/payments/take-payment";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
 import { mayTakeCash, namesOf } from "./card/dispatch";
+import { tellOfPrinter } from "./receipt";
 import { showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
 
@@ -67,12 +68,7 @@ function takeCash(): void {
   });
   const [cashPaid, cardPaid] = [paid.cashPaid, paid.cardPaid].map(centsOf);
   showResult({ total, cashPaid, cardPaid, tendered, change: back, rest });
-  openDrawer();
-}
-
-async function openDrawer(): Promise<void> {
-  const result = await openCashDrawerByContext();
-  if (!result.success) say(result.help, true);
+  void openCashDrawerByContext().then((result) => tellOfPrinter(result, order));
 }
 
 /** The ledger of the shell counts cash by what it is told. The order's own row knows of it by the queue. */

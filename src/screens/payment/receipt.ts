@@ -1,5 +1,7 @@
 import { fromCents } from "../../base/money";
+import { sendMessage } from "../../services/frames/frames";
 import { moneyOf } from "../../services/orders/rules/money/money";
+import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
 import { printCopies, printReceipt } from "../../services/printing/print";
 import type { PrintResult } from "../../services/printing/rules/result";
@@ -23,5 +25,14 @@ export async function printPaidReceipt(): Promise<void> {
   for (const profile of isOnAndroid() ? ["panelapk", "panel"] : []) {
     if (!result.success) result = await printReceipt(printed, profile);
   }
-  if (!result.success) say(result.help, true);
+  tellOfPrinter(result, order);
+}
+
+/** Mostly the next guest's order is on the screen by then, or the board. */
+export function tellOfPrinter(result: PrintResult, order: TodayOrderRow): void {
+  if (result.success) return;
+  if (getOrder()?.screenKey === order.screenKey) say(result.help, true);
+  if (parent !== window) {
+    sendMessage(parent, "zuriz-ivere:payment:printer-problem", { message: result.help });
+  }
 }

@@ -33,7 +33,9 @@ export function showResult(result: Result): void {
   const stays = rest > 0;
   const end = (work?: () => Promise<void>) => async () => {
     hideResult();
-    await work?.();
+    const isDone = work?.();
+    // the shell keeps this screen, so a slow printer holds nobody up; another window ends with it
+    if (parent === window) await isDone;
     if (!stays) leavePayment();
   };
   const line = (key: string, cents: Cents, look = "") =>

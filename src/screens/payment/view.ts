@@ -65,7 +65,7 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
         ${method("card", "Card", "card", payment, payCard)}
         ${method("split", "Split", "scissors", payment, () => change({ isSplitting: !payment.isSplitting }))}
       </div>
-      ${message(payment, figures)}
+      ${message(order, payment, figures)}
     </div>`;
 }
 
@@ -200,10 +200,23 @@ function method(
   </button>`;
 }
 
-function message({ message: said, method: way }: Payment, { fees }: Figures): TemplateResult {
+function message(
+  order: TodayOrderRow,
+  { message: said, method: way }: Payment,
+  { fees, due }: Figures,
+): TemplateResult {
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
-  const text = said?.text ?? (added && `${added} will be added for ${way.toUpperCase()} payment.`);
+  const news = added ? `${added} will be added for ${way.toUpperCase()} payment.` : "";
+  const text = said?.text ?? (due > 0 ? news : whyNothingIsDue(order));
   return html`<p id="bottomMsg" class=${said?.isError ? "pay-message error" : "pay-message"} role="status">
     ${text ? html`${sign(said?.isError ? "alert" : "info")}${text}` : nothing}
   </p>`;
+}
+
+/** Another till may have been at the order while somebody stands here with a guest's money. */
+function whyNothingIsDue(order: TodayOrderRow): string {
+  const { state } = moneyOf(order);
+  if (state.startsWith("cancelled")) return "This order was cancelled. Take no money for it.";
+  if (state === "replaced") return "This order was split or merged. Take the money on its new tickets.";
+  return "Nothing due for this order.";
 }

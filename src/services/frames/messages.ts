@@ -31,6 +31,8 @@ export interface FrameMessages {
   };
   "zuriz-ivere:payment:back": object;
   "zuriz-ivere:payment:close": object;
+  /** The drawer stayed shut, or no receipt came: what to do, for who has left the payment by then. */
+  "zuriz-ivere:payment:printer-problem": { message: string };
   /** Before a card is charged, what was changed on its order has to be in the cloud. */
   "zuriz-ivere:payment:flush-edits": OrderReference;
 

@@ -4,6 +4,7 @@ import { messageOf, recordOf, textOf } from "../../../base/text";
 import { readResolvedOrder } from "../../../services/orders/resolves";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { moneyOf } from "../../../services/orders/rules/money/money";
+import { isRecorded } from "../../../services/orders/rules/money/pay";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -14,7 +15,9 @@ import {
   acceptOpenCharges,
   chargeChanged,
   clearTheWay,
+  endCharge,
   findRun,
+  isFreeFor,
   startCharge,
 } from "../../../services/payments/card/run";
 import {
@@ -66,8 +69,12 @@ export async function payCard(): Promise<void> {
 
 async function begin(order: TodayOrderRow): Promise<void> {
   const names = namesOf(order);
-  const answer = await clearTheWay({ tender: "card", names });
-  if (answer === "charged" || !isShown(names)) return;
+  const tap = { tender: "card" as const, names };
+  if (!isFreeFor(tap)) say("Checking last card payment…");
+  const answer = await clearTheWay(tap);
+  if (!isShown(names)) return;
+  say("");
+  if (answer === "charged") return;
   if (answer === "refuse") {
     const own = findRun(names);
     const isOwn = own !== undefined && !own.attempt.charge.end;
@@ -128,8 +135,9 @@ const isShown = (names: readonly string[]) => {
 export async function mayTakeCash(tap: Tap, order: TodayOrderRow): Promise<boolean> {
   say("Checking last card payment…");
   const answer = await clearTheWay(tap);
-  if (answer === "charged" || !isShown(tap.names)) return false;
+  if (!isShown(tap.names)) return false;
   say("");
+  if (answer === "charged") return false;
   if (answer === "take") return true;
   if (answer === "refuse") {
     say(`Order ${getDisplayNumber(order)} is being paid by card.`, true);
@@ -167,6 +175,8 @@ function askForCash(cents: Cents): Promise<boolean> {
 const shown = new Map<string, string>();
 
 export function followCharges(): void {
+  // the shell's, or this window's own
+  parent.addEventListener("ps:v2:today-store", endBookedCharge);
   chargeChanged.listen((run) => {
     const { key, names, charge, displayNumber } = run.attempt;
     const state = run.failure ? "failure" : shownOf(charge);
@@ -180,6 +190,14 @@ export function followCharges(): void {
       showToast(`Order ${displayNumber} is paid by card.`, "success");
     }
   });
+}
+
+/** The order may show the charge before this device hears of it: nobody is asked for a card that has paid. */
+function endBookedCharge(): void {
+  const order = getOrder();
+  const run = order && findRun(namesOf(order));
+  const paymentIntentId = run?.attempt.charge.intentId;
+  if (run && paymentIntentId && isRecorded(order, { paymentIntentId })) endCharge(run, "succeeded");
 }
 
 /** Another order is on the screen: what is under way for it shows again. */

@@ -4,6 +4,7 @@ import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
+import { showToast } from "../../../ui/overlays/toast";
 import { paymentScreenAddress } from "../boot/frames";
 import { findOrder, getOrdersStore, keepOrder } from "../orders";
 import { payOrder } from "../panel/hooks";
@@ -17,6 +18,8 @@ export const paymentClosed = createSignal();
 
 let overlay: Overlay;
 let letGo = () => {};
+/** Each said once, when nobody counts money any more. */
+const problems = new Set<string>();
 
 export function startPayment(): void {
   overlay = createOverlay({
@@ -30,6 +33,7 @@ export function startPayment(): void {
     },
     onClose() {
       letGo();
+      tellProblems();
       paymentClosed.emit();
     },
   });
@@ -39,6 +43,10 @@ export function startPayment(): void {
   });
   onMessage(() => [overlay.frame.contentWindow], {
     "zuriz-ivere:payment:close": () => overlay.close(),
+    "zuriz-ivere:payment:printer-problem": ({ message }) => {
+      problems.add(textOf(message));
+      if (!overlay.isOpen()) tellProblems();
+    },
     "zuriz-ivere:payment:flush-edits": () => hurry(QUEUES.orderEdits),
   });
 }
@@ -65,6 +73,12 @@ export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit
   return overlay.open(paymentScreenAddress(), () =>
     sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:reinit", details),
   );
+}
+
+function tellProblems(): void {
+  // drawer and receipt often fail alike, and the second sentence takes the place of the first
+  for (const problem of problems) showToast(problem, "error", { place: "left", ttlMs: 6_500 });
+  problems.clear();
 }
 
 export function isPaymentOpen(): boolean {

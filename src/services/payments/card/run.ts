@@ -68,7 +68,7 @@ export function takeUpCharges(): void {
   }
 }
 
-export function endCharge(run: Run, why: "back" | "stop"): void {
+export function endCharge(run: Run, why: "back" | "stop" | "succeeded"): void {
   note(run, why);
 }
 
