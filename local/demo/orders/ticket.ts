@@ -34,7 +34,7 @@ export function withItems(ticket: Ticket, items: OrderItem[]): Ticket {
 }
 
 /** A ticket that begins anew, with the guest, day and place of another. */
-export function newTicket(
+function newTicket(
   from: Ticket,
   at: StoredTime,
   own: Partial<Ticket> & Pick<Ticket, "id" | "items">,

@@ -1,11 +1,13 @@
 import { roundToCents } from "../../../src/base/money";
+import { mergeOrders } from "../../../src/services/orders/rules/billing/merge";
+import { splitOrder, splittableLines } from "../../../src/services/orders/rules/billing/split";
 import { cancelUnits } from "../../../src/services/orders/rules/edits/cancel";
 import { applyVoidToLine } from "../../../src/services/orders/rules/edits/lines";
 import { paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
 import type { CloudOrderId, StoredTime } from "../../../src/services/orders/rules/order-document";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
 import { OWNER } from "../restaurant";
-import { newTicket, subTicket, type Ticket, withItems } from "./ticket";
+import { subTicket, type Ticket, withItems } from "./ticket";
 
 /**
  * What became of an order after it was placed: the ticket as it is then, with those that came of it. `next` is
@@ -59,10 +61,10 @@ export const addItem: Turn = (ticket, at) => {
 
 /** Two guests pay apart, and one of them has done so. */
 export const split: Turn = (ticket, at) => {
-  const [first = {}, ...others] = ticket.items ?? [];
-  const child = { parentOrderId: ticket.id, isSplitChild: true };
-  const mine = subTicket(ticket, ticket.createdAt, "A", { ...child, items: [first] });
-  const yours = subTicket(ticket, ticket.createdAt, "B", { ...child, items: others });
+  const [first, ...others] = splittableLines(ticket);
+  const [mine, yours] = splitOrder(ticket, [[first!], others]).map(
+    (bill): Ticket => ({ ...bill, id: `ord_${ticket.id}_${bill.subId}` as CloudOrderId, updatedAt: at }),
+  ) as [Ticket, Ticket];
   const details = { paymentId: `cash_${mine.id}`, note: "cash" };
   const paid = payOrder(mine, { tender: "cash", details, at: ticket.createdAtClient ?? 0 });
   const source: Ticket = {
@@ -74,19 +76,13 @@ export const split: Turn = (ticket, at) => {
     hiddenInRegister: true,
     updatedAt: at,
   };
-  return [source, { ...mine, ...paid, paidAt: at, updatedAt: at }, yours];
+  return [source, { ...mine, ...paid, paidAt: at }, yours];
 };
 
 export const merge: Turn = (ticket, at, next) => {
   const sources = [ticket, next];
-  const merged = newTicket(ticket, ticket.createdAt, {
-    id: `ord_${ticket.id}_${next.id}` as CloudOrderId,
-    orderNumber: sources.map((source) => source.orderNumber).join("+"),
-    displayNumber: sources.map((source) => source.displayNumber).join("+"),
-    items: sources.flatMap((source) => source.items ?? []),
-    mergedFrom: sources.map((source) => source.id),
-    mergedFromOrderNumbers: sources.map((source) => String(source.orderNumber)),
-  });
+  const id = `ord_${ticket.id}_${next.id}` as CloudOrderId;
+  const merged: Ticket = { ...mergeOrders(sources), id, updatedAt: at };
   const marks = {
     isMergedSource: true,
     mergedIntoOrderId: merged.id,

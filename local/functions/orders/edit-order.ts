@@ -1,10 +1,11 @@
-import { readNumber } from "../../../src/base/money";
+import { readNumber, toCents } from "../../../src/base/money";
 import { recordOf, textOf } from "../../../src/base/text";
 import { readTime } from "../../../src/base/time";
 import type { EditedOrder } from "../../../src/services/cloud/rules/functions";
 import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
 import { PAID_EDIT, paidEditFault } from "../../../src/services/orders/rules/edits/saved-edit";
 import { newLineId, readLines } from "../../../src/services/orders/rules/items/line";
+import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type {
   DiscountType,
@@ -13,11 +14,11 @@ import type {
   OrderType,
 } from "../../../src/services/orders/rules/order-document";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
-import { isCancelled, isReplaced } from "../../../src/services/orders/rules/state";
 import { DELETE_FIELD, SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
+import { refuseGone } from "./bills";
 import { findOrder, readBranchSettings, toChanges } from "./store";
 
 /** More would not fit into one document. */
@@ -68,6 +69,8 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         ...readGuest(data),
         ...(isDue && { paidAt: DELETE_FIELD }),
         hasVoids,
+        // the tickets of a split order begin where the kitchen has nothing to do
+        ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...(key && { savedEdits: [...savedEdits, key].slice(-MOST_KNOWN_EDITS) }),
         wasEdited: true,
         editedAt: SERVER_TIME,
@@ -88,6 +91,7 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     refuseGone(order);
     if (isOrderPaymentLockedForEdit(order)) throw new Refusal("failed-precondition", PAID_EDIT.locked);
     const terms = readDiscount({ discountType: data.type, discountValue: data.value });
+    refuseMoreThanAll(order, terms);
     const { taxRate } = readBranchSettings(transaction, branch);
     const totals = recalcOrderTotalsFromItems(order.items ?? [], { ...order, ...terms }, taxRate);
     const figures = paidFiguresAfter(order, { ...terms, ...totals });
@@ -95,6 +99,17 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     return { success: true, orderId: id };
   });
 };
+
+const isBilledAnew = ({ isSplitChild, mergedFrom }: OrderDoc) =>
+  isSplitChild === true || mergedFrom !== undefined;
+
+/** Whether there is something that the kitchen has not had yet. */
+function hasMore(before: readonly OrderItem[] = [], now: readonly OrderItem[]): boolean {
+  const units = new Map(readLines(before).map(({ lineId, quantity }) => [lineId, quantity]));
+  return readLines(now).some(
+    ({ lineId, quantity, voided }) => !voided && quantity > (units.get(lineId) ?? 0),
+  );
+}
 
 const answerOf = ({ items, orderNumber, subtotal, tax, total, ...order }: OrderDoc): EditedOrder => ({
   ...{ items, orderNumber, subtotal, tax, total, totalCents: order.totalCents, taxRate: order.taxRate },
@@ -111,13 +126,6 @@ function withStored(sent: OrderItem[], stored: readonly OrderItem[], isLocked: b
     const { voidedAt } = before;
     return isLocked ? before : { ...item, ...(item.voided && voidedAt !== undefined && { voidedAt }) };
   });
-}
-
-function refuseGone(order: OrderDoc): void {
-  if (isReplaced(order)) {
-    throw new Refusal("failed-precondition", "It was split or merged. Open the tickets that took its place.");
-  }
-  if (isCancelled(order)) throw new Refusal("failed-precondition", "It was cancelled meanwhile.");
 }
 
 function readItems(sent: unknown): OrderItem[] {
@@ -138,6 +146,18 @@ function readDiscount(data: { discountType?: unknown; discountValue?: unknown })
   return isSet
     ? { discountType: type as DiscountType, discountValue: value }
     : { discountType: null, discountValue: 0 };
+}
+
+function refuseMoreThanAll(
+  order: OrderDoc,
+  { discountType, discountValue = 0 }: ReturnType<typeof readDiscount>,
+) {
+  if (discountType === "percent" && discountValue > 100) {
+    throw new Refusal("invalid-argument", "A discount is 100 percent at most.");
+  }
+  if (discountType === "cash" && toCents(discountValue) > moneyOf(order).subtotal) {
+    throw new Refusal("invalid-argument", "The discount is more than the dishes cost.");
+  }
 }
 
 const GUEST = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;

@@ -1,8 +1,10 @@
 import type { CallableFunctions } from "../types";
 import { calculateOrderTotal } from "./calculate-order-total";
 import { setOrderDiscount, updateOrderItemsInline } from "./edit-order";
+import { mergeOrders } from "./merge-orders";
 import { placeOrder } from "./place-order";
 import { setNoShow } from "./set-no-show";
+import { splitOrder } from "./split-order";
 import { updateOrderPayment } from "./update-order-payment";
 
 export const orderFunctions = {
@@ -12,4 +14,6 @@ export const orderFunctions = {
   setNoShow,
   updateOrderItemsInline,
   setOrderDiscount,
+  splitOrder,
+  mergeOrders,
 } satisfies CallableFunctions;

@@ -325,3 +325,45 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   });
   expect(stored(orderId).paidAt).toBeUndefined();
 });
+
+test("an order becomes tickets and these one order, each once, and what comes late finds its way", async () => {
+  const { orderId } = await place(21, "loc_split", { customerName: "Ann" });
+  const [soups] = stored(orderId).items as Fields[];
+  const one = { items: [{ ...soups, quantity: 1, totalPrice: 6 }] };
+  const split = (children: object[]) =>
+    call<{ orderIds: string[] }>("splitOrder", { orderId: "loc_split", children, mode: "billing_only" });
+  await expect(split([one, { items: [soups!] }])).rejects.toThrow("The order has changed.");
+  const answers = [await split([one, one]), await split([one, one])];
+  expect(answers[1]).toEqual(answers[0]);
+  await expect(split([one, one, one])).rejects.toThrow("was split or merged");
+  const { orderIds } = answers[0]!;
+  expect(orderIds.map(stored)).toMatchObject([
+    { total: 6.6, displayNumber: "1-A", customerName: "Ann", isVisibleToKitchen: false },
+    { total: 6.6, displayNumber: "1-B" },
+  ]);
+
+  // a tea for one of them goes to the kitchen
+  const tea = { lineId: "line_late", itemId: "tea", name: "Tea", quantity: 1, basePrice: 2, totalPrice: 2 };
+  const items = [...(stored(orderIds[0]!).items as Fields[]), tea];
+  await call("updateOrderItemsInline", { orderId: orderIds[0], items });
+  expect(stored(orderIds[0]!)).toMatchObject({ total: 8.8, isVisibleToKitchen: true });
+
+  const merge = (sourceOrderIds: string[]) =>
+    call<{ orderId: string }>("mergeOrders", { sourceOrderIds, targetItems: [], mode: "billing_only" });
+  await expect(merge([orderIds[0]!, orderIds[0]!])).rejects.toThrow("at least 2");
+  const exempt = await place(21, "loc_exempt", { taxExempt: true });
+  await expect(merge([orderIds[0]!, exempt.orderId])).rejects.toThrow("taxed differently");
+  const merged = await merge(orderIds);
+  expect(await merge([...orderIds].reverse())).toEqual(merged);
+  expect(stored(merged.orderId)).toMatchObject({
+    ...{ total: 15.4, displayNumber: "1-A+1-B" },
+    items: [{ itemId: "itm_1", quantity: 2 }, { itemId: "tea" }],
+  });
+
+  const paymentDetails = { paymentId: "cash_split", applyAmount: 5 };
+  await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails });
+  expect(stored(merged.orderId)).toMatchObject({ amountPaid: 5, remainingDue: 10.4 });
+  await expect(merge([merged.orderId, exempt.orderId])).rejects.toThrow("Money was taken");
+  const discount = { orderId: exempt.orderId, type: "percent", value: 101 };
+  await expect(call("setOrderDiscount", discount)).rejects.toThrow("100 percent at most");
+});

@@ -2,6 +2,7 @@ import { fromCents, moneyText, toCents } from "../../../src/base/money";
 import type {
   ClientOrderId,
   OrderDoc,
+  OrderItem,
   PaymentEntry,
 } from "../../../src/services/orders/rules/order-document";
 import { isReplaced } from "../../../src/services/orders/rules/state";
@@ -40,12 +41,23 @@ export function joinTickets(orders: readonly OrderDoc[], inCloud: readonly Order
       fromCents(tickets.reduce((all, ticket) => all + toCents(ticket[field] ?? 0), 0));
     return {
       clientOrderId: name as ClientOrderId,
-      items: tickets.flatMap(({ items = [] }) => items),
+      items: joinUnits(tickets.flatMap(({ items = [] }) => items)),
       ...{ total: sum("total"), amountPaid: sum("amountPaid") },
       payments: joinParts(tickets.flatMap(({ payments = [] }) => payments)),
       noshow: tickets.every(({ noshow }) => noshow),
     };
   });
+}
+
+/** Guests can share the units of one line. */
+function joinUnits(items: readonly OrderItem[]): OrderItem[] {
+  const lines = new Map<string, OrderItem>();
+  for (const item of items) {
+    const known = lines.get(item.lineId ?? "");
+    const quantity = unitsOf(known) + unitsOf(item);
+    lines.set(item.lineId ?? "", known ? { ...known, quantity } : item);
+  }
+  return [...lines.values()];
 }
 
 /** "loc_1", or "loc_1+loc_2" for orders that the cloud has as one. */

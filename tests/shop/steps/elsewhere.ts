@@ -25,6 +25,8 @@ export async function mergeOrders(run: Run): Promise<void> {
       .map(({ id }) => id)
       .sort()
       .join("+"),
+    // it belongs to the day of the older one
+    taken: one.taken.at < other.taken.at ? one.taken : other.taken,
     payments: sources.flatMap(({ payments }) => payments),
     isVoidAsked: sources.some(({ isVoidAsked }) => isVoidAsked),
     sources,

@@ -60,7 +60,7 @@ export interface CloudFunctions {
     /** The new tickets, two at least. */
     children: { items: OrderItem[] }[];
     mode: "billing_only" | "kitchen_split";
-  }): unknown;
+  }): { success: boolean; orderIds: CloudOrderId[] };
   mergeOrders(request: {
     sourceOrderIds: CloudOrderId[];
     branchCode: string;
@@ -68,7 +68,7 @@ export interface CloudFunctions {
     targetItems: OrderItem[];
     mode: "billing_only" | "kitchen_merge";
     idempotencyKey?: string;
-  }): unknown;
+  }): { success: boolean; orderId: CloudOrderId };
   cancelOrder(request: { orderId: CloudOrderId; reason: string; employeeId: string }): unknown;
   setNoShow(request: {
     orderId: CloudOrderId;

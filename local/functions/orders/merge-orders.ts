@@ -1,0 +1,45 @@
+import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
+import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
+import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
+import { branchOf } from "../caller";
+import { type CallableFunction, Refusal } from "../types";
+import { addBill, refuseUnlessOpen, replace } from "./bills";
+import { findOrder, orderPath, readBranchSettings } from "./store";
+
+/** More would not fit into one document. */
+const MOST_ORDERS = 50;
+
+/** Several orders become one. The same request again, after a lost answer, gets the same one. */
+export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
+  const branch = branchOf(data, context);
+  const named = Array.isArray(data.sourceOrderIds) ? data.sourceOrderIds : [];
+  if (named.length > MOST_ORDERS) throw new Refusal("invalid-argument", "These are too many orders.");
+  return context.database.transaction((transaction) => {
+    const found = new Map(
+      named.map((id) => findOrder(transaction, branch, id)).map((source) => [source.id, source]),
+    );
+    const sources = [...found.values()].map(({ id, order }): BillSource => ({ ...order, id }));
+    if (sources.length < 2) throw new Refusal("invalid-argument", "Select at least 2 different orders.");
+    const [into] = sources.map(
+      (source) => (source as { mergedIntoOrderId?: CloudOrderId }).mergedIntoOrderId,
+    );
+    const made = into && transaction.get(orderPath(branch, into))?.fields.mergedFrom;
+    if (
+      into &&
+      Array.isArray(made) &&
+      made.length === sources.length &&
+      made.every((id) => found.has(id as CloudOrderId))
+    ) {
+      return { success: true, orderId: into };
+    }
+    for (const source of sources) refuseUnlessOpen(source, "merged");
+    if (!areTaxedAlike(sources, readBranchSettings(transaction, branch).taxRate)) {
+      throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
+    }
+    const orderId = addBill(transaction, branch, makeBill(sources));
+    for (const { path } of found.values()) {
+      replace(transaction, path, { isMergedSource: true, mergedIntoOrderId: orderId }, "merged_source");
+    }
+    return { success: true, orderId };
+  });
+};

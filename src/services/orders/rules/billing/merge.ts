@@ -1,0 +1,85 @@
+import { readNumber } from "../../../../base/money";
+import { textOf } from "../../../../base/text";
+import { addUnits, isSameDish, newLineId, type OrderLine } from "../items/line";
+import { noteLines } from "../items/notes";
+import { toOrderItem } from "../items/written-line";
+import { extractOrderServiceFeesArray } from "../money/fees";
+import { costOf } from "../money/money";
+import type { OrderDoc } from "../order-document";
+import { getOrderDateMs } from "../order-row";
+import { type BillSource, moneyFields, newBill } from "./bill";
+import { splittableLines } from "./split";
+
+/** Whether one tax holds for all of them. A bill has only one. */
+export function areTaxedAlike(orders: readonly OrderDoc[], branchTaxRate: number): boolean {
+  const taxes = orders.map(({ taxRate, taxExempt }) =>
+    taxExempt === true ? 0 : (readNumber(taxRate) ?? branchTaxRate),
+  );
+  return taxes.every((tax) => tax === taxes[0]);
+}
+
+/** The order that takes the place of several, without its id. It costs what they cost, and is as old as the oldest. */
+export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
+  const [oldest] = [...sources].sort((one, other) => getOrderDateMs(one) - getOrderDateMs(other));
+  const costs = sources.map(costOf);
+  const sum = (field: "subtotal" | "tax" | "fees" | "total") =>
+    costs.reduce((all, cost) => all + cost[field], 0);
+  const [subtotal, tax, total] = [sum("subtotal"), sum("tax"), sum("total")];
+  const discount = subtotal + tax + sum("fees") - total;
+  const serviceFees = sources.flatMap(extractOrderServiceFeesArray);
+  const money = moneyFields({ subtotal, tax, total, discount, serviceFees });
+  const numbers = sources.map(({ orderNumber }) => textOf(orderNumber));
+  const notes = noteLines(...sources.map((order) => order.notes));
+  return newBill(oldest!, {
+    ...money,
+    ...guestOf(sources),
+    // of several kinds of discount only the sum still means anything
+    discountType: money.discountAmount > 0 ? "cash" : null,
+    discountValue: money.discountAmount,
+    items: joinLines(sources.flatMap(splittableLines)).map(toOrderItem),
+    addons: sources.flatMap(({ addons = [] }) => addons),
+    ...(notes.length > 0 && { notes: notes.join("\n") }),
+    mergedFrom: sources.map(({ id }) => id),
+    mergedFromOrderNumbers: numbers,
+    orderNumber: numbers.join("+"),
+    displayNumber: sources
+      .map(({ displayNumber, orderNumber }) => displayNumber ?? textOf(orderNumber))
+      .join("+"),
+  });
+}
+
+/** Of the first one that has a guest. */
+function guestOf(sources: readonly OrderDoc[]): OrderDoc {
+  const named = sources.find(({ customerName, customerPhone }) => customerName || customerPhone);
+  if (!named) return {};
+  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress } = named;
+  return { customerName, customerPhone, customerPhoneNormalized, deliveryAddress };
+}
+
+/** What was one line before it was split is one again. */
+function joinLines(lines: readonly OrderLine[]): OrderLine[] {
+  const joined = new Map<string, OrderLine>();
+  for (const line of lines) {
+    const known = joined.get(line.lineId);
+    if (!known) joined.set(line.lineId, line);
+    else if (isSameLine(known, line)) joined.set(line.lineId, withUnits(known, line));
+    else {
+      const lineId = newLineId();
+      joined.set(lineId, { ...line, lineId });
+    }
+  }
+  return [...joined.values()];
+}
+
+/** Three for $10.00 are $3.33, $3.33 and $3.34 apart. */
+function isSameLine(one: OrderLine, other: OrderLine): boolean {
+  return (
+    Math.abs(one.unitPrice - other.unitPrice) < 0.0101 &&
+    isSameDish(one, { ...other, unitPrice: one.unitPrice })
+  );
+}
+
+function withUnits(line: OrderLine, more: OrderLine): OrderLine {
+  const joined = addUnits(line, more);
+  return { ...joined, stored: { ...line.stored, kitchenQuantity: joined.quantity } };
+}
