@@ -2,13 +2,13 @@ import { Timestamp } from "../database/types";
 import { cardMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { type PrintedRestaurant, printerSettings } from "./printers";
-import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, ROLES, SETTINGS } from "./restaurant";
+import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, outOfStock, ROLES, SETTINGS } from "./restaurant";
 
 /** What a branch has before its first order, but for its employees: documents by their paths. */
 export function branchDocuments(
   branch: string,
   restaurant: PrintedRestaurant,
-  openedAt: number,
+  { openedAt, now }: { openedAt: number; now: number },
 ): Map<string, object> {
   const root = `branches/${branch}`;
   const documents = new Map<string, object>();
@@ -17,7 +17,10 @@ export function branchDocuments(
     documents.set(`${root}${path}`, { createdAt: time, updatedAt: time, ...fields });
 
   add("", { systemType: "m2" });
-  add("/settings/config", { ...SETTINGS, ...printerSettings(restaurant), psPrinterSharedUpdatedAt: time });
+  add("/settings/config", {
+    ...{ ...SETTINGS, outOfStockByItem: outOfStock(now) },
+    ...{ ...printerSettings(restaurant), psPrinterSharedUpdatedAt: time },
+  });
   add("/settings/reportsExpenseConfig", EXPENSES);
   for (const { id, rights, ...role } of ROLES) {
     add(`/roles/${id}`, { ...role, permissions: Object.fromEntries(rights.map((right) => [right, true])) });

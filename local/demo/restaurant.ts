@@ -1,3 +1,4 @@
+import { HOUR } from "../../src/base/time";
 import { singleFeeFallback } from "../../src/services/payments/rules/service-fees";
 
 /** The demo restaurant: who works there, at which devices, and what the branch has set. */
@@ -100,10 +101,6 @@ export const SETTINGS = {
   onlineOrderViewId: "kiosk",
   thirdPartyViewId: "kiosk",
   deliveryRestaurantAddress: RESTAURANT.address,
-  outOfStockByItem: {
-    itm_half_chicken: { id: "itm_half_chicken", label: "Half Chicken", active: true },
-    opt_smoked_salmon: { id: "opt_smoked_salmon", label: "Smoked salmon", active: true },
-  },
   serviceFees: [
     {
       ...singleFeeFallback(0),
@@ -118,6 +115,13 @@ export const SETTINGS = {
     singleFeeFallback(2),
   ],
 };
+
+/** Sold out: set by the menu editor, until somebody takes it back, and for the next hours. */
+export const outOfStock = (now: number) => ({
+  itm_half_chicken: { id: "itm_half_chicken", label: "Half Chicken", active: true, source: "menu_editor" },
+  opt_smoked_salmon: { id: "opt_smoked_salmon", label: "Smoked salmon", active: true, duration: "lifetime" },
+  "apple pie": { id: "Apple Pie", label: "Apple Pie", active: true, duration: "3h", untilMs: now + 3 * HOUR },
+});
 
 /** What the profit of a day is worked out with. */
 export const EXPENSES = {

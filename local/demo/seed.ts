@@ -35,7 +35,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
   await addAccounts(database);
   const branches = Object.entries({ [BRANCH]: RESTAURANT, ...SMALL_BRANCHES });
   await Promise.all(
-    branches.map(([branch, restaurant]) => openBranch(database, branch, restaurant, openedAt)),
+    branches.map(([branch, restaurant]) => openBranch(database, branch, restaurant, { openedAt, now })),
   );
 
   const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY, index === 0));
@@ -66,10 +66,10 @@ async function openBranch(
   database: Database,
   branch: string,
   restaurant: PrintedRestaurant,
-  openedAt: number,
+  times: { openedAt: number; now: number },
 ): Promise<void> {
   await database.transaction((transaction) => {
-    for (const [path, fields] of branchDocuments(branch, restaurant, openedAt))
+    for (const [path, fields] of branchDocuments(branch, restaurant, times))
       transaction.set(path, toChanges(fields));
   });
   for (const employee of EMPLOYEES) await saveEmployee(database, branch, employee);

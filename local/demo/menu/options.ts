@@ -17,9 +17,12 @@ export interface Option {
   isDefault?: boolean;
   /** What order and ticket say when the default is taken off. */
   off?: { name: string; second: string };
+  /** What the kitchen prepares for it, with its quantity. Other dishes and options can need the same. */
+  prep?: string;
 }
 
 const option = (name: string, second: string, price = 0): Option => ({ name, second, price });
+const prepared = (prep: string, made: Option): Option => ({ ...made, prep });
 const preset = (name: string, second: string): Option => ({ name, second, price: 0, isDefault: true });
 const included = (name: string, second: string): Option => ({
   ...preset(name, second),
@@ -54,10 +57,10 @@ export const OPTION_GROUPS = {
     times: 3,
     options: [
       option("Extra patty", "Carne extra", 3.5),
-      option("Extra bacon", "Tocino extra", 2),
+      prepared("2 Bacon", option("Extra bacon", "Tocino extra", 2)),
       option("Extra cheddar", "Queso extra", 1.25),
-      option("Avocado", "Aguacate", 1.75),
-      option("Fried egg", "Huevo frito", 1.5),
+      prepared("1 Avocado", option("Avocado", "Aguacate", 1.75)),
+      prepared("1 Egg", option("Fried egg", "Huevo frito", 1.5)),
     ],
   },
   meal: {
@@ -99,8 +102,8 @@ export const OPTION_GROUPS = {
     times: 2,
     options: [
       option("Extra chicken", "Pollo extra", 3),
-      option("Avocado", "Aguacate", 1.75),
-      option("Soft egg", "Huevo tibio", 1.5),
+      prepared("1 Avocado", option("Avocado", "Aguacate", 1.75)),
+      prepared("2 Egg", option("Soft egg", "Huevo tibio", 1.5)),
       option("Chili oil", "Aceite de chile", 0.5),
     ],
   },

@@ -1,8 +1,10 @@
+import { FirebaseError } from "firebase/app";
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
-import { followBranchSettings } from "../cloud/branch-settings";
+import { entries, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import { getRestaurantContext } from "../identity/context";
 import {
   findMark,
   NO_MARKS,
@@ -12,6 +14,7 @@ import {
   type StockedThing,
   type StockMarks,
 } from "./rules/out-of-stock";
+import { changeStock, type StockChange, withPatch } from "./rules/stock-changes";
 
 /**
  * What the branch has run out of, as this device last heard it. It answers at once, follows the branch live, and keeps
@@ -51,6 +54,38 @@ export function followStock(branch: string): () => void {
   return () => {
     for (const end of endings) end();
   };
+}
+
+/** As the branch's settings have them, for who changes them. */
+export function readStockSettings(branch: string): Record<string, unknown> {
+  return readJson(copyKey(branch), asRecord) ?? {};
+}
+
+/**
+ * Marks things as sold out, or as there again. This device goes by it at once, also without a connection: then the cloud
+ * hears of it later, and this answers "later". What the cloud refuses is taken back, and fails.
+ */
+export async function saveStock(changes: readonly StockChange[]): Promise<"saved" | "later"> {
+  const { branch } = getRestaurantContext();
+  const before = readStockSettings(branch);
+  const patch = changeStock(before, changes, currentTime());
+  const keep = (settings: Record<string, unknown>) => {
+    writeJson(copyKey(branch), settings);
+    take(settings);
+  };
+  keep(withPatch(before, patch));
+  try {
+    await saveBranchSettings(
+      branch,
+      Object.fromEntries(Object.entries(patch).map(([field, marks]) => [field, entries(marks)])),
+    );
+    return "saved";
+  } catch (error) {
+    // the kit keeps a write that finds no connection
+    if (!(error instanceof FirebaseError)) return "later";
+    keep(before);
+    throw error;
+  }
 }
 
 function take(settings: Record<string, unknown>): void {

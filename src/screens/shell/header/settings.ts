@@ -14,6 +14,10 @@ export function openSettings(logOut: () => Promise<void>): void {
       // which asks for a PIN itself
       window.open("security.html?employees=1", "_blank", "noopener,noreferrer");
     },
+    async stock() {
+      const { openOutOfStock } = await import("../settings/out-of-stock/page");
+      await openOutOfStock();
+    },
     reports() {
       modal.close();
       openReportsPage();
@@ -29,6 +33,12 @@ export function openSettings(logOut: () => Promise<void>): void {
       pickCards(
         [
           { value: "employees", label: "Employees", hint: "Roles · PINs · Permissions", sign: "person" },
+          {
+            value: "stock",
+            label: "Out of Stock",
+            hint: "Dishes · Submenus · Preparations",
+            sign: "circleMinus",
+          },
           { value: "reports", label: "Reports", hint: "Sales · Payments · Taxes", sign: "receipt" },
           { value: "logout", label: "Logout", hint: "Sign out of this device", sign: "lock" },
         ],

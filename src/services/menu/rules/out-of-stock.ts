@@ -18,6 +18,8 @@ export interface StockMark {
   label: string;
   /** Milliseconds; absent for "until further notice". */
   untilMs?: number;
+  /** For how long it was meant, as `stock-changes.ts` names it. */
+  duration?: string;
 }
 
 export const STOCK_FIELDS = {
@@ -39,15 +41,25 @@ function readMarks(stored: unknown, isPrep: boolean, now: number): MarkMap {
   const marks: Record<string, StockMark> = {};
   for (const [name, mark] of isRecord(stored) ? Object.entries(stored) : []) {
     if (!isRecord(mark) || mark.active !== true) continue;
-    const untilMs = toMillis(mark.untilMs ?? mark.until ?? mark.endsAt ?? mark.expiresAt);
+    const untilMs = endOfMark(mark);
     if (untilMs > 0 && untilMs <= now) continue;
+    const duration = textOf(mark.duration);
     const label = textOf(mark.label) || textOf(mark.title) || textOf(mark.name);
     const id = isPrep ? withoutQuantity(textOf(mark.prep) || name) : textOf(mark.id) || label || name;
     const key = id.trim().toLowerCase();
     if (key === "") continue;
-    marks[key] = { label: isPrep ? id : label || id, ...(untilMs > 0 && { untilMs }) };
+    marks[key] = {
+      label: isPrep ? id : label || id,
+      ...(untilMs > 0 && { untilMs }),
+      ...(duration && { duration }),
+    };
   }
   return marks;
+}
+
+/** 0 for one that nobody gave an end. */
+export function endOfMark({ untilMs, until, endsAt, expiresAt }: Record<string, unknown>): number {
+  return toMillis(untilMs ?? until ?? endsAt ?? expiresAt);
 }
 
 export interface StockedThing {
@@ -78,7 +90,7 @@ function prepNamesOf(prep: string | undefined): string[] {
 }
 
 /** "6 wings" is out when there are no wings. */
-function withoutQuantity(name: string): string {
+export function withoutQuantity(name: string): string {
   const [first = "", ...rest] = name.trim().split(/\s+/);
   return rest.length > 0 && /^\d+([.,]\d+)?$/.test(first) ? rest.join(" ") : name.trim();
 }

@@ -1,0 +1,239 @@
+import { html } from "lit-html";
+import { currentTime } from "../../../../base/clock";
+import { messageOf } from "../../../../base/text";
+import { getRestaurantContext } from "../../../../services/identity/context";
+import { readBranchMenus, readMenusOnDevice, renamePrep } from "../../../../services/menu/branch-menus";
+import {
+  followStock,
+  readStockSettings,
+  saveStock,
+  stockChanged,
+} from "../../../../services/menu/out-of-stock";
+import { readStockMarks, type StockMarks } from "../../../../services/menu/rules/out-of-stock";
+import {
+  type Duration,
+  keyOf,
+  markOf,
+  type StockChange,
+} from "../../../../services/menu/rules/stock-changes";
+import { listStock, type MenuDocument, type StockRow } from "../../../../services/menu/rules/stock-list";
+import { psRequirePin } from "../../../../services/permissions/shell-gate";
+import { button } from "../../../../ui/controls/button";
+import { tabs } from "../../../../ui/controls/tabs";
+import { askConfirm, askText } from "../../../../ui/overlays/dialog";
+import { openModal } from "../../../../ui/overlays/modal";
+import { guardEntry } from "../../../../ui/overlays/unsaved";
+import { sign } from "../../../../ui/signs";
+import "./page.css";
+import { findRows, nameOf, PAGE, stockRows } from "./rows";
+
+const TABS = [
+  {
+    value: "categoryItems",
+    label: "Category / Items",
+    kinds: ["category", "item"],
+    empty: "No M2 categories or Level 1 items found.",
+  },
+  {
+    value: "submenu",
+    label: "Submenu",
+    kinds: ["submenu"],
+    empty: "No category-opened Level 1 submenus found in M2.",
+  },
+  { value: "prep", label: "Prep", kinds: ["prep"], empty: "No prep values found in this branch." },
+] as const;
+
+/** Stays while the shell is open: a kitchen mostly calls the same kind of thing. */
+let tab: (typeof TABS)[number] = TABS[0];
+
+/** What the branch has run out of. All that is ticked goes out with Save, whatever else others have marked meanwhile. */
+export async function openOutOfStock(): Promise<void> {
+  const approval = await psRequirePin("stock", { reason: "Prep Out of Stock", action: "prepOutOfStock" });
+  if (!approval) return;
+  const { branch } = getRestaurantContext();
+  const readMarks = () => readStockMarks(readStockSettings(branch), currentTime());
+  const endFollowing = followStock(branch);
+
+  let documents: MenuDocument[] = readMenusOnDevice();
+  let marks: StockMarks = readMarks();
+  let all: Record<keyof StockMarks, StockRow[]> = listStock(documents, marks);
+  /** What was ticked or chosen here and is not saved yet; empty for "can be had again". */
+  let drafts = new Map<string, Duration | "">();
+  let search = "";
+  let drawn = PAGE;
+  let status = "Loading out-of-stock values...";
+  let isError = false;
+  let isBusy = false;
+  let renaming = "";
+
+  const say = (text: string, isFailure = false) => {
+    status = text;
+    isError = isFailure;
+    modal.redraw();
+  };
+  const sayLoaded = (missing: readonly string[] = []) => {
+    const count = (kinds: readonly (keyof StockMarks)[], of: (kind: keyof StockMarks) => number) =>
+      kinds.reduce((sum, kind) => sum + of(kind), 0);
+    const active = (kind: keyof StockMarks) => Object.keys(marks[kind]).length;
+    const lacks = missing.length > 0 ? ` These menus could not be read: ${missing.join(", ")}.` : "";
+    say(
+      `Loaded ${count(tab.kinds, (kind) => all[kind].length)} ${tab.label.toLowerCase()} item(s). Active here: ${count(tab.kinds, active)}. Active total: ${count(["category", "item", "submenu", "prep"], active)}.${lacks}`,
+      missing.length > 0,
+    );
+  };
+  const load = async () => {
+    say("Loading out-of-stock values...");
+    try {
+      const menus = await readBranchMenus();
+      documents = menus.documents;
+      takeMarks();
+      sayLoaded(menus.missing);
+    } catch (error) {
+      say(`Failed to load out-of-stock values: ${messageOf(error)}`, true);
+    }
+  };
+  const takeMarks = () => {
+    marks = readMarks();
+    all = listStock(documents, marks);
+    modal.redraw();
+  };
+
+  const draftOf = (row: StockRow) => drafts.get(nameOf(row));
+  const choose = (row: StockRow, duration: Duration | "") => {
+    const mark = markOf(marks, row);
+    const isAsBefore = mark ? duration !== "" && duration === mark.duration : duration === "";
+    if (isAsBefore) drafts.delete(nameOf(row));
+    else drafts.set(nameOf(row), duration);
+    modal.redraw();
+  };
+  const save = async () => {
+    const changes = Object.values(all)
+      .flat()
+      .flatMap((row): StockChange | [] => {
+        const duration = draftOf(row);
+        if (duration === undefined) return [];
+        const { kind, id, label } = row;
+        return { kind, id, label, ...(duration && { duration }) };
+      });
+    isBusy = true;
+    say("Saving...");
+    try {
+      const outcome = await saveStock(changes);
+      drafts = new Map();
+      takeMarks();
+      if (outcome === "saved") sayLoaded();
+      else say("This device goes by it now. The others hear of it once the connection is back.", true);
+    } catch (error) {
+      say(`Failed to save: ${messageOf(error)}`, true);
+    }
+    isBusy = false;
+    modal.redraw();
+  };
+  const clearAll = () => {
+    for (const row of shownRows()) if (markOf(marks, row) || draftOf(row)) choose(row, "");
+    say(`All ${tab.label.toLowerCase()} entries marked as available. Click Save to apply.`);
+  };
+  const rename = async (row: StockRow) => {
+    const title = "New prep name (applies to all cards in this branch):";
+    const next = (await askText({ title, value: row.label }))?.trim();
+    if (next === undefined || next === row.label)
+      return say(next === undefined ? status : "No changes made.");
+    const message = `Rename prep "${row.label}" to "${next}" for all cards in branch "${branch}"?`;
+    if (!(await askConfirm({ title: "Rename", message }))) return;
+    renaming = nameOf(row);
+    say(`Renaming "${row.label}" to "${next}"...`);
+    try {
+      const { values, documents: count } = await renamePrep(keyOf("prep", row.id), next);
+      const mark = markOf(marks, row);
+      if (mark) {
+        const duration = (mark.duration ?? "lifetime") as Duration;
+        await saveStock([row, { kind: "prep", id: next, label: next, duration }]);
+      }
+      await load();
+      say(`Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`);
+    } catch (error) {
+      say(`Failed to rename prep: ${messageOf(error)}`, true);
+    }
+    renaming = "";
+    modal.redraw();
+  };
+
+  const shownRows = () => findRows(all, tab.kinds, search);
+
+  const drawOn = ({ currentTarget }: Event) => {
+    const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;
+    if (scrollTop + 2 * clientHeight < scrollHeight || drawn >= shownRows().length) return;
+    drawn += PAGE;
+    modal.redraw();
+  };
+
+  const unsaved = guardEntry(() => drafts.size > 0);
+  const close = async () => {
+    if (!(await unsaved.mayDiscard())) return;
+    unsaved.end();
+    endFollowing();
+    stopListening();
+    modal.close();
+  };
+  const modal = openModal({
+    title: "Out Of Stock",
+    size: "large",
+    onDismiss: () => void close(),
+    content() {
+      const rows = shownRows();
+      return html`<div id="prepOutOfStockOverlay" class="stock">
+        <nav>
+          ${tabs({
+            label: "Kind",
+            options: TABS,
+            chosen: tab.value,
+            onChoose(value) {
+              drawn = PAGE;
+              tab = TABS.find((each) => each.value === value) ?? TABS[0];
+              sayLoaded();
+            },
+          })}
+          <label class="stock-search">
+            ${sign("search")}
+            <input
+              type="search"
+              autofocus
+              placeholder="Find ${tab.label.toLowerCase()}..."
+              aria-label="Find"
+              @input=${({ target }: Event) => {
+                search = (target as HTMLInputElement).value;
+                drawn = PAGE;
+                modal.redraw();
+              }}
+            />
+          </label>
+          ${button({ label: "Refresh", title: "Refresh list", sign: "refresh", onTap: () => void load() })}
+        </nav>
+        <p class=${isError ? "stock-status error" : "stock-status"} role="status">${status}</p>
+        <ul @scroll=${drawOn}>
+          ${
+            rows.length === 0
+              ? html`<li class="stock-none">${search.trim() ? "Nothing is called so." : tab.empty}</li>`
+              : stockRows({
+                  rows: rows.slice(0, drawn),
+                  marks,
+                  drafts,
+                  renaming,
+                  choose,
+                  rename: (row) => void rename(row),
+                })
+          }
+        </ul>
+        <footer>
+          ${button({ label: "Clear All", onTap: clearAll })}
+          ${button({
+            ...{ label: "Save", look: "main", busy: isBusy, onTap: () => void save() },
+            ...(drafts.size === 0 && { disabled: "Nothing has been changed." }),
+          })}
+        </footer>
+      </div>`;
+    },
+  });
+  const stopListening = stockChanged.listen(takeMarks);
+  await load();
+}

@@ -1,0 +1,91 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import type { StockMark, StockMarks } from "../../../../services/menu/rules/out-of-stock";
+import { DURATIONS, type Duration, keyOf, markOf } from "../../../../services/menu/rules/stock-changes";
+import type { StockList, StockRow } from "../../../../services/menu/rules/stock-list";
+import { button } from "../../../../ui/controls/button";
+
+const KINDS = { category: "Category", item: "Item", submenu: "Submenu", prep: "Prep" } as const;
+
+export const nameOf = ({ kind, id }: StockRow) => `${kind}:${keyOf(kind, id)}`;
+
+/** A search goes over everything, whichever tab is open. */
+export function findRows(all: StockList, kinds: readonly (keyof StockMarks)[], search: string): StockRow[] {
+  const words = search.trim().toLowerCase();
+  if (words === "") return kinds.flatMap((kind) => all[kind]);
+  return Object.values(all)
+    .flat()
+    .filter(({ kind, label, parent }) => `${label} ${KINDS[kind]} ${parent}`.toLowerCase().includes(words));
+}
+
+/** So many rows are drawn at first, and again so many when somebody has scrolled to their end. */
+export const PAGE = 40;
+
+export interface StockRows {
+  rows: readonly StockRow[];
+  marks: StockMarks;
+  /** What is ticked and not saved yet, by the rows' names; empty for "can be had again". */
+  drafts: ReadonlyMap<string, Duration | "">;
+  /** The row whose name is being changed. */
+  renaming: string;
+  choose(row: StockRow, duration: Duration | ""): void;
+  rename(row: StockRow): void;
+}
+
+export function stockRows({ rows, marks, drafts, ...rest }: StockRows): TemplateResult {
+  return html`${repeat(rows, nameOf, (row) => {
+    const mark = markOf(marks, row);
+    const draft = drafts.get(nameOf(row));
+    return guard([row, mark, draft, rest.renaming], () => rowView(row, { mark, draft, ...rest }));
+  })}`;
+}
+
+type RowState = Pick<StockRows, "renaming" | "choose" | "rename"> & {
+  mark: StockMark | undefined;
+  draft: Duration | "" | undefined;
+};
+
+function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowState): TemplateResult {
+  const isOut = draft === undefined ? mark !== undefined : draft !== "";
+  const duration = draft || mark?.duration || (mark && !mark.untilMs ? "lifetime" : "end_of_day");
+  const pick = ({ target }: Event) => choose(row, (target as HTMLSelectElement).value as Duration);
+  const isRenamed = renaming === nameOf(row);
+  return html`<li class=${isOut ? "stock-row out" : "stock-row"}>
+    ${
+      row.kind === "prep"
+        ? html`<span></span>`
+        : html`<span class="stock-picture">
+            ${row.imageUrl ? html`<img src=${row.imageUrl} alt="" loading="lazy" />` : nothing}
+          </span>`
+    }
+    <div>
+      <b>${row.label}</b> <span class="stock-kind">${KINDS[row.kind]}</span>
+      ${row.parent ? html`<p>Category: ${row.parent}</p>` : nothing}
+    </div>
+    <p class="stock-state">${stateText(mark)}</p>
+    ${
+      row.kind === "prep"
+        ? button({
+            ...{ label: isRenamed ? "Working..." : "Edit", busy: isRenamed },
+            title: "Rename this prep for all cards in this branch",
+            ...(renaming && { disabled: "Another name is being changed." }),
+            onTap: () => rename(row),
+          })
+        : html`<span></span>`
+    }
+    <select aria-label="For how long" ?disabled=${!isOut} @change=${pick}>
+      ${Object.entries(DURATIONS).map(
+        ([code, label]) => html`<option value=${code} .selected=${code === duration}>${label}</option>`,
+      )}
+    </select>
+    <label class="stock-tick">
+      <input type="checkbox" .checked=${isOut} @change=${() => choose(row, isOut ? "" : "end_of_day")} />Out of stock
+    </label>
+  </li>`;
+}
+
+function stateText(mark: StockMark | undefined): string {
+  if (!mark) return "Available";
+  return mark.untilMs ? `Out until ${new Date(mark.untilMs).toLocaleString()}` : "Out of stock (lifetime)";
+}

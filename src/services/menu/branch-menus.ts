@@ -1,0 +1,139 @@
+import { doc, serverTimestamp, writeBatch } from "firebase/firestore";
+import { currentTime } from "../../base/clock";
+import { MINUTE } from "../../base/time";
+import { awaitWrite, changeTogether } from "../cloud/branch";
+import { getCloud } from "../cloud/client";
+import { getRestaurantContext } from "../identity/context";
+import {
+  legacyMenuPathFor,
+  menuPathFor,
+  quickMenuMetaPathFor,
+  readCollection,
+  readDocument,
+  readInPauses,
+} from "./documents";
+import { getMenuState } from "./menus";
+import { getM2QuickMenu } from "./quick-menu";
+import { type MenuDocument, renamePrepIn } from "./rules/stock-list";
+import { readViews, type View } from "./views";
+
+/** All menus of a branch at once, for what concerns every one of them. */
+export interface BranchMenus {
+  documents: MenuDocument[];
+  /** The names of those that could not be read. */
+  missing: string[];
+}
+
+/** Fails when the cloud cannot say which menus there are. */
+export async function readBranchMenus(): Promise<BranchMenus> {
+  const { branch } = getRestaurantContext();
+  const views = await readViews(branch);
+  const read = await Promise.allSettled(views.map((view) => readMenu(branch, view)));
+  const missing = views.filter((_, at) => read[at]!.status === "rejected").map(({ name }) => name);
+  const older = await readDocument(legacyMenuPathFor(branch)).catch(() => undefined);
+  return {
+    missing,
+    documents: [
+      ...read.flatMap((menu) => (menu.status === "fulfilled" ? menu.value : [])),
+      ...(older?.exists()
+        ? [{ path: older.ref.path, kind: "older" as const, id: older.id, fields: older.data() }]
+        : []),
+    ],
+  };
+}
+
+/** The menu that this counter sells from, as the device has it: nobody has to wait for the others to find a dish. */
+export function readMenusOnDevice(): MenuDocument[] {
+  const { sourcePath: path = "", raw: fields = {} } = getMenuState() ?? {};
+  const { items = [], customizations = [] } = getM2QuickMenu() ?? {};
+  const quick = (kind: MenuDocument["kind"]) => (record: { id: string }) => {
+    return { path: "", kind, id: record.id, fields: { ...record } };
+  };
+  return [
+    { path, kind: "menu", id: "menustate", fields: { ...fields } },
+    ...items.map(quick("quickItem")),
+    ...customizations.map(quick("quickGroup")),
+  ];
+}
+
+async function readMenu(branch: string, { id: viewId }: View): Promise<MenuDocument[]> {
+  const menu = menuPathFor({ branch, viewId });
+  const records = async (name: string, kind: MenuDocument["kind"]) =>
+    (await readInPauses(`${menu}/${name}`)).map(({ id, fields }): MenuDocument => {
+      return { path: `${menu}/${name}/${id}`, kind, id, fields: { id, ...fields } };
+    });
+  const [beside, items, groups] = await Promise.all([
+    readCollection(menu.slice(0, menu.lastIndexOf("/"))),
+    records("m2QuickItems", "quickItem"),
+    records("m2QuickCustomizations", "quickGroup"),
+  ]);
+  return [
+    ...beside
+      .filter(({ ref, id }) => ref.path === menu || id.startsWith("sub__"))
+      .map((document): MenuDocument => {
+        const kind = document.ref.path === menu ? "menu" : "submenu";
+        return { path: document.ref.path, kind, id: document.id, fields: document.data() };
+      }),
+    ...items,
+    ...groups,
+  ];
+}
+
+/** The cloud takes 500 writes at once. */
+const BATCH = 400;
+
+/**
+ * Gives a preparation another name in all menus. Any failure ends it; what was renamed by then stays so, and the same once
+ * more does the rest.
+ */
+export async function renamePrep(key: string, name: string): Promise<{ values: number; documents: number }> {
+  const { documents, missing } = await readBranchMenus();
+  if (missing.length > 0) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
+  const changed = documents
+    .map((document) => ({ ...document, ...renamePrepIn(document.fields, key, name) }))
+    .filter(({ count }) => count > 0);
+  for (const { path, kind } of changed.filter(({ kind }) => !kind.startsWith("quick"))) {
+    await renameInMenu(path, key, name, kind !== "submenu");
+  }
+  const quick = changed.filter(({ kind }) => kind.startsWith("quick"));
+  const viewOf = (path: string) => path.split("/menu/")[0]!;
+  for (const view of new Set(quick.map(({ path }) => viewOf(path)))) {
+    const records = quick.filter(({ path }) => viewOf(path) === view);
+    for (let at = 0; at < records.length; at += BATCH) {
+      await writeQuick(view, records.slice(at, at + BATCH), at + BATCH >= records.length);
+    }
+  }
+  return { values: changed.reduce((sum, { count }) => sum + count, 0), documents: changed.length };
+}
+
+/** From the document as it stands by now: somebody may be editing it. */
+function renameInMenu(path: string, key: string, name: string, isStamped: boolean): Promise<void> {
+  const reference = doc(getCloud().database, path);
+  return changeTogether(async (transaction) => {
+    const fields = (await transaction.get(reference)).data();
+    const { tree, count } = renamePrepIn(fields ?? {}, key, name);
+    if (count > 0) {
+      transaction.set(reference, { ...tree, ...(isStamped && { updatedAt: serverTimestamp() }) });
+    }
+  });
+}
+
+/** Tills take a quick menu over by its version, once nobody is changing it any more. */
+function writeQuick(view: string, records: readonly { path: string; tree: object }[], isLast: boolean) {
+  const { database } = getCloud();
+  const batch = writeBatch(database);
+  for (const { path, tree } of records) {
+    const prepared = Object.entries(tree).filter(([field]) => ["prep", "options"].includes(field));
+    batch.update(doc(database, path), Object.fromEntries(prepared));
+  }
+  const now = currentTime();
+  const [, branch = "", , viewId = ""] = view.split("/");
+  const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
+  const changing = { changingUntilMs: isLast ? 0 : now + MINUTE };
+  batch.set(
+    doc(database, quickMenuMetaPathFor({ branch, viewId })),
+    { ...version, ...changing },
+    { merge: true },
+  );
+  return awaitWrite(batch.commit());
+}

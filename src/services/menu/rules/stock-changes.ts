@@ -1,0 +1,95 @@
+import { isRecord, recordOf, textOf } from "../../../base/text";
+import { DAY, endOfDay, HOUR } from "../../../base/time";
+import { endOfMark, STOCK_FIELDS, type StockMark, type StockMarks, withoutQuantity } from "./out-of-stock";
+
+/** Something that can be sold out, as people look for it. */
+export interface StockedRow {
+  kind: keyof StockMarks;
+  /** The menu's id; of a dish and of a preparation the name, which all menus share. */
+  id: string;
+  label: string;
+}
+
+/** Without a duration it can be had again. */
+export interface StockChange extends StockedRow {
+  duration?: Duration;
+}
+
+export const DURATIONS = {
+  "1h": "1 hour",
+  "3h": "3 hours",
+  "6h": "6 hours",
+  "12h": "12 hours",
+  end_of_day: "End of day",
+  week: "1 week",
+  lifetime: "Lifetime",
+} as const;
+
+export type Duration = keyof typeof DURATIONS;
+
+/** Nothing for a mark that somebody has to take away. */
+export function endOfDuration(duration: Duration, now: number): number | null {
+  if (duration === "lifetime") return null;
+  if (duration === "end_of_day") return endOfDay(now);
+  return now + (duration === "week" ? 7 * DAY : Number.parseInt(duration, 10) * HOUR);
+}
+
+/** By the settings' fields: entries to write, and nothing for those to remove. */
+export type StockPatch = Record<string, Record<string, object | undefined>>;
+
+/**
+ * What these changes write. All other marks stay as they are, whoever has set them; those whose time is over go along. A
+ * mark can stand under several names of the same thing: they all make way for one.
+ */
+export function changeStock(
+  settings: Record<string, unknown>,
+  changes: readonly StockChange[],
+  now: number,
+): StockPatch {
+  const patch: StockPatch = {};
+  for (const { kind, id, label, duration } of changes) {
+    const field = STOCK_FIELDS[kind];
+    patch[field] ??= endedMarks(settings[field], now);
+    const own = new Set([id, label].map((name) => keyOf(kind, name)));
+    for (const [name, mark] of Object.entries(recordOf(settings[field]))) {
+      if (namesOf(kind, name, mark).some((other) => own.has(other))) patch[field][name] = undefined;
+    }
+    if (!duration) continue;
+    const untilMs = endOfDuration(duration, now);
+    const mark = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label, mode: kind };
+    patch[field][keyOf(kind, id)] = { ...mark, active: true, duration, untilMs };
+  }
+  return patch;
+}
+
+export function withPatch(settings: Record<string, unknown>, patch: StockPatch): Record<string, unknown> {
+  const changed = Object.entries(patch).map(([field, marks]) => {
+    const next = Object.entries({ ...recordOf(settings[field]), ...marks });
+    return [field, Object.fromEntries(next.filter(([, mark]) => mark !== undefined))];
+  });
+  return { ...settings, ...Object.fromEntries(changed) };
+}
+
+/** The mark that this very row shows. Another thing that it needs can be sold out all the same. */
+export function markOf(marks: StockMarks, { kind, id, label }: StockedRow): StockMark | undefined {
+  const own = marks[kind];
+  const named = own[keyOf(kind, id)] ?? own[keyOf(kind, label)];
+  return named ?? Object.values(own).find((mark) => keyOf(kind, mark.label) === keyOf(kind, label));
+}
+
+export function keyOf(kind: keyof StockMarks, name: string): string {
+  return (kind === "prep" ? withoutQuantity(name) : name.trim()).toLowerCase();
+}
+
+function endedMarks(stored: unknown, now: number): Record<string, undefined> {
+  const ended = Object.entries(recordOf(stored)).filter(([, mark]) => {
+    const end = isRecord(mark) ? endOfMark(mark) : 0;
+    return end > 0 && end <= now;
+  });
+  return Object.fromEntries(ended.map(([name]) => [name, undefined]));
+}
+
+function namesOf(kind: keyof StockMarks, stored: string, mark: unknown): string[] {
+  const { id, prep, label, title, name } = recordOf(mark);
+  return [stored, id, prep, label, title, name].map((text) => keyOf(kind, textOf(text))).filter(Boolean);
+}

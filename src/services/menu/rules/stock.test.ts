@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { cardMenu, tabMenu } from "../../../../local/demo/menu/card-menu";
+import { quickMenu } from "../../../../local/demo/menu/quick-menu";
+import { HOUR } from "../../../base/time";
+import { NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
+import { changeStock, markOf, type StockChange, withPatch } from "./stock-changes";
+import { listStock, type MenuDocument, renamePrepIn } from "./stock-list";
+
+const NOW = new Date(2026, 0, 18, 12).getTime();
+const burger = { kind: "item", id: "Burger", label: "Burger" } as const;
+const fries = { kind: "prep", id: "Fries", label: "2 Fries" } as const;
+
+/** Set by the menu editor, by another till and an hour ago. */
+const settings = {
+  outOfStockByItem: {
+    card_1: { id: "card_1", title: "Burger", active: true, source: "menu_editor" },
+    soup: { id: "Soup", label: "Soup", active: true, duration: "lifetime", untilMs: null },
+    tea: { id: "Tea", label: "Tea", active: true, untilMs: NOW - HOUR },
+  },
+  prepOutOfStockByPrep: { "fries ": { prep: "3 fries", active: true, untilMs: NOW + HOUR } },
+};
+
+test.each<[string, StockChange[], string[]]>([
+  [
+    "one mark takes the place of all names of the thing",
+    [{ ...burger, duration: "1h" }],
+    ["Burger", "Soup", "fries"],
+  ],
+  ["what others have marked stays", [burger], ["Soup", "fries"]],
+  ["a preparation goes by its name, whatever its quantity", [fries], ["Burger", "Soup"]],
+  ["nothing changed writes nothing", [], ["Burger", "Soup", "fries"]],
+])("%s", (_, changes, left) => {
+  const patch = changeStock(settings, changes, NOW);
+  const marks = readStockMarks(withPatch(settings, patch), NOW);
+  const labels = Object.values<Record<string, StockMark>>({ ...marks }).flatMap((kind) =>
+    Object.values(kind).map(({ label }) => label),
+  );
+  expect(labels.sort()).toEqual(left);
+  // others write the same maps: only what was meant is named
+  expect(JSON.stringify(patch)).not.toContain("Soup");
+});
+
+const documents: MenuDocument[] = [
+  ...[cardMenu(), tabMenu()].map((menu, at): MenuDocument => {
+    return { path: `views/${at}`, kind: "menu", id: "menustate", fields: { ...menu } };
+  }),
+  ...quickMenu(0).items.map((item): MenuDocument => {
+    return { path: `quick/${item.id}`, kind: "quickItem", id: item.id, fields: { ...item } };
+  }),
+];
+
+test("every dish stands in the list once, whichever menus have it, and so does a mark that no menu knows", () => {
+  const marks = readStockMarks(settings, NOW);
+  const { category, item, prep } = listStock(documents, marks);
+  const named = (rows: { label: string }[], label: string) => rows.filter((row) => row.label === label);
+  expect(named(item, "Cheeseburger")).toMatchObject([{ parent: "Burgers" }]);
+  expect(named(category, "Burgers")).toHaveLength(1);
+  expect(named(prep, "Grill")).toHaveLength(1);
+  expect(markOf(marks, named(item, "Soup")[0] as never)?.label).toBe("Soup");
+  expect(listStock([], NO_MARKS).item).toEqual([]);
+});
+
+test("a preparation is renamed wherever it stands, with its quantity", () => {
+  const menu = {
+    cards: [{ prep: "2 Fries", options: [{ prep: " fries " }] }, { prep: "Fries and dip" }],
+    at: new Date(),
+  };
+  const { tree, count } = renamePrepIn(menu, "fries", "Chips");
+  expect([tree.cards[0], count]).toEqual([{ prep: "2 Chips", options: [{ prep: "Chips" }] }, 2]);
+  expect([tree.cards[1], tree.at]).toEqual([menu.cards[1], menu.at]);
+});

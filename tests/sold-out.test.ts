@@ -1,0 +1,65 @@
+import type { Browser } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import type { RunningLocal } from "../local/server/start";
+import { logIn, openBrowser } from "./browser";
+import { startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+async function openTill(device: string) {
+  const page = await (await browser.newContext({ viewport: { width: 1920, height: 1080 } })).newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText(device).click();
+  await page.getByRole("option").first().waitFor();
+  return page;
+}
+
+const settings = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
+
+test("what the kitchen calls out is refused on every till, and can be had again in one go", async () => {
+  const [kitchen, counter] = [await openTill("Front counter"), await openTill("Pickup counter")];
+  const menu = counter.frameLocator("#m2Frame").getByRole("main");
+  await counter.getByRole("button", { name: "New Order" }).click();
+  await menu.getByText("Cheeseburger", { exact: true }).waitFor();
+
+  await kitchen.getByRole("button", { name: "Settings" }).click();
+  await kitchen.getByRole("button", { name: "Out of Stock" }).click();
+  await kitchen.getByRole("dialog", { name: "PIN Required" }).waitFor();
+  await kitchen.keyboard.type("1111");
+  await kitchen.keyboard.press("Enter");
+  const stock = kitchen.getByRole("dialog", { name: "Out Of Stock" });
+  const row = (name: string) => stock.getByRole("listitem").filter({ hasText: name }).first();
+  await stock.getByText(/^Loaded \d+ category/).waitFor();
+  await stock.getByRole("searchbox").fill("cheeseburger");
+  await row("Cheeseburger").getByText("Out of stock", { exact: true }).click();
+  await stock.getByRole("button", { name: "Save" }).click();
+  await row("Cheeseburger")
+    .getByText(/^Out until/)
+    .waitFor();
+  await menu.getByText("Out of stock").first().waitFor();
+  await menu.getByText("Cheeseburger", { exact: true }).click({ force: true });
+  await counter.frameLocator("#m2Frame").getByText("Out of stock: Cheeseburger").waitFor();
+
+  // the demo's own marks were set elsewhere, and stay
+  expect(Object.keys(settings().outOfStockByItem as object)).toEqual(
+    expect.arrayContaining(["cheeseburger", "itm_half_chicken"]),
+  );
+  await stock.getByRole("searchbox").fill("");
+  await stock.getByRole("button", { name: "Clear All" }).click();
+  await stock.getByRole("button", { name: "Save" }).click();
+  await expect.poll(() => Object.keys(settings().outOfStockByItem as object)).toEqual([]);
+});
