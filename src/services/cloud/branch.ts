@@ -8,7 +8,15 @@ import { isLikelyTransientNetworkError } from "./rules/connection";
 /** What a branch has in the cloud's database, and how long a screen waits for it. */
 
 type BranchCollection =
-  "deadLetterTasks" | "devices" | "employees" | "orderIdempotency" | "orders" | "roles" | "securityLogs";
+  | "deadLetterTasks"
+  | "devices"
+  | "employees"
+  | "orderIdempotency"
+  | "orders"
+  | "roles"
+  | "securityLogs"
+  | "settings"
+  | "views";
 
 /** Of the branch that the device works for, unless another one is named. */
 export function branchCollection(name: BranchCollection, branch = getRestaurantContext().branch) {

@@ -1,0 +1,107 @@
+import { type Cents, centsOf } from "../../../../base/money";
+import { moneyOf, type OrderMoney } from "../money/money";
+import { recordsOf, wayOf } from "../money/taken";
+import type { OrderDoc } from "../order-document";
+import { isOrderOutDeliveryOrder } from "../order-kinds";
+import { type SaleKind, saleKindOf } from "./kinds";
+
+/** An order as the figures of a day see it. */
+export interface Sale<Order extends OrderDoc = OrderDoc> {
+  order: Order;
+  money: OrderMoney;
+  kind: SaleKind;
+  /** A delivery platform has sold it, and settles it by itself. */
+  isPlatform: boolean;
+  /** Less refunds, whether or not somebody has paid. */
+  dishes: Cents;
+  takings: Takings;
+}
+
+/** What an order brings to the figures: 0 where it does not count. Shares keep their fractions until they are shown. */
+export interface Takings {
+  /** What was paid, at most what the order costs. */
+  gross: Cents;
+  subtotal: Cents;
+  tax: Cents;
+  discount: Cents;
+  tips: Cents;
+  /** Taken less given back; `other` has no figure of its own. */
+  cash: Cents;
+  card: Cents;
+  other: Cents;
+  /** Taken beyond what was sold. */
+  over: Cents;
+  refunded: { total: Cents; cash: Cents; card: Cents; count: number };
+}
+
+/** Fields of older refunds. */
+interface RefundMarks {
+  originalTotalBeforeRefund?: number;
+  originalTotal?: number;
+  refundAmount?: number;
+}
+
+export function saleOf<Order extends OrderDoc>(order: Order): Sale<Order> {
+  const kind = saleKindOf(order);
+  const money = moneyBeforeRefund(order);
+  const isPlatform = isOrderOutDeliveryOrder(order);
+  if (kind === "refund") {
+    const takings = refundOf(order);
+    return { order, money, kind, isPlatform, dishes: takings.subtotal, takings };
+  }
+  const dishes = dishesOf(money) - money.refunded.subtotal;
+  const isCounted = (kind === "sale" || kind === "no-show") && money.paid > 0;
+  return { order, money, kind, isPlatform, dishes, takings: isCounted ? takingsOf(order, money) : NOTHING };
+}
+
+/** A refund once set the total of its order to 0. */
+function moneyBeforeRefund(order: OrderDoc & RefundMarks): OrderMoney {
+  const money = moneyOf(order);
+  const before = centsOf(order.originalTotalBeforeRefund) || centsOf(order.originalTotal);
+  if (money.total !== 0 || before === 0) return money;
+  return moneyOf({ ...order, total: before / 100, totalCents: before });
+}
+
+/** Before the discount. Some writers store no sum of the dishes. */
+function dishesOf({ subtotal, total, tax, fees, discount }: OrderMoney): Cents {
+  return subtotal || total - tax - fees + discount;
+}
+
+/** Of a part payment dishes, tax and discount count with their share. */
+function takingsOf({ items }: OrderDoc, money: OrderMoney): Takings {
+  const { total, paid, refunded, cash, card, other, over, tips, tax, discount } = money;
+  const gross = Math.min(paid, total);
+  const share = total > 0 ? gross / total : 1;
+  const count = recordsOf(items).reduce((sum, item) => sum + recordsOf(item.refunds).length, 0);
+  return {
+    ...{ gross, tips, other, over, discount: discount * share },
+    subtotal: dishesOf(money) * share - refunded.subtotal,
+    tax: tax * share - refunded.tax,
+    cash: cash - refunded.cash,
+    card: card - refunded.card,
+    refunded: { total: refunded.total, cash: refunded.cash, card: refunded.card, count },
+  };
+}
+
+/** Below 0, whichever sign its ticket was stored with. */
+function refundOf(order: OrderDoc & RefundMarks): Takings {
+  const [subtotal, storedTax, total] = [order.subtotal, order.tax, order.total].map((amount) =>
+    Math.abs(centsOf(amount)),
+  ) as [Cents, Cents, Cents];
+  const tax = storedTax || (order.taxExempt ? 0 : (subtotal * (order.taxRate ?? 0)) / 100);
+  const [payment] = [order.payments, order.paymentsV2].flatMap(recordsOf);
+  const way = wayOf(order.refundMethod || payment?.method || payment?.type || order.paymentType);
+  const back = { cash: 0, card: 0, other: 0, [way]: centsOf(order.refundAmount) || total };
+  return {
+    ...NOTHING,
+    subtotal: -(subtotal || total - tax),
+    tax: -tax,
+    ...{ cash: -back.cash, card: -back.card, other: -back.other },
+    refunded: { total, cash: back.cash, card: back.card, count: 0 },
+  };
+}
+
+const NOTHING: Takings = {
+  ...{ gross: 0, subtotal: 0, tax: 0, discount: 0, tips: 0, cash: 0, card: 0, other: 0, over: 0 },
+  refunded: { total: 0, cash: 0, card: 0, count: 0 },
+};
