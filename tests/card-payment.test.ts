@@ -1,4 +1,4 @@
-import type { Browser } from "playwright";
+import type { Browser, FrameLocator, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CardCharge } from "../local/card-reader/charges";
 import { PASSWORD } from "../local/demo/accounts";
@@ -24,25 +24,33 @@ afterAll(async () => {
 });
 
 const charges = async () => (await (await fetch(`${cloud.address}/reader/charges`)).json()) as CardCharge[];
+const orders = () => cloud.database.query({ collection: `branches/${BRANCH}/orders` });
 /** A charge names its order by any of its ids. */
 const orderOf = ({ reference }: CardCharge) =>
-  cloud.database
-    .query({ collection: `branches/${BRANCH}/orders` })
+  orders()
     .filter(({ path, fields }) => path.endsWith(`/${reference}`) || fields.clientOrderId === reference)
     .map(({ fields }) => fields as OrderDoc);
 
-test.each<[string, Faults, isOnTerminal?: true]>([
+test.each<[string, Faults, where?: "terminal" | "own window"]>([
   ["as the reader asks", {}],
-  ["on the reader of an Android terminal", {}, true],
+  ["on the reader of an Android terminal", {}, "terminal"],
   ["while the answer to the start is lost", { calls: [{ name: "fastcardpay", loseAnswer: true }] }],
+  ["while the start arrives twice", { calls: [{ name: "fastcardpay", isDoubled: true }] }],
+  [
+    "in a window of its own, where no function both charges and asks",
+    { calls: [{ name: "createandprocesspi", refuse: "FUNCTION_NOT_FOUND" }] },
+    "own window",
+  ],
 ])(
   "a guest who pays by card %s is charged once, and it stands on the order with the tip",
-  async (_, faults, isOnTerminal) => {
+  async (_, faults, where) => {
     const before = (await charges()).length;
+    const known = orders();
     const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-    if (isOnTerminal) await device.addInitScript(standInForTerminal);
+    if (where === "terminal") await device.addInitScript(standInForTerminal);
     const page = await device.newPage();
-    const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
+    const order = page.frameLocator("#m2Frame");
+    let payment: Page | FrameLocator = page.frameLocator("#paymentFrame");
     await page.goto(`${cloud.address}/zuriz-ivere.html`);
     await logIn(page, { email: OWNER.email, password: PASSWORD });
     await page.getByText("Front counter").click();
@@ -51,15 +59,23 @@ test.each<[string, Faults, isOnTerminal?: true]>([
     await order.getByText("Cheeseburger").click();
     await order.getByRole("button", { name: "Checkout" }).dblclick();
     await payment.getByText("Balance due:").first().waitFor();
+    if (where === "own window") {
+      await expect.poll(() => orders().length, { timeout: 15_000 }).toBe(known.length + 1);
+      const { path } = orders().find((each) => known.every((one) => one.path !== each.path))!;
+      payment = await device.newPage();
+      await payment.goto(`${cloud.address}/payment.html?orderId=${path.split("/").at(-1)}`);
+      await payment.getByText("Balance due:").first().waitFor();
+    }
 
     cloud.switches.set(faults);
     await payment.getByRole("button", { name: "Card", exact: true }).click();
-    await expect.poll(async () => (await charges()).length, { timeout: 10_000 }).toBe(before + 1);
-    const [charge] = await charges();
+    const atReader = async () => (await charges()).find(({ isAtReader }) => isAtReader);
+    await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+    const charge = await atReader();
     const act = { id: charge!.id, act: "approve", tipCents: 200 };
     await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify(act) });
 
-    await payment.getByText("Payment successfully").waitFor({ timeout: 25_000 });
+    await payment.getByText("Payment successful").waitFor({ timeout: 25_000 });
     await expect
       .poll(() => orderOf(charge!).map((one) => one.paymentStatus), { timeout: 15_000 })
       .toEqual(["paid"]);

@@ -5,6 +5,7 @@ import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { TodayOrdersStore } from "../../services/orders/today";
 import { recoverUnsentWork } from "../../services/outbox/journal";
+import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
@@ -33,6 +34,7 @@ if (parent !== window) {
       hideResult();
       showOrder(order);
       showChargeAgain();
+      prewarmTerminalDeviceSecret();
     },
     "zuriz-ivere:payment:back": leavePayment,
   });
@@ -48,6 +50,7 @@ startSignIn({
 async function start(context: RestaurantContext): Promise<void> {
   onDraw(() => drawPayment(root));
   startPrinting();
+  prewarmTerminalDeviceSecret();
   followServiceFees(context.branch, redraw);
   followCharges();
   takeUpCharges();

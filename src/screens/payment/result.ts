@@ -16,8 +16,8 @@ export interface Result {
   change: Cents;
   /** Still due: the screen stays for the next guest. */
   rest: Cents;
-  /** The way it was paid, when it was not cash. */
-  card?: boolean;
+  /** When it was paid by card. */
+  card?: { tip: Cents; isOnTerminal: boolean };
 }
 
 const layer = document.createElement("div");
@@ -29,8 +29,10 @@ layer.hidden = true;
 const shortMoney = (cents: Cents) => moneyText(cents).replace("$", "").replace(/\.00$/, "");
 
 export function showResult(result: Result): void {
-  const { total, cashPaid = 0, cardPaid = 0, tendered, change, rest, card = false } = result;
-  const stays = rest > 0;
+  const { total, cashPaid = 0, cardPaid = 0, tendered, change, rest, card } = result;
+  // a card's guest is done, and the order waits on the board for the others
+  const stays = rest > 0 && !card;
+  const title = card?.isOnTerminal ? "Payment successful" : "Payment successfully";
   const end = (work?: () => Promise<void>) => async () => {
     hideResult();
     const isDone = work?.();
@@ -40,20 +42,22 @@ export function showResult(result: Result): void {
   };
   const line = (key: string, cents: Cents, look = "") =>
     html`<li class=${look}>${key}<b class="ui-number">${shortMoney(cents)}</b></li>`;
+  const receipt = html`<button id="payDialogReceipt" type="button" @click=${end(printPaidReceipt)}>${sign("receipt")}Receipt</button>`;
   showDialog(
     html`<section class="pay-dialog" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
       <header id="payDialogHeader">
         <span id="payDialogStatus" class="pay-mark">${sign("check")}</span>
-        <h2 id="payDialogTitle">${stays ? "Payment recorded" : "Payment successfully"}</h2>
+        <h2 id="payDialogTitle">${stays ? "Payment recorded" : title}</h2>
       </header>
       <ul id="payDialogList">
         ${line("TOTAL", total)}${cashPaid > 0 ? line("CASH PAID", cashPaid) : nothing}
-        ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${line(card ? "CARD" : "CASH", tendered)}
+        ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${card?.tip ? line("TIP", card.tip) : nothing}
+        ${line(card ? "CARD" : "CASH", tendered)}
         ${card ? nothing : line("CHANGE", change, stays ? "" : "pay-change")}
-        ${stays ? line("BALANCE DUE", rest, "pay-change") : nothing}
+        ${rest > 0 ? line("BALANCE DUE", rest, "pay-change") : nothing}
       </ul>
       <footer>
-        <button id="payDialogReceipt" type="button" @click=${end(printPaidReceipt)}>${sign("receipt")}Receipt</button>
+        ${card ? nothing : receipt}
         <button id="payDialogOk" class="pay-main" type="button" @click=${end()}>${stays ? "Continue" : "Done"}</button>
       </footer>
     </section>`,

@@ -89,6 +89,20 @@ export function onDeviceBoundElsewhere(listener: () => void): void {
   });
 }
 
+/** With which reader an Android terminal takes cards, and the place where the card processor has it. */
+export function getReaderBinding(): { readerHint?: string; locationId?: string } {
+  const readerHint = firstText(readText("stripeReaderId"), readText("m2ReaderHint"));
+  const locationId = textOf(readText("stripeLocationId"));
+  return { ...(readerHint && { readerHint }), ...(locationId && { locationId }) };
+}
+
+/** What the cloud does not say stays as it was set up. */
+export function keepReaderBinding(found: Record<string, unknown>): void {
+  for (const key of ["stripeReaderId", "m2ReaderHint", "stripeLocationId"]) {
+    if (textOf(found[key]) !== "") keep(key, found[key]);
+  }
+}
+
 /** The device has to be set up again. Its card reader and its printer are those of the branch it was in. */
 export function clearDeviceId(): void {
   for (const key of [DEVICE_ID, ...OF_THE_BRANCH, BRANCH, TYPE, NAME]) remove(key);

@@ -1,42 +1,61 @@
-import { moneyText, readNumber } from "../../../base/money";
+import { type Cents, moneyText, readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
-import { QUEUES, tasksOfOrder } from "../../../services/outbox/tasks";
+import { sendMessage } from "../../../services/frames/frames";
+import { hurry, QUEUES, tasksOfOrder } from "../../../services/outbox/tasks";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
-import { type NewAttempt, startCharge, whenEnded } from "../../../services/payments/card/run";
+import { type NewAttempt, startCharge, whenStarted } from "../../../services/payments/card/run";
 import { change, getPayment, say } from "../state";
 
 /** The cloud refuses to charge a card more than its order owes there. */
 export function exceededBalance({ reply, attempt }: Run): boolean {
-  return attempt.orderId !== undefined && codeOf(reply) === "AMOUNT_EXCEEDS_BALANCE_DUE";
+  const isOfOrder = attempt.orderId !== undefined && !attempt.charge.ending;
+  return isOfOrder && codeOf(reply) === "AMOUNT_EXCEEDS_BALANCE_DUE";
+}
+
+/** What was changed on the order goes out at once, so that the cloud knows what is due before a card pays it. */
+export function flushEdits(orderId: string): void {
+  if (parent === window) hurry(QUEUES.orderEdits);
+  else sendMessage(parent, "zuriz-ivere:payment:flush-edits", { orderId });
 }
 
 const TRIES = 4;
 
 /**
  * Charges a card for an order of the cloud. While a change of it is still on its way there, the cloud knows the balance of
- * before: the same amount is tried again. Otherwise the cloud's balance is right. Each try is a charge of its own.
+ * before: the same amount is tried again. Otherwise the cloud's balance is right, and that is charged. Each try is a charge
+ * of its own; cash, or another order, ends the trying. `chargeFor` describes one that pays the whole of a balance.
  */
-export async function payBalance(attempt: NewAttempt, isShown: () => boolean): Promise<void> {
-  const run = startCharge(attempt);
-  // from the reader on it goes its own way
-  const isRefused = async (tried: Run) => exceededBalance(await whenEnded(tried));
-  if (!(await isRefused(run))) return;
+export async function payBalance(
+  attempt: NewAttempt,
+  chargeFor: (balance: Cents) => NewAttempt,
+  isShown: () => boolean,
+): Promise<void> {
+  const isWanted = () => isShown() && getPayment()?.method === "card";
   const isEdited = () =>
     [QUEUES.orderEdits, QUEUES.checkout].some((queue) => tasksOfOrder(queue, attempt.names).length > 0);
-  if (isEdited()) {
-    for (let tries = 1; tries <= TRIES; tries++) {
-      if (isShown()) say(`Edit syncing to server… retry ${tries}/${TRIES}`);
-      await delay(1.5 * SECOND * tries);
-      if (!isShown() || !(await isRefused(startCharge(attempt)))) return;
-    }
-    say("Edit is still syncing. Please wait a moment and tap Card again.", true);
-    return;
+  // the change may arrive right behind the refusal
+  const wasEdited = isEdited();
+  const run = await whenStarted(startCharge(attempt));
+  if (!exceededBalance(run) || !isWanted()) return;
+  if (wasEdited || isEdited()) return tryAgain(attempt, isWanted);
+  const balance = Math.max(0, Math.floor(readNumber(recordOf(run.reply.body).balanceDueCents) ?? 0));
+  if (balance > 0) {
+    change({ tender: { ...getPayment()?.tender, digits: String(balance) } });
+    if (!exceededBalance(await whenStarted(startCharge(chargeFor(balance))))) return;
   }
-  const balance = Math.floor(readNumber(recordOf(run.reply.body).balanceDueCents) ?? 0);
-  const payment = getPayment();
-  if (!isShown() || !payment) return;
-  change({ tender: { ...payment.tender, digits: balance > 0 ? String(balance) : "" } });
   say(`Card amount cannot exceed remaining due ${moneyText(balance)}.`, true);
+}
+
+async function tryAgain(attempt: NewAttempt, isWanted: () => boolean): Promise<void> {
+  for (let tries = 1; tries <= TRIES; tries++) {
+    flushEdits(attempt.orderId!);
+    say(`Edit syncing to server… retry ${tries}/${TRIES}`);
+    await delay(1.5 * SECOND * tries);
+    if (!isWanted()) return;
+    say("");
+    if (!exceededBalance(await whenStarted(startCharge(attempt)))) return;
+  }
+  say("Edit is still syncing. Please wait a moment and tap Card again.", true);
 }

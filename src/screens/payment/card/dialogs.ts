@@ -3,6 +3,7 @@ import { moneyText } from "../../../base/money";
 import { firstText, recordOf, textOf } from "../../../base/text";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import { endCharge } from "../../../services/payments/card/run";
+import { cardpointTestConfigMissingFields } from "../../../services/payments/card/test-mode";
 import { sign } from "../../../ui/signs";
 import { hideResult, showDialog } from "../result";
 
@@ -13,6 +14,11 @@ interface Line {
   text: string;
 }
 
+const ASKED = {
+  cloud: "Please insert, tap, or swipe the card on the reader.",
+  android: "Swipe / Insert / Tap card on reader now.",
+};
+
 export function showPrompt(run: Run): void {
   const back = () => endCharge(run, "back");
   showDialog(html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
@@ -22,7 +28,7 @@ export function showPrompt(run: Run): void {
     </header>
     <dl>
       <dt>AMOUNT</dt><dd class="pay-amount ui-number">${moneyText(run.attempt.amountCents)}</dd>
-      <dt>STATUS</dt><dd>Please insert, tap, or swipe the card on the reader.</dd>
+      <dt>STATUS</dt><dd>${ASKED[run.attempt.road]}</dd>
     </dl>
     <p class="pay-reader">${sign("card")}</p>
   </section>`);
@@ -58,17 +64,41 @@ export function showUnclear({ attempt: { charge } }: Run): void {
   ]);
 }
 
-export function showFailed({ reply }: Run): void {
+/** Somebody pressed cancel at the reader. */
+export function showCancelled(): void {
+  showLines("Payment cancelled", "failed", "Back", [
+    { key: "STATUS", text: "CANCELED" },
+    {
+      key: "TIP",
+      text: "If you did not cancel on the reader, press Back to reset the reader and try again.",
+    },
+  ]);
+}
+
+/** By another till, perhaps. */
+export function showStarted(): void {
+  showLines("Payment already started", "unclear", "OK", [
+    { key: "STATUS", text: "PROCESSING" },
+    {
+      key: "TIP",
+      text: "This order already has a card payment in progress. Do NOT charge again yet. Wait a few seconds, then reopen the order and confirm the payment result.",
+    },
+  ]);
+}
+
+export function showFailed({ reply, problem, attempt: { road, charge } }: Run): void {
   const { code, declineCode, message } = recordOf(recordOf(reply.body).lastPaymentError);
+  const isSilent = road === "android" && charge.ending === "timeout";
+  const silence = "Reader timed out. Make sure the M2 reader is connected via USB/OTG and powered.";
   showLines("Payment failed", "failed", "Back", [
     { key: "STATUS", text: "FAILED" },
-    { key: "REASON", text: textOf(message) },
+    { key: "REASON", text: isSilent ? silence : firstText(problem, message) },
     { key: "CODE", text: firstText(code, declineCode).toUpperCase() },
   ]);
 }
 
 /** Why a charge did not begin, and what to do about it. Empty for what no text is known for. */
-export function textOfRefusal({ reply }: Run): string {
+export function textOfRefusal({ reply, attempt: { orderId } }: Run): string {
   const details = recordOf(reply.body);
   const money = (value: unknown) => moneyText(Number(value) || 0);
   switch (codeOf(reply)) {
@@ -79,6 +109,14 @@ export function textOfRefusal({ reply }: Run): string {
     case "UNKNOWN_DEVICE_BRANCH":
     case "DEVICE_BRANCH_MISMATCH":
       return "Device/branch mismatch. Open register, login, run Device Setup, then retry.";
+    case "TEST_CARDPOINT_ENDPOINT_NOT_CONFIGURED":
+      return `CardPointe test endpoint is not configured (${orderId ? "createAndProcessPi" : "fastCardPay"}).`;
+    case "CARDPOINT_TEST_CONFIG_REQUIRED": {
+      const { missingFields } = details;
+      const named = Array.isArray(missingFields) ? missingFields : cardpointTestConfigMissingFields();
+      const missing = named.map(textOf).filter((name) => name !== "");
+      return `Complete CardPointe Test config${missing.length > 0 ? `: ${missing.join(", ")}` : ""}.`;
+    }
     case "AMOUNT_BELOW_MIN":
       return `Minimum card amount is ${money(details.minCardCents)}.`;
     case "AMOUNT_EXCEEDS_BALANCE_DUE":

@@ -9,8 +9,12 @@ import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { hasOwnReader } from "../../../services/payments/card/android";
-import { areCardsSetUp, ensureDeviceSecret } from "../../../services/payments/card/endpoints";
-import type { Run } from "../../../services/payments/card/reader";
+import {
+  areCardsSetUp,
+  ensureDeviceSecret,
+  prewarmTerminalDeviceSecret,
+} from "../../../services/payments/card/endpoints";
+import { codeOf, type Run } from "../../../services/payments/card/reader";
 import {
   acceptOpenCharges,
   chargeChanged,
@@ -18,21 +22,23 @@ import {
   endCharge,
   findRun,
   isFreeFor,
+  type NewAttempt,
   startCharge,
 } from "../../../services/payments/card/run";
 import {
   cardpointTestConfigMissingFields,
   isPaymentTestModeEnabled,
 } from "../../../services/payments/card/test-mode";
+import { readTip } from "../../../services/payments/rules/card/answers";
 import { shownOf } from "../../../services/payments/rules/card/charge";
 import type { Tap } from "../../../services/payments/rules/card/tap";
 import { nextTender } from "../../../services/payments/rules/tender";
 import { describePayment } from "../../../services/payments/take-payment";
 import { showToast } from "../../../ui/overlays/toast";
 import { hideResult, showDialog, showResult } from "../result";
-import { change, figuresOf, getOrder, getPayment, say } from "../state";
-import { exceededBalance, payBalance } from "./balance";
-import { showFailed, showPrompt, showUnclear, textOfRefusal } from "./dialogs";
+import { change, type Figures, figuresOf, getOrder, getPayment, say } from "../state";
+import { exceededBalance, flushEdits, payBalance } from "./balance";
+import { showCancelled, showFailed, showPrompt, showStarted, showUnclear, textOfRefusal } from "./dialogs";
 
 /** Every id that the order has had: a charge outlives the one that it began with. */
 export function namesOf(order: TodayOrderRow): string[] {
@@ -58,6 +64,8 @@ export async function payCard(): Promise<void> {
     return;
   }
   isStarting = true;
+  prewarmTerminalDeviceSecret();
+  flushEdits(orderIdOf(order));
   try {
     await begin(order);
   } catch (error) {
@@ -91,28 +99,44 @@ async function begin(order: TodayOrderRow): Promise<void> {
   const payment = getPayment();
   const fresh = getOrder();
   if (!payment || !fresh || !isShown(names)) return;
-  const { due, addonsDue, tendered, fees } = figuresOf(fresh, { ...payment, method: "card" });
-  const amountCents = Math.min(tendered, due);
-  if (amountCents <= 0) {
+  const figures = figuresOf(fresh, { ...payment, method: "card" });
+  const { due, tendered } = figures;
+  const orderId = findCloudId(names);
+  if (due <= 0 || tendered <= 0) {
     say(due > 0 ? "Enter an amount greater than $0.00." : "Nothing due for this order.", true);
     return;
   }
-  const described = describePayment({
-    ...{ order: fresh, tender: "card", appliedCents: amountCents, receivedCents: amountCents },
-    ...{
-      serviceFees: fees,
-      isFull: amountCents === due,
-      payAddons: addonsDue > 0 && amountCents > due - addonsDue,
-    },
+  if (orderId && tendered > due) {
+    say(`Card amount (${moneyText(tendered)}) cannot exceed due (${moneyText(due)}).`, true);
+    return;
+  }
+  const attempt = describeCharge(fresh, names, { ...figures, tendered: Math.min(tendered, due) });
+  if (!orderId) {
+    startCharge(attempt);
+    return;
+  }
+  const chargeFor = (balance: Cents) => ({
+    ...describeCharge(fresh, names, { ...figures, due: balance, tendered: balance }),
+    orderId,
   });
-  const attempt = {
-    ...{ names, displayNumber: getDisplayNumber(fresh), amountCents, payment: described },
+  await payBalance({ ...attempt, orderId }, chargeFor, () => isShown(names));
+}
+
+function describeCharge(
+  order: TodayOrderRow,
+  names: string[],
+  { due, addonsDue, tendered: amountCents, fees }: Figures,
+): NewAttempt {
+  const payAddons = addonsDue > 0 && amountCents > due - addonsDue;
+  const payment = describePayment({
+    ...{ order, tender: "card", appliedCents: amountCents, receivedCents: amountCents },
+    ...{ serviceFees: fees, isFull: amountCents === due, payAddons },
+  });
+  return {
+    ...{ names, displayNumber: getDisplayNumber(order), amountCents, payment },
     isTest: isPaymentTestModeEnabled(),
-    road: hasOwnReader() ? ("android" as const) : ("cloud" as const),
+    road: hasOwnReader() ? "android" : "cloud",
   };
-  const orderId = findCloudId(names);
-  if (!orderId) startCharge(attempt);
-  else await payBalance({ ...attempt, orderId }, () => isShown(names));
 }
 
 /**
@@ -223,18 +247,20 @@ function showNone(run: Run): void {
   // the amount is put right, and charged once more
   if (exceededBalance(run)) return;
   const { ending } = run.attempt.charge;
-  const isTakenBack = !ending && recordOf(run.reply.body).ok === true;
-  const refusal = ending ? "" : (run.problem ?? textOfRefusal(run));
-  if (ending === "stop" || ending === "found") say("");
-  else if (ending === "back" || ending === "lost" || isTakenBack) say("Payment cancelled.", true);
-  else if (refusal) say(refusal, true);
+  say("");
+  if (ending === "stop" || ending === "found") return;
+  if (ending === "back" || ending === "lost") say("Payment cancelled.", true);
+  else if (ending) showFailed(run);
+  else if (recordOf(run.reply.body).ok === true) showCancelled();
   else {
-    say("");
-    showFailed(run);
+    const refusal = run.problem ?? textOfRefusal(run);
+    say(refusal || "Payment failed.", true);
+    if (codeOf(run.reply) === "CARD_PAYMENT_ALREADY_IN_PROGRESS") showStarted();
+    else if (!refusal) showFailed(run);
   }
 }
 
-function showCharged({ attempt: { amountCents, payment: taken } }: Run): void {
+function showCharged({ attempt: { amountCents, payment: taken, road }, reply }: Run): void {
   const order = getOrder();
   const payment = getPayment();
   if (!order || !payment) return;
@@ -242,5 +268,6 @@ function showCharged({ attempt: { amountCents, payment: taken } }: Run): void {
   const rest = taken.paymentStatus === "paid" ? 0 : due;
   change({ message: undefined, change: 0, tender: nextTender(payment.tender), isSplitting: false });
   const { cash, card } = moneyOf(order);
-  showResult({ total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card, card: true });
+  const paid = { total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };
+  showResult({ ...paid, card: { tip: readTip(reply.body), isOnTerminal: road === "android" } });
 }

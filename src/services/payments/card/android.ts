@@ -1,14 +1,14 @@
-import { readText } from "../../../base/store";
-import { firstText, messageOf, textOf } from "../../../base/text";
+import { messageOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { delay, withLimit } from "../../../base/wait";
 import { callFunction } from "../../cloud/client";
 import type { CloudFunctions } from "../../cloud/rules/functions";
-import { getStoredDeviceId } from "../../devices/binding";
+import { getReaderBinding, getStoredDeviceId } from "../../devices/binding";
+import { refreshReaderBinding } from "../../devices/reader-binding";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import { isOnAndroid } from "../../platform/android";
 import { askReader, findCardReader } from "../../platform/card-reader";
-import { readPay } from "../rules/card/answers";
+import { readPay, readPayProblem } from "../rules/card/answers";
 import type { ChargeEvent } from "../rules/card/charge";
 import { askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
 
@@ -31,20 +31,25 @@ export const androidReader: Reader = {
     if (isSearch) return { event: "refused" };
     try {
       const orderId = await waitForCloudId(run);
-      const { deviceId, secret, intent } = await withLimit(prepare(run, orderId), 30 * SECOND);
-      const { amountCents } = run.attempt;
+      const { amountCents, branch } = run.attempt;
+      const [{ deviceId, secret, intent }] = await Promise.all([
+        withLimit(prepare(run, orderId), 30 * SECOND),
+        // with what the device knows of its reader it can mostly pay, too
+        withLimit(refreshReaderBinding(branch), 5 * SECOND).catch(() => undefined),
+      ]);
       const payment = {
         ...{ connectionToken: secret, ...intent, orderId, deviceId, currency: "usd", transport: "usb" },
-        ...{ amountCents, baseAmountCents: amountCents, tipCents: 0, ...bindingOfReader() },
+        ...{ amountCents, baseAmountCents: amountCents, tipCents: 0, ...getReaderBinding() },
       };
       const state: Paying = {};
       paying.set(run.attempt.key, state);
       void askReader("pay", payment)
-        .then(readPay, (error): ChargeEvent => {
-          run.problem = messageOf(error);
-          return "declined";
-        })
-        .then((answer) => {
+        .then(
+          (answer): [ChargeEvent, string] => [readPay(answer), readPayProblem(answer)],
+          (error): [ChargeEvent, string] => ["declined", messageOf(error)],
+        )
+        .then(([answer, problem]) => {
+          if (answer === "declined") run.problem = problem;
           state.answer = answer;
           onNews();
         });
@@ -102,11 +107,4 @@ async function prepare({ attempt: { amountCents, key } }: Run, orderId: CloudOrd
   if (!intent.clientSecret || !intent.paymentIntentId) throw new Error("Failed to prepare card payment.");
   const { clientSecret, paymentIntentId }: ReturnType<CloudFunctions["createM2PaymentIntent"]> = intent;
   return { deviceId, secret, intent: { clientSecret, paymentIntentId } };
-}
-
-/** As the device's setup has kept it. */
-function bindingOfReader(): { readerHint?: string; locationId?: string } {
-  const readerHint = firstText(readText("stripeReaderId"), readText("m2ReaderHint"));
-  const locationId = textOf(readText("stripeLocationId"));
-  return { ...(readerHint && { readerHint }), ...(locationId && { locationId }) };
 }

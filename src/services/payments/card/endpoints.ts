@@ -1,12 +1,18 @@
+import { readText, writeText } from "../../../base/store";
 import { messageOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { delay, withLimit } from "../../../base/wait";
 import { callFunction } from "../../cloud/client";
 import { localAddress } from "../../cloud/local";
 import { getDeviceSecret, getStoredDeviceId, saveDeviceSecret } from "../../devices/binding";
+import { findRestaurantContext } from "../../identity/context";
 import { readSettings } from "../../platform/settings";
 import type { Reply } from "../rules/card/answers";
-import { readCardpointTestConfig, resolveTestModeTerminalTarget } from "./test-mode";
+import {
+  isPaymentTestModeEnabled,
+  readCardpointTestConfig,
+  resolveTestModeTerminalTarget,
+} from "./test-mode";
 
 /**
  * The functions behind a reader that the cloud drives. Their front door turns away every device of the project once too
@@ -17,7 +23,7 @@ export interface CardRequest {
   method?: "GET" | "POST";
   branch: string;
   isTest: boolean;
-  fields: Record<string, string | number>;
+  fields: Record<string, string | number | boolean>;
 }
 
 const MIN_GAP = SECOND / 2;
@@ -40,12 +46,25 @@ export async function callCards(request: CardRequest): Promise<Reply> {
   return sendOnce(request);
 }
 
-async function sendOnce({ name, method = "POST", branch, isTest, fields }: CardRequest): Promise<Reply> {
+async function sendOnce(request: CardRequest): Promise<Reply> {
   if (Date.now() < pausedUntil) return { http: 429, body: { ok: false, error: "RATE_LIMITED" } };
   const now = Date.now();
   const wait = Math.max(0, sentAt + MIN_GAP - now);
   sentAt = now + wait;
   await delay(wait);
+  try {
+    const response = await send(request);
+    if (response.status === 429) pausedUntil = Date.now() + PAUSE_WHEN_TURNED_AWAY;
+    return { http: response.status, body: await response.json().catch(() => undefined) };
+  } catch (error) {
+    // without a network nothing was turned away, and the next request may go out as soon as there is one
+    if (navigator.onLine && !readSettings().localCloud) pausedUntil = Date.now() + PAUSE_AFTER_SILENCE;
+    console.warn(`[PAYMENT] ${request.name} got no answer:`, messageOf(error));
+    return {};
+  }
+}
+
+function send({ name, method = "POST", branch, isTest, fields }: CardRequest): Promise<Response> {
   const sent = { ...fields, deviceId: getStoredDeviceId(), ...(branch && { branchCode: branch }) };
   const address = addressOf(isTest ? resolveTestModeTerminalTarget(name) : name);
   const authorization = `Bearer ${getDeviceSecret()}`;
@@ -53,21 +72,45 @@ async function sendOnce({ name, method = "POST", branch, isTest, fields }: CardR
   if (isAsking) {
     for (const [field, value] of Object.entries(sent)) address.searchParams.set(field, String(value));
   }
-  const body = JSON.stringify({ ...sent, ...(isTest && { cardpointTestConfig: readCardpointTestConfig() }) });
+  const isPaying = isTest && name !== PING;
+  const body = JSON.stringify({
+    ...sent,
+    ...(isPaying && { cardpointTestConfig: readCardpointTestConfig() }),
+  });
+  return fetch(address, {
+    method,
+    headers: { authorization, ...(!isAsking && { "content-type": "application/json" }) },
+    ...(!isAsking && { body }),
+  });
+}
+
+const PING = "terminalPing";
+const PINGED_AT = "ps:terminalWarmPingAt:v1:";
+
+let isWarming = false;
+
+/** The next guest with a card then waits neither for this device's secret nor for functions that have gone to sleep. */
+export async function prewarmTerminalDeviceSecret(): Promise<void> {
+  if (isWarming || !areCardsSetUp() || getStoredDeviceId() === "") return;
+  isWarming = true;
   try {
-    const response = await fetch(address, {
-      method,
-      headers: { authorization, ...(!isAsking && { "content-type": "application/json" }) },
-      ...(!isAsking && { body }),
-    });
-    if (response.status === 429) pausedUntil = Date.now() + PAUSE_WHEN_TURNED_AWAY;
-    return { http: response.status, body: await response.json().catch(() => undefined) };
-  } catch (error) {
-    // without a network nothing was turned away, and the next request may go out as soon as there is one
-    if (navigator.onLine && !readSettings().localCloud) pausedUntil = Date.now() + PAUSE_AFTER_SILENCE;
-    console.warn(`[PAYMENT] ${name} got no answer:`, messageOf(error));
-    return {};
+    if (await ensureDeviceSecret()) await ping();
+  } catch {
+    // the payment itself says what is wrong
+  } finally {
+    isWarming = false;
   }
+}
+
+/** Rarely, and beside the others: it neither holds up a payment nor says anything about the connection. */
+async function ping(): Promise<void> {
+  const key = PINGED_AT + getStoredDeviceId();
+  const now = Date.now();
+  const isWarm = Math.abs(now - Number(readText(key))) < 15 * MINUTE;
+  if (isWarm || now < pausedUntil || !navigator.onLine) return;
+  writeText(key, String(now));
+  const branch = findRestaurantContext()?.branch ?? "";
+  await send({ name: PING, branch, isTest: isPaymentTestModeEnabled(), fields: { warmup: true } });
 }
 
 export function areCardsSetUp(): boolean {
@@ -83,9 +126,19 @@ function addressOf(target: string): URL {
   );
 }
 
+let asking: Promise<boolean> | undefined;
+
 /** By which the functions know this device. Answers whether there is one. */
 export async function ensureDeviceSecret(rotate = false): Promise<boolean> {
   if (!rotate && getDeviceSecret() !== "") return true;
+  // of two secrets only one would count
+  asking ??= askForSecret(rotate).finally(() => {
+    asking = undefined;
+  });
+  return asking;
+}
+
+async function askForSecret(rotate: boolean): Promise<boolean> {
   const deviceId = getStoredDeviceId();
   if (deviceId === "") return false;
   for (const name of ["generateDeviceSecret", "createDeviceSecret"] as const) {

@@ -3,6 +3,7 @@ import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { readResolvedOrder } from "../../orders/resolves";
 import { isLikelyLocalId } from "../../orders/rules/ids";
+import { startSettings } from "../../platform/start-settings";
 import { type Reply, readStart, readStatus } from "../rules/card/answers";
 import type { ChargeEvent } from "../rules/card/charge";
 import type { CardAttempt } from "./attempts";
@@ -22,6 +23,8 @@ export interface Run {
 export interface Answer {
   event: ChargeEvent;
   intentId?: string;
+  /** What happened right after it. */
+  next?: ChargeEvent;
 }
 
 /** What a charge asks of a reader. Nothing of it fails: no answer is an answer too. */
@@ -40,18 +43,15 @@ export const cloudReader: Reader = {
   async start(run, isSearch) {
     const { key, amountCents, names, orderId } = run.attempt;
     const charge = { idempotencyKey: key, amountCents };
-    const request: Request =
-      isSearch || orderId
-        ? {
-            name: isSearch ? "createPi" : "createAndProcessPi",
-            fields: { ...charge, orderId: orderId ?? names[0]! },
-          }
-        : { name: "fastCardPay", fields: { ...charge, localOrderRef: names[0]! } };
-    run.reply = await ask(run, request, 30 * SECOND);
-    if (codeOf(run.reply) === "DEVICE_SECRET_INVALID" && (await ensureDeviceSecret(true))) {
-      run.reply = await ask(run, request, 30 * SECOND);
+    const ofOrder = { ...charge, orderId: orderId ?? names[0]! };
+    if (isSearch) return create(run, { name: "createPi", fields: ofOrder }, true);
+    const started = orderId
+      ? await startForOrder(run, ofOrder)
+      : await create(run, { name: "fastCardPay", fields: { ...charge, localOrderRef: names[0]! } });
+    if (started.event === "started" && isSimulated()) {
+      await ask(run, { name: "simulateCard", fields: { cardNumber: "4242424242424242" } });
     }
-    return readStart(run.reply, isSearch);
+    return started;
   },
 
   ask: askForStatus,
@@ -60,10 +60,34 @@ export const cloudReader: Reader = {
     const { ending = "" } = run.attempt.charge;
     const reason = { back: "user_cancel", stop: "user_cancel", timeout: "timeout" }[ending as string];
     const request = { name: "cancelReaderAction", fields: { reason: reason ?? "pi_canceled" } };
-    const { http, body } = await ask(run, request);
-    return { event: http === 200 && recordOf(body).ok === true ? "released" : "held" };
+    return { event: isDone(await ask(run, request)) ? "released" : "held" };
   },
 };
+
+async function create(run: Run, request: Request, isSearch = false): Promise<Answer> {
+  run.reply = await ask(run, request, 30 * SECOND);
+  if (codeOf(run.reply) === "DEVICE_SECRET_INVALID" && (await ensureDeviceSecret(true))) {
+    run.reply = await ask(run, request, 30 * SECOND);
+  }
+  return readStart(run.reply, isSearch);
+}
+
+/** Where one function does not do both, the charge is made first and then put on the reader. */
+async function startForOrder(run: Run, fields: Request["fields"]): Promise<Answer> {
+  const started = await create(run, { name: "createAndProcessPi", fields });
+  const code = codeOf(run.reply) || `HTTP_${run.reply.http}`;
+  if (started.event !== "refused" || !/404|NOT_FOUND|CANNOT/.test(code)) return started;
+  const made = await create(run, { name: "createPi", fields });
+  if (made.event !== "started") return made;
+  const shown = await ask(run, { name: "processOnReader", fields: { paymentIntentId: made.intentId! } });
+  return isDone(shown) ? made : { ...made, next: "timeout" };
+}
+
+/** A technician wants a test card to pay at once. */
+function isSimulated(): boolean {
+  const [address, device] = startSettings("simulate", "simulateTerminal");
+  return /^(1|true)$/i.test(address) || device === "1";
+}
 
 export async function askForStatus(run: Run): Promise<Answer> {
   const fields = { paymentIntentId: run.attempt.charge.intentId!, includeReader: "1" };
@@ -85,6 +109,8 @@ export function cloudIdOf({ attempt: { names } }: Run): string | undefined {
   const known = names.find((name) => !isLikelyLocalId(name));
   return known ?? names.map(readResolvedOrder).find(Boolean)?.orderId;
 }
+
+const isDone = ({ http, body }: Reply) => http === 200 && recordOf(body).ok === true;
 
 export function codeOf({ body }: Reply): string {
   return textOf(recordOf(body).error);

@@ -22,7 +22,7 @@ const runs = new Map<string, Run>();
 const wake = new Map<string, () => void>();
 
 const QUESTION_EVERY = 6.5 * SECOND;
-const GUEST_HAS = 2 * MINUTE;
+const GUEST_HAS = { cloud: 2 * MINUTE, android: 90 * SECOND };
 
 export type NewAttempt = Pick<
   CardAttempt,
@@ -45,12 +45,11 @@ export function startCharge(given: NewAttempt): Run {
   return run;
 }
 
-/** Once it was made, or it is certain that it never will be. */
-export function whenEnded(run: Run): Promise<Run> {
-  if (run.attempt.charge.end) return Promise.resolve(run);
+/** Once its start was answered, or given up. */
+export function whenStarted(run: Run): Promise<Run> {
   return new Promise((resolve) => {
     const stop = chargeChanged.listen((changed) => {
-      if (changed !== run || !run.attempt.charge.end) return;
+      if (changed !== run || run.attempt.charge.next === "start") return;
       stop();
       resolve(run);
     });
@@ -133,21 +132,27 @@ function openCharges(): CardAttempt[] {
 const lockOf = ({ key }: CardAttempt) => `card:${key}`;
 
 async function work(run: Run): Promise<void> {
-  const { key } = run.attempt;
+  const { key, road, isTest } = run.attempt;
   runs.set(key, run);
-  const patience = setTimeout(() => note(run, "timeout"), GUEST_HAS);
+  const patience = setTimeout(() => note(run, "timeout"), GUEST_HAS[road]);
   chargeChanged.emit(run);
   let link = { isDone: false };
   let questions = 0;
+  let isLookedAfter = isTest;
   while (!run.attempt.charge.end) {
     await pause(run, questions);
     const { next, isUnclear } = run.attempt.charge;
     questions = isUnclear ? questions + 1 : 0;
     if (run.attempt.charge.end) break;
-    const { event, intentId } = await requestOf(run, next, () => wake.get(key)?.());
-    note(run, event, intentId);
+    const answer = await requestOf(run, next, () => wake.get(key)?.());
+    note(run, answer.event, answer.intentId);
+    if (answer.next) note(run, answer.next);
     link = linkToOrder(run, link);
-    if (run.attempt.charge.isUnclear && !run.attempt.isTest) startCardStripeReconcileLoop(cloudIdOf(run));
+    const orderId = cloudIdOf(run);
+    if (run.attempt.charge.isUnclear && orderId && !isLookedAfter) {
+      isLookedAfter = true;
+      startCardStripeReconcileLoop(orderId);
+    }
   }
   clearTimeout(patience);
 }

@@ -1,4 +1,4 @@
-import { readJson, readText } from "../../../base/store";
+import { readJson, readText, remove, writeText } from "../../../base/store";
 import { asRecord, firstText, readFlag, textOf } from "../../../base/text";
 
 /**
@@ -30,8 +30,21 @@ export function setPaymentTestModeOverride(isOn: boolean | undefined): void {
   told = isOn;
 }
 
-/** The key to the processor goes with the tab, which the shell and its frames share. */
-const readField = (key: string) => (key === FIELDS.apiKey[0] ? sessionStorage.getItem(key) : readText(key));
+/** The key to the processor goes with the tab, which the shell and its frames share, and is kept nowhere else. */
+const isOfTab = (key: string) => key === FIELDS.apiKey[0];
+const readField = (key: string) => (isOfTab(key) ? sessionStorage.getItem(key) : readText(key));
+
+/** What somebody has typed. An empty field is taken away. */
+export function writeCardpointTestConfig(typed: Partial<CardpointTestConfig>): void {
+  for (const [field, value] of Object.entries(typed)) {
+    const [key] = FIELDS[field as keyof CardpointTestConfig];
+    const text = textOf(value);
+    // earlier versions kept the processor's key for good
+    if (text === "" || isOfTab(key)) remove(key);
+    else writeText(key, text);
+    if (isOfTab(key)) sessionStorage.setItem(key, text);
+  }
+}
 
 export function readCardpointTestConfig(): CardpointTestConfig {
   const entries = Object.entries(FIELDS).map(([field, [key]]) => [field, textOf(readField(key))]);

@@ -60,9 +60,25 @@ function firstCents(...values: unknown[]): Cents | undefined {
 const APPROVED = ["succeeded", "success", "approved", "paid"];
 const CANCELLED = ["canceled", "cancelled", "user_canceled", "user_cancelled"];
 
+/** Some versions of the terminal's app answer with text: a record as JSON, or one word. */
+function recordOfPay(answer: unknown): Record<string, unknown> {
+  if (typeof answer !== "string") return recordOf(answer);
+  try {
+    return recordOf(JSON.parse(answer));
+  } catch {
+    return { status: answer };
+  }
+}
+
+/** Why the reader of an Android terminal has not taken the card. */
+export function readPayProblem(answer: unknown): string {
+  const { error, message } = recordOfPay(answer);
+  return firstText(error, message, "Card was not approved.");
+}
+
 /** What the reader of an Android terminal answers once a guest has paid, or has not. */
 export function readPay(answer: unknown): ChargeEvent {
-  const reply = recordOf(answer);
+  const reply = recordOfPay(answer);
   const outcome = firstText(reply.status, reply.result, reply.outcome, reply.state).toLowerCase();
   if (reply.approved === true || reply.success === true || APPROVED.includes(outcome)) return "succeeded";
   const isCancelled =

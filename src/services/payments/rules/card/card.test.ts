@@ -31,6 +31,11 @@ test.each(cases.starts)("a start: $name", ({ answer, start, find }) => {
 test("what the card processor and the reader say", () => {
   for (const { status, event } of cases.statuses) expect(readStatus(status)).toBe(event);
   for (const { pay, event } of cases.readers) expect(readPay(pay)).toBe(event);
+  expect(['{"approved":true}', "succeeded", "oops"].map(readPay)).toEqual([
+    "succeeded",
+    "succeeded",
+    "declined",
+  ]);
   expect(readTip({ amount: 2300, netCents: 2000 })).toBe(300);
   expect(readTip({ tipCents: 0, amount: 2300, netCents: 2000 })).toBe(0);
 });
