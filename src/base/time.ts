@@ -39,7 +39,7 @@ export function isPausing(until: number, now: number, longestPause: number): boo
 export function readTime(value: unknown): number | undefined {
   if (value instanceof Date) return validTime(value.getTime());
   if (typeof value === "number") return value > 0 ? validTime(value) : undefined;
-  if (typeof value === "string") return value.trim() === "" ? undefined : validTime(Date.parse(value));
+  if (typeof value === "string") return timeOfText(value.trim());
   if (typeof value !== "object" || value === null) return undefined;
   if ("toMillis" in value && typeof value.toMillis === "function") return readTime(value.toMillis());
   const { seconds, nanoseconds } = value as { seconds?: unknown; nanoseconds?: unknown };
@@ -49,4 +49,10 @@ export function readTime(value: unknown): number | undefined {
 
 function validTime(time: number): number | undefined {
   return Number.isFinite(time) ? time : undefined;
+}
+
+/** Older records hold seconds or milliseconds as text. */
+function timeOfText(text: string): number | undefined {
+  if (/^\d{10,13}$/.test(text)) return Number(text) * (text.length === 10 ? SECOND : 1);
+  return text === "" ? undefined : validTime(Date.parse(text));
 }

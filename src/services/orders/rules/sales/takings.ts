@@ -39,6 +39,13 @@ interface RefundMarks {
   originalTotalBeforeRefund?: number;
   originalTotal?: number;
   refundAmount?: number;
+  refund_amount?: number;
+  refund_method?: string;
+}
+
+/** Sales and no-shows for which money was taken, and refunds. */
+export function isCounted({ kind, money }: Pick<Sale, "kind" | "money">): boolean {
+  return kind === "refund" || ((kind === "sale" || kind === "no-show") && money.paid > 0);
 }
 
 export function saleOf<Order extends OrderDoc>(order: Order): Sale<Order> {
@@ -50,8 +57,8 @@ export function saleOf<Order extends OrderDoc>(order: Order): Sale<Order> {
     return { order, money, kind, isPlatform, dishes: takings.subtotal, takings };
   }
   const dishes = dishesOf(money) - money.refunded.subtotal;
-  const isCounted = (kind === "sale" || kind === "no-show") && money.paid > 0;
-  return { order, money, kind, isPlatform, dishes, takings: isCounted ? takingsOf(order, money) : NOTHING };
+  const takings = isCounted({ kind, money }) ? takingsOf(order, money) : NOTHING;
+  return { order, money, kind, isPlatform, dishes, takings };
 }
 
 /** A refund once set the total of its order to 0. */
@@ -69,16 +76,17 @@ function dishesOf({ subtotal, total, tax, fees, discount }: OrderMoney): Cents {
 
 /** Of a part payment dishes, tax and discount count with their share. */
 function takingsOf({ items }: OrderDoc, money: OrderMoney): Takings {
-  const { total, paid, refunded, cash, card, other, over, tips, tax, discount } = money;
+  const { total, paid, refunded, cash, card, other, tips, tax, discount } = money;
   const gross = Math.min(paid, total);
   const share = total > 0 ? gross / total : 1;
   const count = recordsOf(items).reduce((sum, item) => sum + recordsOf(item.refunds).length, 0);
   return {
-    ...{ gross, tips, other, over, discount: discount * share },
+    ...{ gross, tips, over: paid - gross, discount: discount * share },
     subtotal: dishesOf(money) * share - refunded.subtotal,
     tax: tax * share - refunded.tax,
     cash: cash - refunded.cash,
     card: card - refunded.card,
+    other: other - (refunded.total - refunded.cash - refunded.card),
     refunded: { total: refunded.total, cash: refunded.cash, card: refunded.card, count },
   };
 }
@@ -90,13 +98,14 @@ function refundOf(order: OrderDoc & RefundMarks): Takings {
   ) as [Cents, Cents, Cents];
   const tax = storedTax || (order.taxExempt ? 0 : (subtotal * (order.taxRate ?? 0)) / 100);
   const [payment] = [order.payments, order.paymentsV2].flatMap(recordsOf);
-  const way = wayOf(order.refundMethod || payment?.method || payment?.type || order.paymentType);
-  const back = { cash: 0, card: 0, other: 0, [way]: centsOf(order.refundAmount) || total };
+  const said = order.refundMethod || order.refund_method || payment?.method || payment?.type;
+  const amount = Math.abs(centsOf(order.refundAmount ?? order.refund_amount)) || total;
+  const back = { cash: 0, card: 0, other: 0, [wayOf(said || order.paymentType)]: amount };
   return {
     ...NOTHING,
     subtotal: -(subtotal || total - tax),
     tax: -tax,
-    ...{ cash: -back.cash, card: -back.card, other: -back.other },
+    ...{ cash: -back.cash, card: -back.card, other: back.cash + back.card - total },
     refunded: { total, cash: back.cash, card: back.card, count: 0 },
   };
 }
