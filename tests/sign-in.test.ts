@@ -97,7 +97,8 @@ test("a new restaurant's first day, and its second start without the Internet", 
   await page.reload();
   await board(page).waitFor({ timeout: 12_000 });
   await page.getByRole("button", { name: "Settings" }).click();
-  await page.getByText(`${second} ·`).waitFor();
+  await page.getByRole("button", { name: "Device" }).click();
+  await page.getByText(second, { exact: true }).waitFor();
 });
 
 test("a manager's two restaurants", async () => {
@@ -210,6 +211,7 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   const unsent = await leaveUnsent(page, "panel:payments", cash, "updateOrderPayment");
 
   await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Logout" }).click();
   await page.getByRole("button", { name: "Logout" }).click();
   await page.getByLabel("Enter admin PIN to logout:").fill("9999");
   await page.keyboard.press("Enter");

@@ -1,5 +1,6 @@
 import "./start/start";
 
+import { SECOND } from "../../base/time";
 import { startBoard } from "./board/board";
 import { startPastDays } from "./board/past-days";
 import { followPaymentSnapshots } from "./board/payment-snapshots";
@@ -13,6 +14,7 @@ import { initPanelWarningBanner } from "./notices/warning-banner";
 import { warnOfWrongClock } from "./notices/wrong-clock";
 import { startOverlays } from "./overlays/start";
 import { startPanel } from "./panel/panel";
+import { loadSettings } from "./settings/open";
 import { signInToShell } from "./sign-in";
 import { runSteps } from "./start/steps";
 
@@ -35,6 +37,8 @@ signInToShell(root, (context, logOut) => {
     initPanelWarningBanner,
     warnOfWrongClock,
     () => startBoot(context),
+    // nobody needs them that early, and they may be needed without a network
+    () => setTimeout(loadSettings, 5 * SECOND, logOut),
   ]);
 });
 cleanDashboardAddress();

@@ -82,6 +82,12 @@ export function getDeviceName(): string {
   return textOf(readText(NAME));
 }
 
+/** As somebody at the counter calls it: by its name, else by what it is for. */
+export function describeDevice(): string {
+  const type = wordOf(readText(TYPE));
+  return firstText(getDeviceName(), type === "register" ? "admin" : type, getStoredDeviceId());
+}
+
 /** Hears when another window sets this device up. */
 export function onDeviceBoundElsewhere(listener: () => void): void {
   onStoreChange(DEVICE_ID, ({ key, foreign, value }) => {

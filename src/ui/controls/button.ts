@@ -4,11 +4,13 @@ import { type SignName, sign } from "../signs";
 import "./button.css";
 
 export interface Button {
+  /** Unique on the page, for what finds it from outside. */
+  id?: string;
   label: string;
   /** Without it the button hands in its form. */
   onTap?: () => void;
   /** One `main` a screen; `pay` and `dangerous` only for what takes money in or takes something away. */
-  look?: "plain" | "quiet" | "main" | "pay" | "dangerous";
+  look?: "plain" | "quiet" | "soft" | "main" | "pay" | "dangerous";
   sign?: SignName;
   /** The sign above the label, or alone; the label is then still read out and shown as a tip. */
   shape?: "row" | "stacked" | "bare";
@@ -38,6 +40,7 @@ export function button(props: Button): TemplateResult {
   ];
   const drawing = busy ? html`<span class="ui-spinner"></span>` : props.sign ? sign(props.sign) : nothing;
   return html`<button
+    id=${props.id ?? nothing}
     type=${props.onTap ? "button" : "submit"}
     class=${styles.join(" ")}
     title=${disabled || props.title || (shape === "bare" ? label : nothing)}

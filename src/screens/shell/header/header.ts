@@ -5,10 +5,10 @@ import { button } from "../../../ui/controls/button";
 import { daysText } from "../board/days";
 import { type BoardTab, chooseTab, getView, TABS, viewChanged } from "../board/view";
 import { ordersChanged } from "../orders";
+import { openSettings } from "../settings/open";
 import { openDrawer } from "./drawer";
 import { openDatePicker, openNewOrder, openTodaysNet } from "./hooks";
 import { clearMenuCacheAndReload } from "./refresh";
-import { openSettings } from "./settings";
 import "./header.css";
 
 /** What can be done without an order, and which orders the board shows. */
@@ -33,7 +33,7 @@ function header(props: {
 }): TemplateResult {
   const { tab, days } = getView();
   return html`<div class="header-round">
-      ${button({ label: "Settings", sign: "gear", shape: "stacked", title: "Settings", onTap: () => openSettings(props.logOut) })}
+      ${button({ label: "Settings", sign: "gear", shape: "stacked", title: "Settings", onTap: () => void openSettings(props.logOut) })}
       ${button({ label: "Drawers", sign: "banknote", shape: "stacked", title: "Cash Drawer", onTap: openDrawer })}
       ${button({
         label: "Profit",

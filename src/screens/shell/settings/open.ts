@@ -1,0 +1,21 @@
+import { showToast } from "../../../ui/overlays/toast";
+
+let settings: Promise<{ open(): void }> | undefined;
+
+/** They are no part of the shell's start: it loads them afterwards, so that they open at once, with or without a network. */
+export function loadSettings(logOut: () => Promise<void>): Promise<{ open(): void }> {
+  settings ??= import("./settings").then(({ createSettings }) => createSettings(logOut));
+  settings.catch(() => {
+    settings = undefined;
+  });
+  return settings;
+}
+
+export async function openSettings(logOut: () => Promise<void>): Promise<void> {
+  try {
+    (await loadSettings(logOut)).open();
+  } catch (error) {
+    console.error("[SETTINGS]", error);
+    showToast("Settings could not be loaded. Tap Refresh, then try again.", "error", { ttlMs: 6_500 });
+  }
+}

@@ -1,0 +1,138 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { messageOf } from "../../../base/text";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { button } from "../../../ui/controls/button";
+import { notBuiltText } from "../../../ui/not-built";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
+import { showToast } from "../../../ui/overlays/toast";
+import { coverBoard } from "../orders";
+import type { Settings, SettingsPage } from "./page";
+import { TILES, type Tile, tileNewsChanged } from "./tiles";
+import "./settings.css";
+
+/**
+ * Settings lie over the whole shell. At home they show all tiles; a tile does its one thing, or shows one page. Nothing
+ * here waits for the cloud, and nothing that arrives late opens, closes or moves what somebody looks at.
+ */
+export function createSettings(logOut: () => Promise<void>): { open(): void } {
+  const layer = document.createElement("div");
+  Object.assign(layer, { id: "settingsOverlay", className: "settings", tabIndex: -1 });
+  layer.setAttribute("role", "dialog");
+  layer.setAttribute("aria-labelledby", "psSettingsTitle");
+
+  let reveal: (() => void) | undefined;
+  let shown: { tile: Tile; page: SettingsPage } | undefined;
+  /** Whose PIN or action is under way: one tile at a time. */
+  let busy: Tile | undefined;
+
+  const draw = () => render(settingsView(), layer);
+  const leavePage = () => {
+    const left = shown;
+    shown = undefined;
+    left?.page.end?.();
+  };
+  const goHome = () => {
+    leavePage();
+    draw();
+    layer.focus();
+  };
+  const close = () => {
+    if (!reveal) return;
+    leavePage();
+    layer.remove();
+    removeEventListener("keydown", closeByKey);
+    stopNews();
+    shell().inert = false;
+    ignoreSecondTap();
+    const uncover = reveal;
+    reveal = undefined;
+    uncover();
+  };
+  const closeByKey = ({ key }: KeyboardEvent) => {
+    if (key === "Escape") close();
+  };
+  let stopNews = () => {};
+
+  const settings: Settings = { redraw: () => reveal && draw(), close, logOut };
+
+  async function tap(tile: Tile): Promise<void> {
+    if (busy) return;
+    busy = tile;
+    try {
+      if (tile.pin && !(await psRequirePin(tile.pin.key, tile.pin))) return;
+      const isDone = tile.action !== undefined && (await tile.action(settings)) !== false;
+      // somebody may have left Settings meanwhile
+      if (isDone || !tile.page || !reveal) return;
+      shown = { tile, page: tile.page(settings) };
+      draw();
+      layer.querySelector(".settings-body")!.scrollTop = 0;
+      ignoreSecondTap();
+    } catch (error) {
+      console.error("[SETTINGS]", error);
+      showToast(`${tile.title} did not work: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+    } finally {
+      busy = undefined;
+    }
+  }
+
+  function settingsView(): TemplateResult {
+    const { tile, page } = shown ?? {};
+    return html`<header class="settings-head">
+        <div>
+          ${button({ id: "settingsCloseBtn", label: "Close", sign: "cross", onTap: close })}
+          ${tile ? button({ id: "psSettingsBackHomeBtn", label: "← Back", title: "Back to Settings", look: "soft", onTap: goHome }) : nothing}
+        </div>
+        <div>
+          <h1 id="psSettingsTitle">${tile ? html`<span aria-hidden="true">${tile.icon}</span>${tile.title}` : "Settings"}</h1>
+          ${tile ? nothing : html`<p>Tap any tile to open it. You'll see only that one setting.</p>`}
+        </div>
+        <div class="settings-scroll">
+          ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(-1) })}
+          ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(1) })}
+        </div>
+      </header>
+      <main class="settings-body" data-ps-cat-mode=${tile?.key ?? nothing}>
+        ${page ? page.content() : html`<div id="psSettingsHome" class="settings-tiles">${repeat(TILES, ({ key }) => key, tileView)}</div>`}
+      </main>`;
+  }
+
+  function tileView(tile: Tile): TemplateResult {
+    const { key, icon, title, hint } = tile;
+    const news = tile.news?.() ?? {};
+    const missing = tile.action || tile.page ? undefined : notBuiltText(title);
+    return html`<button
+      type="button"
+      class="settings-tile"
+      data-ps-tile=${key}
+      aria-disabled=${missing ? "true" : nothing}
+      title=${missing ?? nothing}
+      @click=${() => (missing ? showToast(missing) : void tap(tile))}
+    >
+      <i aria-hidden="true">${icon}</i><b>${title}</b><span>${news.hint ?? hint}</span>
+      ${news.mark ? html`<mark>${news.mark}</mark>` : nothing}
+    </button>`;
+  }
+
+  function scroll(direction: number): void {
+    const body = layer.querySelector(".settings-body")!;
+    body.scrollBy({ top: direction * 0.8 * body.clientHeight, behavior: "smooth" });
+  }
+
+  return {
+    open() {
+      if (reveal) return;
+      reveal = coverBoard();
+      draw();
+      document.body.append(layer);
+      shell().inert = true;
+      layer.focus();
+      ignoreSecondTap();
+      addEventListener("keydown", closeByKey);
+      stopNews = tileNewsChanged.listen(settings.redraw);
+    },
+  };
+}
+
+/** What lies below takes no tap and no key meanwhile. */
+const shell = () => document.getElementById("app-root")!;

@@ -1,0 +1,72 @@
+import { createSignal } from "../../../base/signal";
+import type { ActionNote } from "../../../services/permissions/prompts";
+import type { PermissionKey } from "../../../services/permissions/rules/rights";
+import { openReportsPage } from "../header/reports";
+import { devicePage } from "./device";
+import { logoutPage } from "./logout";
+import { openOutOfStock } from "./out-of-stock/page";
+import type { OpenSettingsPage, Settings } from "./page";
+
+/** What Settings offers, in the order in which it stands there. Without an action and a page a tile says that it is missing. */
+export interface Tile {
+  key: string;
+  icon: string;
+  title: string;
+  hint: string;
+  /** Asked for first. What asks by itself needs none here. */
+  pin?: ActionNote & { key: PermissionKey };
+  /** What is new behind the tile, in place of its hint, and a mark that is seen from the door. Asked at each drawing. */
+  news?: () => { hint?: string; mark?: string };
+  /** Does the one thing at once. Answering false leads on to the page. */
+  action?: (settings: Settings) => unknown;
+  page?: OpenSettingsPage;
+}
+
+/** The news of a tile have changed. */
+export const tileNewsChanged = createSignal();
+
+export const TILES: readonly Tile[] = [
+  { key: "device", icon: "🖥️", title: "Device", hint: "Branch · View · Apply", page: devicePage },
+  { key: "display", icon: "🔠", title: "Display Size", hint: "Fonts · Grid · Cart" },
+  { key: "color", icon: "🎨", title: "Item Color", hint: "New Order item box" },
+  {
+    ...{ key: "customer", icon: "📺", title: "Customer Screen", hint: "Sizes & weights" },
+    pin: { key: "customerViewSetting", reason: "Customer Screen", action: "customerViewSetting" },
+  },
+  {
+    ...{ key: "printer", icon: "🖨️", title: "Printer Setup", hint: "Receipts & layout" },
+    pin: { key: "printerSetup", reason: "Printer Setup", action: "printerSetup" },
+  },
+  { key: "payment", icon: "💳", title: "Payment", hint: "Type · Reader · Test" },
+  {
+    ...{ key: "reports", icon: "📊", title: "Reports", hint: "Sales & history" },
+    action(settings) {
+      settings.close();
+      openReportsPage();
+    },
+  },
+  { key: "health", icon: "🛡️", title: "System Health", hint: "Order checks & alerts" },
+  {
+    ...{ key: "oos", icon: "📦", title: "Out of Stock", hint: "Mark prep items unavailable" },
+    action: () => void openOutOfStock(),
+  },
+  { key: "update", icon: "⬇️", title: "App Update", hint: "Update · Reset · Cache" },
+  { key: "mode", icon: "📝", title: "Edit Menu", hint: "Customer or Employee menu" },
+  {
+    ...{ key: "customers", icon: "👥", title: "Customers", hint: "List · Search · History" },
+    action: (settings) => openSecurityScreen(settings, "customers"),
+  },
+  {
+    ...{ key: "employees", icon: "🧑‍🍳", title: "Employees", hint: "Roles · PINs · Permissions" },
+    action: (settings) => openSecurityScreen(settings, "employees"),
+  },
+  { key: "payout", icon: "💵", title: "Payout", hint: "Cash drawer out" },
+  { key: "factory", icon: "🏭", title: "Factory Reset", hint: "Restore default settings" },
+  { key: "logout", icon: "🚪", title: "Logout", hint: "Sign out of this device", page: logoutPage },
+];
+
+/** It asks for the PIN itself. After one that was asked for here the browser would take its window for an advertisement. */
+function openSecurityScreen(settings: Settings, list: "customers" | "employees"): void {
+  settings.close();
+  window.open(`security.html?${list}=1`, "_blank", "noopener,noreferrer");
+}
