@@ -97,7 +97,7 @@ test("a new restaurant's first day, and its second start without the Internet", 
   await page.reload();
   await board(page).waitFor({ timeout: 12_000 });
   await page.getByRole("button", { name: "Settings" }).click();
-  await page.getByRole("button", { name: "Device" }).click();
+  await page.getByRole("button", { name: "Device Branch" }).click();
   await page.getByText(second, { exact: true }).waitFor();
 });
 
