@@ -76,12 +76,21 @@ export function branchesOf(database: Database, { uid, scopes }: Account, session
   const record = database.get(`restaurants/${uid}`)?.fields;
   if (!record) return [];
   if (record.accountType !== "manager") return recordBranches(record);
-  const { managerRestaurants } = record;
-  const listed = (Array.isArray(managerRestaurants) ? managerRestaurants : []).flatMap((entry) =>
-    isRecord(entry) ? recordBranches(entry as Fields) : [],
-  );
+  const listed = managedBranches(record);
   // he may have been taken off a restaurant since he chose it
   return branchCodes(scopes[session]).filter((branch) => listed.includes(branch));
+}
+
+/** Those of all restaurants. */
+export function everyBranch(database: Database): string[] {
+  const records = database.query({ collection: "restaurants" }).map(({ fields }) => fields);
+  return [...new Set(records.flatMap((record) => [...recordBranches(record), ...managedBranches(record)]))];
+}
+
+function managedBranches({ managerRestaurants }: Fields): string[] {
+  return (Array.isArray(managerRestaurants) ? managerRestaurants : []).flatMap((entry) =>
+    isRecord(entry) ? recordBranches(entry as Fields) : [],
+  );
 }
 
 /** The branches of a restaurant record or of a manager's entry for one. */

@@ -1,5 +1,10 @@
 import { makeOpId } from "../../src/services/ledger/rules/op-ids";
-import { isShared, type OrderOp, validateOp } from "../../src/services/ledger/rules/operations";
+import {
+  type CardPayment,
+  isShared,
+  type OrderOp,
+  validateOp,
+} from "../../src/services/ledger/rules/operations";
 import { opsOfChange } from "../../src/services/ledger/rules/order-changes";
 import type { SyncOrderOpsAck, SyncOrderOpsResponse } from "../../src/services/ledger/rules/sync";
 import { wholeAmount } from "../../src/services/ledger/rules/values";
@@ -90,6 +95,18 @@ function readOps(
     ],
   });
   return found.map(({ fields }) => fields as unknown as StoredOp);
+}
+
+/** What was paid by card that day and not taken back, by the order's id. */
+export function cardPaymentsOfDay(reader: Reader, branch: string, day: string): Map<string, CardPayment[]> {
+  const ops = readOps(reader, branch, { day, sinceMs: 0 }).map(({ op }) => op);
+  const takenBack = new Set(ops.map((op) => op.type === "VOID_PAYMENT" && op.payload.paymentOpId));
+  const payments = new Map<string, CardPayment[]>();
+  for (const op of ops) {
+    if (op.type !== "RECORD_CARD_PAYMENT" || takenBack.has(op.opId)) continue;
+    payments.set(op.orderId, [...(payments.get(op.orderId) ?? []), op.payload]);
+  }
+  return payments;
 }
 
 function dayOf(reader: Reader, branch: string, time: number): string {

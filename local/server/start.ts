@@ -15,6 +15,7 @@ import { openDatabase } from "../database/database";
 import { databaseService } from "../database/service";
 import type { Database } from "../database/types";
 import { callableFunctions } from "../functions/all";
+import { startOrderCheck } from "../functions/order-check";
 import { withOrderOps } from "../functions/order-ops";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
@@ -113,6 +114,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     throw error;
   });
   for (const page of pageNames(pagesDir)) pageSettings.localCloud.ports[page] = await server.openPort(0);
+  const endOrderCheck = startOrderCheck(database, now);
   return {
     ...server,
     database,
@@ -120,6 +122,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     switches,
     pageSettings,
     async close() {
+      await endOrderCheck();
       await server.close();
       await closeFolder();
     },

@@ -62,6 +62,9 @@ export async function playDay(seed: number): Promise<Story> {
   // every failure has ended by then, and what waited has been sent
   await run.shop.clock.turn(18 * MINUTE);
   checkEnd(run);
+  for (const wrong of await run.shop.cloud.findWrongOrders()) {
+    run.shop.fault("the cloud", `has an order that does not add up: ${wrong}`);
+  }
   tellWhatIsShown(run.shop);
   return run.shop;
 }

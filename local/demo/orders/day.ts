@@ -122,8 +122,14 @@ const TODAY: MakeKind[][] = [
 export function planToday(now: number, random: Random, count = 0): Plan[] {
   const kinds = TODAY.flatMap((group, index) => (index % 2 ? group : [...group, everyday]));
   while (kinds.length < count) kinds.push(everyday);
-  return planUntil(now, random, kinds);
+  const plans = planUntil(now, random, kinds);
+  const plain = plans.filter(({ turn, payments }) => !turn && payments.length === 1 && !payments[0]!.part);
+  for (const [place, turn] of NOT_RIGHT.entries()) plain[place]!.turn = turn;
+  return plans;
 }
+
+/** What only the check of the orders finds. */
+const NOT_RIGHT = [turns.ofOlderForm, turns.wrongTotal, turns.ofOlderForm, turns.wrongPayment];
 
 /** A few plain orders of today. */
 export function planQuietDay(now: number, random: Random): Plan[] {

@@ -206,3 +206,29 @@ export const unsent: Turn = (ticket, at) => [
     updatedAt: at,
   },
 ];
+
+/** Somebody has written into the database, past all that works an amount out. */
+export const wrongTotal: Turn = (ticket) => [
+  { ...ticket, total: roundToCents((ticket.total ?? 0) + 10), totalCents: (ticket.totalCents ?? 0) + 1_000 },
+];
+
+export const wrongPayment: Turn = (ticket) => {
+  const less = (amount = 0) => (amount > 0 ? roundToCents(amount - 5) : 0);
+  const { amountPaid, cashPaid, cardPaid, paidCents = 0 } = ticket;
+  const paid = { amountPaid: less(amountPaid), cashPaid: less(cashPaid), cardPaid: less(cardPaid) };
+  return [{ ...ticket, ...paid, paidCents: paidCents - 500 }];
+};
+
+/** As a till wrote them years ago: lines without ids, one total, and a mark that it is paid. */
+export const ofOlderForm: Turn = (ticket) => {
+  const { id, branch, orderNumber, displayNumber, orderDayKey, createdAt, updatedAt, source, orderType } =
+    ticket;
+  const { items = [], subtotal: total, paymentType, paidAt } = ticket;
+  return [
+    {
+      ...{ id, branch, orderNumber, displayNumber, orderDayKey, createdAt, updatedAt, source, orderType },
+      items: items.map(({ name, quantity, totalPrice }) => ({ name, quantity, totalPrice })),
+      ...{ total, paid: true, paymentType, paidAt, orderStatus: "NEW", sentToKitchen: true },
+    },
+  ];
+};

@@ -3,6 +3,7 @@ import { reconcileStripeOrder } from "../../../local/card-reader/book";
 import { type CardCharge, newestCharges } from "../../../local/card-reader/charges";
 import { approve, cardEndpoints } from "../../../local/card-reader/endpoints";
 import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
+import { createOrderCheck } from "../../../local/functions/order-check";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
 import { orderFunctions } from "../../../local/functions/orders";
 import { type CallableFunctions, Refusal } from "../../../local/functions/types";
@@ -29,6 +30,8 @@ export interface ShopCloud {
   split(id: string): Promise<boolean>;
   merge(ids: string[]): Promise<boolean>;
   onChange(listener: () => void): void;
+  /** Which orders do not add up, and in what, as the cloud's own check says. */
+  findWrongOrders(): Promise<string[]>;
 }
 
 export interface CardRequest {
@@ -54,6 +57,7 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
   const database = withOrderOps(openMemoryDatabase(now), now);
   await database.transaction((transaction) => {
     transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8 });
+    transaction.set(`restaurants/${ACCOUNT}`, { branchCode: BRANCH });
     for (const device of ["till 1", "till 2"]) {
       transaction.set(`${DEVICE_SECRETS}/${BRANCH}:${device}`, { secret: secretOf(device) });
     }
@@ -101,6 +105,21 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
     split: (id) => splitElsewhere(database, BRANCH, id),
     merge: (ids) => mergeElsewhere(database, BRANCH, ids),
     onChange: (listener) => database.onCommit(listener),
+    async findWrongOrders() {
+      const check = createOrderCheck(database, now);
+      // what differs is believed the second time
+      await check();
+      await check();
+      const days = database.query({ collection: `branches/${BRANCH}/reconciliationDaily` });
+      return days.flatMap(({ path }) =>
+        database
+          .query({
+            collection: `${path.replace("Daily", "Reports")}/orders`,
+            where: [["match", "==", false]],
+          })
+          .map(({ fields }) => `${fields.orderNumber} (${fields.orderId}): ${fields.mismatchFields}`),
+      );
+    },
   };
 }
 

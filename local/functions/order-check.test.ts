@@ -1,0 +1,126 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { MINUTE } from "../../src/base/time";
+import type { CloudOrderId, OrderDoc } from "../../src/services/orders/rules/order-document";
+import { openDatabase } from "../database/database";
+import type { Changes, Database } from "../database/types";
+import { seedDemo } from "../demo/seed";
+import { createOrderCheck, findDifferences } from "./order-check";
+
+const folder = mkdtempSync(join(tmpdir(), "order-check-"));
+const branch = "branches/ZEL_MAIN";
+let now = new Date(2026, 2, 10, 18, 30).getTime();
+let database: Database;
+
+beforeAll(async () => {
+  database = await openDatabase(folder);
+  await seedDemo({ database, now });
+});
+
+afterAll(async () => {
+  await database.close();
+  rmSync(folder, { recursive: true });
+});
+
+const orders = `${branch}/orders`;
+const reports = `${branch}/reconciliationReports/20260310/orders`;
+
+function flagged(alertable: boolean): string[] {
+  return database
+    .query({ collection: reports })
+    .filter(({ fields }) => fields.match !== true && fields.alertable === alertable)
+    .map(({ fields }) => `#${fields.orderNumber}: ${fields.mismatchFields}`)
+    .sort();
+}
+
+test("an order that stays wrong is reported until it is put right, and no other", async () => {
+  const check = createOrderCheck(database, () => now);
+  const next = async () => {
+    now += 15 * MINUTE;
+    await check();
+    return flagged(true);
+  };
+  const change = (path: string, fields: Changes) =>
+    database.transaction((transaction) => transaction.update(path, fields));
+
+  // of all that can happen to an order, only what somebody has written past the system
+  const wrong = ["#12: paidCents,cardCents", "#5: totalCents"];
+  expect(await next()).toEqual([]);
+  expect(await next()).toEqual(wrong);
+  expect(flagged(false)).toEqual(["#2: totalCents", "#9: totalCents"]);
+
+  const [changed, other] = database
+    .query({ collection: reports, where: [["match", "==", true]] })
+    .map(({ path, fields }) => ({ report: path, order: `${orders}/${fields.orderId}` }));
+  const total = database.get(changed!.order)!.fields.total!;
+  await change(changed!.order, { total: 1 });
+  expect(await next()).toEqual(wrong);
+  await change(changed!.order, { total });
+  expect(await next()).toEqual(wrong);
+  await change(changed!.order, { total: 1 });
+  await next();
+  expect(await next()).toHaveLength(3);
+  // a restart knows nothing of what was found before
+  await createOrderCheck(database, () => now)();
+  expect(flagged(true)).toHaveLength(3);
+  await change(changed!.order, { total });
+  expect(await next()).toEqual(wrong);
+
+  expect(database.get(changed!.report)!.fields.checkedAtMs).toBe(now);
+  expect(database.get(other!.report)!.fields.checkedAtMs).toBeLessThan(now);
+  expect(database.get(`${branch}/reconciliationDaily/20260310`)!.fields.lastCheckedAtMs).toBe(now);
+
+  await change(other!.order, { isMergedSource: true });
+  await next();
+  expect(database.get(other!.report)).toBeUndefined();
+});
+
+const line = { lineId: "line_1", name: "Soup", quantity: 2, totalPrice: 12 };
+const totals = { subtotal: 12, tax: 1.2, total: 13.2, taxRate: 10, items: [line] };
+const card = { paymentIntentId: "pi_1", method: "card" as const, amount: 13.2 };
+const paid: OrderDoc = {
+  ...totals,
+  ...{ amountPaid: 13.2, cardPaid: 13.2, cashPaid: 0, paidCents: 1320, balanceDueCents: 0 },
+  ...{ payments: [card], paymentsV2: [card], paymentStatus: "paid" },
+};
+const noted = [{ paymentIntentId: "pi_1", amountCents: 1320 }];
+const split = { parentOrderId: "ord_1" as CloudOrderId };
+
+test.each<[string, OrderDoc, string[]]>([
+  ["nothing", paid, []],
+  [
+    "a line of an unpaid order",
+    { ...totals, items: [{ ...line, totalPrice: 14 }] },
+    ["totalCents", "subtotalCents", "taxCents", "paymentRefs"],
+  ],
+  ["a cent of the total", { ...paid, total: 13.21 }, ["totalCents"]],
+  ["a cent that a split has left", { ...paid, ...split, total: 13.21 }, []],
+  ["a discount", { ...paid, discountAmount: 3 }, ["discountCents"]],
+  ["a fee", { ...paid, serviceFeesTotal: 0.5 }, ["serviceFeeCents"]],
+  ["what was paid", { ...paid, amountPaid: 5 }, ["paidCents"]],
+  ["by which way", { ...paid, cashPaid: 13.2, cardPaid: 0 }, ["cashCents", "cardCents"]],
+  ["what is due", { ...paid, balanceDueCents: 500 }, ["balanceDueCents"]],
+  ["that it is paid", { ...paid, paymentStatus: "pending" }, ["paymentStatus"]],
+  [
+    "the payment, and all that follows from it",
+    {
+      ...paid,
+      payments: [],
+      paymentsV2: [],
+      amountPaid: 0,
+      cardPaid: 0,
+      paidCents: 0,
+      balanceDueCents: 1320,
+    },
+    ["paymentRefs", "paymentStatus"],
+  ],
+  [
+    "that it was never paid",
+    { ...totals, paymentStatus: "paid", balanceDueCents: 0 },
+    ["paymentRefs", "balanceDueCents", "paymentStatus"],
+  ],
+])("somebody has changed %s", (_, order, differences) => {
+  expect(findDifferences(order, 8, noted)).toEqual(differences);
+});

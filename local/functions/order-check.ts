@@ -1,0 +1,228 @@
+import { type Cents, fromCents, readCents, readNumber, toCents } from "../../src/base/money";
+import { wordOf } from "../../src/base/text";
+import { HOUR, MINUTE } from "../../src/base/time";
+import type { CardPayment } from "../../src/services/ledger/rules/operations";
+import { recalcOrderTotalsFromItems } from "../../src/services/orders/rules/edits/item-total";
+import { collectItemsFromTicket } from "../../src/services/orders/rules/items/order-items";
+import { serviceFeeCentsOf } from "../../src/services/orders/rules/money/fees";
+import { paidFigures } from "../../src/services/orders/rules/money/pay";
+import { paymentsOf } from "../../src/services/orders/rules/money/taken";
+import { dayKeyIn, getDisplayNumber } from "../../src/services/orders/rules/numbers";
+import type { OrderDoc } from "../../src/services/orders/rules/order-document";
+import { isOrderOutDeliveryOrder } from "../../src/services/orders/rules/order-kinds";
+import { stateOf } from "../../src/services/orders/rules/state";
+import { everyBranch } from "../auth/accounts";
+import { type Database, type StoredDocument, Timestamp } from "../database/types";
+import { cardPaymentsOfDay } from "./order-ops";
+import { readBranchSettings } from "./orders/store";
+
+/**
+ * Goes over the orders of a branch's day: whether what an order says of its money follows from its own lines and
+ * payments. It repairs nothing; Settings shows what it finds.
+ */
+
+/** As reports name what differs, the most telling first: screens show only some. */
+type Difference =
+  | "totalCents"
+  | "paidCents"
+  | "subtotalCents"
+  | "taxCents"
+  | "discountCents"
+  | "serviceFeeCents"
+  | "cashCents"
+  | "cardCents"
+  | "paymentRefs"
+  | "balanceDueCents"
+  | "paymentStatus";
+
+/** `cardPayments` are those that the cloud has noted for the order when they were taken. */
+export function findDifferences(
+  order: OrderDoc,
+  branchTaxRate: number,
+  cardPayments: readonly CardPayment[] = [],
+): Difference[] {
+  // a ticket of a split or merge shares what was rounded for others
+  const slack = 2 * Math.max(order.parentOrderId ? 1 : 0, order.mergedFrom?.length ?? 0);
+  const differs = (kept: Cents | undefined, made: Cents, most = slack) =>
+    kept !== undefined && Math.abs(kept - made) > most;
+
+  const made = recalcOrderTotalsFromItems(collectItemsFromTicket(order), order, branchTaxRate);
+  const [subtotal, tax, total] = [
+    readCents(order.subtotal) ?? readNumber(order.subtotalCents),
+    readCents(order.tax) ?? readNumber(order.taxCents),
+    readCents(order.total) ?? readNumber(order.totalCents),
+  ];
+  const isTotalWrong = differs(total, made.totalCents);
+
+  // from here on the payments alone count, against what the order should cost
+  const { amountPaid, cashPaid, cardPaid, paidCents, paidTotal, ...rest } = order;
+  const cost = isTotalWrong || total === undefined ? made.totalCents : total;
+  const paid = paidFigures({ ...rest, total: fromCents(cost) });
+  // a cent more than an order costs counts as rounded
+  const differsFromPayments = (kept: Cents | undefined, cents: Cents) => differs(kept, cents, slack + 1);
+  const saysPaid = /^(paid|fully_?paid|completed?$)/.test(wordOf(order.paymentStatus));
+
+  const listed = paymentsOf(order);
+  const noted = cardPayments.map(({ paymentIntentId, amountCents }) => ({
+    amountCents,
+    cents: listed.find(({ ids }) => ids.includes(paymentIntentId))?.cents,
+  }));
+
+  const found: Record<Difference, boolean> = {
+    totalCents: isTotalWrong,
+    paidCents:
+      differsFromPayments(readCents(amountPaid), paid.paidCents) ||
+      differsFromPayments(readNumber(paidCents), paid.paidCents),
+    subtotalCents: differs(subtotal, made.subtotalCents),
+    taxCents: differs(tax, made.taxCents),
+    discountCents: differs(readCents(order.discountAmount), toCents(made.discountAmount)),
+    serviceFeeCents: differs(readCents(order.serviceFeesTotal), serviceFeeCentsOf(order)),
+    cashCents: differsFromPayments(readCents(cashPaid), toCents(paid.cashPaid)),
+    cardCents:
+      differsFromPayments(readCents(cardPaid), toCents(paid.cardPaid)) ||
+      noted.some(({ cents, amountCents }) => differsFromPayments(cents, amountCents)),
+    paymentRefs: noted.some(({ cents }) => cents === undefined),
+    balanceDueCents: differsFromPayments(readNumber(order.balanceDueCents), paid.balanceDueCents),
+    paymentStatus: saysPaid
+      ? paid.balanceDueCents > slack + 1
+      : paid.paymentStatus === "paid" && order.paymentStatus !== undefined,
+  };
+  return (Object.keys(found) as Difference[]).filter((name) => found[name]);
+}
+
+/** Tickets that stand for others now, or take something back, count nowhere. A delivery platform makes its own bill. */
+function isChecked(order: OrderDoc): boolean {
+  return ["open", "cancelled"].includes(stateOf(order)) && !isOrderOutDeliveryOrder(order);
+}
+
+/** As nobody writes them any more: without the figures that every change brings along today, or names for their lines. */
+function isOfOlderForm({ paidCents, balanceDueCents, items = [] }: OrderDoc): boolean {
+  return paidCents === undefined || balanceDueCents === undefined || items.some(({ lineId }) => !lineId);
+}
+
+/** What the last check made of an order, in that version of its document. */
+interface Seen {
+  version: string;
+  /** An order can be between two writes: what differs counts once the next check finds it again. */
+  verdict: "right" | "doubtful" | "wrong" | "not checked";
+}
+
+/** The check, to be run again and again: only orders that have changed since are looked at. */
+export function createOrderCheck(database: Database, now: () => number): () => Promise<void> {
+  let seen = new Map<string, Seen>();
+
+  async function checkBranch(branch: string): Promise<Map<string, Seen>> {
+    const time = now();
+    const { timeZone, taxRate } = readBranchSettings(database, branch);
+    const { day, orders } = ordersOfDay(database, { branch, time, timeZone });
+    const known = new Map(orders.map(({ path }) => [path, seen.get(path)!]));
+    if (orders.length === 0) return known;
+    const changed = orders.filter((document) => {
+      const before = known.get(document.path);
+      return before?.version !== versionOf(document) || before.verdict === "doubtful";
+    });
+    const cardPayments = changed.length > 0 ? cardPaymentsOfDay(database, branch, day) : undefined;
+    // the tills are served in between
+    for (let from = 0; from < changed.length; from += AT_ONCE) {
+      await database.transaction((transaction) => {
+        for (const document of changed.slice(from, from + AT_ONCE)) {
+          const { path, fields } = document;
+          const id = path.slice(path.lastIndexOf("/") + 1);
+          const order: OrderDoc = { ...fields, id };
+          const differences = isChecked(order) && findDifferences(order, taxRate, cardPayments?.get(id));
+          const isOld = isOfOlderForm(order);
+          const verdict = judge(differences, isOld, known.get(path)?.verdict);
+          known.set(path, { version: versionOf(document), verdict });
+
+          const report = `branches/${branch}/reconciliationReports/${day}/orders/${id}`;
+          if (verdict === "doubtful") continue;
+          if (!differences) transaction.delete(report);
+          else
+            transaction.set(report, {
+              orderId: id,
+              orderNumber: getDisplayNumber(order),
+              checkedAtMs: time,
+              match: verdict === "right",
+              alertable: verdict === "wrong" && !isOld,
+              itemParityMode: "enforce",
+              mismatchFields: differences,
+            });
+        }
+      });
+    }
+    await database.transaction((transaction) =>
+      transaction.merge(`branches/${branch}/reconciliationDaily/${day}`, { lastCheckedAtMs: time }),
+    );
+    return known;
+  }
+
+  return async () => {
+    const known = [];
+    for (const branch of everyBranch(database)) known.push(...(await checkBranch(branch)));
+    seen = new Map(known);
+  };
+}
+
+/** Checks all branches now and every quarter of an hour. The function given back ends it. */
+export function startOrderCheck(database: Database, now: () => number): () => Promise<void> {
+  const check = createOrderCheck(database, now);
+  let running: Promise<void>;
+  const run = () => {
+    running = check().catch((error) => console.error("[LOCAL CLOUD] The orders were not checked:", error));
+  };
+  run();
+  const timer = setInterval(run, 15 * MINUTE);
+  return () => {
+    clearInterval(timer);
+    return running;
+  };
+}
+
+function judge(
+  differences: false | Difference[],
+  isOld: boolean,
+  before: Seen["verdict"] | undefined,
+): Seen["verdict"] {
+  if (!differences) return "not checked";
+  if (differences.length === 0) return "right";
+  return isOld || before === "doubtful" || before === "wrong" ? "wrong" : "doubtful";
+}
+
+const AT_ONCE = 100;
+
+const versionOf = ({ updateTime: { seconds, nanos } }: StoredDocument) => `${seconds}.${nanos}`;
+
+/** Today's orders of the branch. Until there are some, yesterday's still get their last changes. */
+function ordersOfDay(
+  database: Database,
+  { branch, time, timeZone }: { branch: string; time: number; timeZone: string },
+): { day: string; orders: StoredDocument[] } {
+  let [start, end] = [startOfDayIn(time, timeZone), time];
+  const find = () =>
+    database.query({
+      collection: `branches/${branch}/orders`,
+      where: [
+        ["createdAt", ">=", Timestamp.fromMillis(start)],
+        ["createdAt", "<=", Timestamp.fromMillis(end)],
+      ],
+    });
+  let orders = find();
+  if (orders.length === 0) {
+    end = start - 1;
+    start = startOfDayIn(end, timeZone);
+    orders = find();
+  }
+  return { day: dayKeyIn(start, timeZone), orders };
+}
+
+/** To the millisecond: days begin at other times where clocks change. */
+function startOfDayIn(time: number, timeZone: string): number {
+  const day = dayKeyIn(time, timeZone);
+  let [before, start] = [time - 26 * HOUR, time];
+  while (start - before > 1) {
+    const middle = Math.floor((before + start) / 2);
+    if (dayKeyIn(middle, timeZone) === day) start = middle;
+    else before = middle;
+  }
+  return start;
+}
