@@ -35,6 +35,22 @@ export interface CloudRecord {
   fields: Record<string, unknown>;
 }
 
+/**
+ * The documents of a collection whose field lies between the two, both included. Only those are found that hold it in the
+ * same form: a time, or a number.
+ */
+export async function readRange<Bound extends Date | number>(
+  path: string,
+  field: string,
+  [from, to]: readonly [Bound, Bound],
+): Promise<CloudRecord[]> {
+  database ??= connect();
+  const { docs } = await getDocs(
+    query(collection(database, path), where(field, ">=", from), where(field, "<=", to)),
+  );
+  return docs.map((document) => ({ id: document.id, fields: document.data() }));
+}
+
 /** So many documents of a collection, in the order of their ids, after this one. */
 export async function readRecords(path: string, most: number, after?: string): Promise<CloudRecord[]> {
   database ??= connect();

@@ -55,6 +55,7 @@ export function openModal(options: ModalOptions): Modal {
   draw();
   document.body.append(host);
   open.push(host);
+  dismissals.set(host, options.onDismiss);
   keepRestAsleep();
   ignoreSecondTap();
   const first = host.querySelector<HTMLElement>("[autofocus]") ?? host;
@@ -110,6 +111,12 @@ function keepFocusIn(host: HTMLElement, event: KeyboardEvent): void {
 
 let count = 0;
 const open: HTMLElement[] = [];
+const dismissals = new WeakMap<HTMLElement, () => void>();
+
+/** For a screen that is locked: whatever lies over it goes, as if somebody had tapped beside it. */
+export function dismissModals(): void {
+  for (const host of [...open].reverse()) dismissals.get(host)?.();
+}
 const asleep = new Set<HTMLElement>();
 let watch: MutationObserver | undefined;
 

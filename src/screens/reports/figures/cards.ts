@@ -1,0 +1,54 @@
+import { deductionText, formatCurrency } from "../texts";
+import type { Figures } from "./summary";
+
+/** The figures as people read them. Cards and paper take their words and amounts from here. */
+
+interface FigureText {
+  card: string;
+  /** Where paper has another word for it. */
+  paper?: string;
+  as?: "count" | "deduction";
+}
+
+const TEXTS: Record<keyof Figures, FigureText> = {
+  subtotal: { card: "Subtotal (excl. tip)", paper: "Subtotal" },
+  tax: { card: "Tax" },
+  grossSales: { card: "Gross Sales" },
+  netSales: { card: "Net Sales" },
+  cashOnHand: { card: "Cash on Hand" },
+  payout: { card: "Payout" },
+  refundTotal: { card: "Refund Total", as: "deduction" },
+  refundCash: { card: "Refund Cash", as: "deduction" },
+  refundCard: { card: "Refund Card", as: "deduction" },
+  refundCount: { card: "Refund Count", as: "count" },
+  cash: { card: "Cash" },
+  card: { card: "Card" },
+  tip: { card: "Tip" },
+  discount: { card: "Discount", as: "deduction" },
+  orders: { card: "Orders", as: "count" },
+  average: { card: "Avg Orders", paper: "Avg Order" },
+  deliverySubtotal: { card: "Delivery Subtotal (OrderOut)" },
+  deliveryAfterDeduction: { card: "Delivery After Deduction (65%)" },
+  salesBase: { card: "Subtotal + Delivery After Deduction" },
+};
+
+export interface Card {
+  name: keyof Figures;
+  label: string;
+  value: string;
+  isDeduction: boolean;
+}
+
+export function cardOf(figures: Figures, name: keyof Figures): Card {
+  const { card, as } = TEXTS[name];
+  const amount = figures[name];
+  const value =
+    as === "count" ? String(amount) : as === "deduction" ? deductionText(amount) : formatCurrency(amount);
+  return { name, label: card, value, isDeduction: as === "deduction" };
+}
+
+/** "Net Sales: $120.00" */
+export function paperLine(figures: Figures, name: keyof Figures): string {
+  const { label, value } = cardOf(figures, name);
+  return `${TEXTS[name].paper ?? label}: ${value}`;
+}

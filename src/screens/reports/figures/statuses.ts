@@ -1,0 +1,122 @@
+import { firstText, textOf, wordOf } from "../../../base/text";
+import { readTime } from "../../../base/time";
+import { paymentsOf } from "../../../services/orders/rules/money/taken";
+import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
+import { stateWord } from "../../../services/orders/rules/state";
+import { formatCurrency } from "../texts";
+import type { ReportOrder, Sale } from "./dates";
+import { saysPaid } from "./lists";
+
+/** What a row of the report says of its order in a word. */
+
+export interface PaymentStatus {
+  label: string;
+  look: "paid" | "partlyPaid" | "unpaid" | "gone";
+  hint?: string;
+}
+
+export function getPaymentStatusDisplay(sale: Sale): PaymentStatus {
+  const { order, money, kind, takings } = sale;
+  if (order.isDeletedSource || kind === "cancelled" || statusOf(order) === "cancelled") {
+    return { label: kind === "no-show" ? "No-Show" : "Deleted", look: "gone" };
+  }
+  if (kind === "refund") return { label: wayText(sale, takings.cash, takings.card), look: "paid" };
+  if (kind === "split" && saysPaid(sale)) return { label: "Paid", look: "paid" };
+  if (money.paid === 0) return { label: "Unpaid", look: "unpaid" };
+  if (money.due > 1) {
+    const hint = `Paid ${formatCurrency(money.paid)} • Due ${formatCurrency(money.due)}`;
+    return { label: "Partial Paid", look: "partlyPaid", hint };
+  }
+  return { label: wayText(sale, money.cash, money.card), look: "paid" };
+}
+
+function wayText({ order }: Sale, cash: number, card: number): string {
+  if (cash !== 0 && card !== 0) return "Cash & Card";
+  if (cash !== 0) return "Cash";
+  if (card !== 0) return isM2CardOrder(order) ? "Card M2" : "Card";
+  return "Paid";
+}
+
+/** Paid on the M2 reader. */
+function isM2CardOrder(order: ReportOrder): boolean {
+  const entries = paymentsOf(order).map(({ entry }) => entry as { note?: unknown; source?: unknown });
+  const notes = [order.paymentNote, ...entries.map(({ note }) => note)];
+  const atKiosk = /kiosk[_-]local/i.test(firstText(order.source, order.orderSource));
+  return (
+    notes.some((note) => wordOf(note).includes("stripe_m2")) ||
+    entries.some(({ source }) => /kiosk[_-]local[_-]m2/i.test(textOf(source))) ||
+    (atKiosk && paymentsOf(order).some(({ ids }) => ids.length > 0))
+  );
+}
+
+const statusOf = ({ status, orderStatus }: ReportOrder) => stateWord(firstText(status, orderStatus));
+
+const KITCHEN: Record<string, string> = {
+  cancelled: "Cancelled",
+  served: "Served/Closed",
+  closed: "Served/Closed",
+  done: "Served/Closed",
+  ready: "Ready",
+  in_progress: "In Progress",
+  preparing: "In Progress",
+};
+
+export function getOrderStatusDisplay({ order, kind }: Sale): string {
+  if (kind === "split") return "Split Source";
+  if (kind === "merged") return "Merged Source";
+  return KITCHEN[statusOf(order)] ?? "New Kitchen";
+}
+
+export function normalizeReportOrderType(order: ReportOrder): string {
+  const type = firstText(order.orderType, order.type).toLowerCase();
+  const source = firstText(order.source, order.orderSource).toLowerCase();
+  if (type === "") return "unknown";
+  if (type.includes("deliv")) return "delivery";
+  if (type.includes("pick")) return "pickup";
+  const isOnline =
+    /online-order|website|web-order/.test(source) || (source === "" && type.includes("online"));
+  if (isOnline) return "online";
+  return type.includes("walk") ? "walkin" : type;
+}
+
+/** `older`: tickets of its own number stand for the order. */
+export function flagsOf({ order, money, kind }: Sale, seesEdited: boolean, older: boolean): string[] {
+  const isRefund = kind === "refund";
+  const flags: Record<string, boolean> = {
+    "Merged Target": (order.mergedFrom ?? []).length > 0,
+    Parent: kind === "split" || older,
+    "Split Child": order.isSplitChild === true,
+    REFUND: isRefund || money.refunded.total > 0,
+    EDITED: seesEdited && !isRefund && isEditedPanelOrder(order),
+    "NO-SHOW": kind === "no-show",
+    UNSENT: kind === "never-sent",
+  };
+  return Object.keys(flags).filter((flag) => flags[flag]);
+}
+
+/** Longer than that, and the kitchen got the order late. */
+const LATE_AFTER = 90_000;
+
+export function isLate(created: number | undefined, sent: number | undefined): boolean {
+  return created !== undefined && sent !== undefined && sent - created > LATE_AFTER;
+}
+
+const SENT_MODES: Record<string, string> = { kitchen: "Kitchen", checkout: "Checkout", back: "Back" };
+
+export function getOrderSentModeLabel({ sentMode }: ReportOrder): string {
+  const mode = wordOf(sentMode);
+  return SENT_MODES[mode] ?? mode;
+}
+
+export const paidAtOf = ({ paidAt }: ReportOrder) => readTime(paidAt);
+export const editedAtOf = ({ editedAt }: ReportOrder) => readTime(editedAt);
+
+/** What is said of the order when its number is called. */
+export function shownNumber({
+  displayNumber,
+  orderDisplayNumber,
+  orderNumber,
+  id = "",
+}: ReportOrder): string {
+  return firstText(displayNumber, orderDisplayNumber, orderNumber, id.slice(-6));
+}

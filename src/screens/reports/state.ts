@@ -1,0 +1,96 @@
+import { currentTime } from "../../base/clock";
+import { messageOf } from "../../base/text";
+import { dateText } from "../../base/time";
+import type { DayRange } from "../../services/frames/messages";
+import { getRestaurantContext } from "../../services/identity/context";
+import { createDrawing } from "../../ui/drawing";
+import type { ListName } from "./figures/lists";
+import { type Sort, type SortedOrders, sortOrders } from "./figures/sorting";
+import { type Report, reportOn } from "./figures/summary";
+import type { ReportRights } from "./gate";
+import { type Run, readRun } from "./run";
+
+/** What the screen shows, and for whom. */
+interface State {
+  /** Of the employee whose PIN opened the reports; nothing while they are locked. */
+  rights?: ReportRights | undefined;
+  lockMessage: string;
+  /** As the fields say. Figures follow when they are run. */
+  days: DayRange;
+  isRunning: boolean;
+  failure: string;
+  list: ListName;
+  sort: Sort;
+  run?: Run;
+  shown?: Shown | undefined;
+}
+
+/** A run as these rights show it. */
+export interface Shown {
+  run: Run;
+  report: Report;
+  orders: SortedOrders;
+}
+
+const today = () => dateText(currentTime());
+
+export const state: State = {
+  lockMessage: "",
+  days: { start: today(), end: today() },
+  isRunning: false,
+  failure: "",
+  list: "paid",
+  sort: { key: "datetime", isDescending: true },
+};
+
+export const { onDraw, redraw } = createDrawing();
+
+export function change(next: Partial<State>): void {
+  Object.assign(state, next);
+  redraw();
+}
+
+export function lock(lockMessage = ""): void {
+  change({ rights: undefined, shown: undefined, lockMessage });
+}
+
+export function unlock(rights: ReportRights): void {
+  const { list } = state;
+  const isWithheld = (list === "edited" && !rights.edited) || (list === "deleted" && !rights.deleted);
+  change({ rights, lockMessage: "", list: isWithheld ? "paid" : list });
+  show();
+}
+
+/** Whoever has not the right to see no-shows sees none, in no figure either. */
+function show(): void {
+  const { run, rights } = state;
+  if (!run || !rights) return;
+  const sales = rights.noShow ? run.sales : run.sales.filter(({ kind }) => kind !== "no-show");
+  const report = reportOn(sales, run.payouts);
+  const orders = sortOrders(report, rights.edited);
+  change({ shown: { run, report, orders } });
+  const prepare = () => {
+    if (state.shown?.orders === orders && orders.prepare()) setTimeout(prepare, 50);
+  };
+  setTimeout(prepare, 500);
+}
+
+let newest = 0;
+
+/** Reads the days that the fields say. Of two runs the newer one holds; one that fails leaves the figures there are. */
+export async function runReports(): Promise<void> {
+  const run = ++newest;
+  const days = { start: state.days.start || today(), end: state.days.end || today() };
+  change({ days, isRunning: true, failure: "" });
+  try {
+    const { branch } = getRestaurantContext();
+    const read = await readRun(branch, days);
+    if (run !== newest) return;
+    state.run = read;
+    show();
+  } catch (error) {
+    if (run === newest) change({ failure: `Failed to run reports: ${messageOf(error)}` });
+  } finally {
+    if (run === newest) change({ isRunning: false });
+  }
+}

@@ -1,0 +1,177 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { firstText } from "../../../base/text";
+import { sign } from "../../../ui/signs";
+import "../../../ui/content/badge.css";
+import "../../../ui/content/rows.css";
+import {
+  getOrderCreatedAtForDisplay,
+  getOrderSentAtForDisplay,
+  getOrderVoidedAtForDisplay,
+  getReportOrderDate,
+  type Sale,
+} from "../figures/dates";
+import { amountsIn } from "../figures/lists";
+import { COLUMN_KEYS, COLUMNS, type ColumnKey } from "../figures/sorting";
+import {
+  editedAtOf,
+  flagsOf,
+  getOrderSentModeLabel,
+  getOrderStatusDisplay,
+  getPaymentStatusDisplay,
+  isLate,
+  normalizeReportOrderType,
+  type PaymentStatus,
+  paidAtOf,
+  shownNumber,
+} from "../figures/statuses";
+import type { ReportRights } from "../gate";
+import { change, redraw, type Shown, state } from "../state";
+import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
+
+/** The orders behind the figures. A month has thousands, so only the rows in sight are in the page. */
+
+/** Without the times of its orders. */
+const PLAIN_COLUMNS = 12;
+/** As high as the styles make them. */
+const ROW = 56;
+/** Drawn beyond what is seen, for a finger that scrolls fast. */
+const SPARE = 8;
+
+let first = 0;
+let inSight = 20;
+
+export function ordersTable(
+  { report, orders }: Shown,
+  rights: ReportRights,
+  openOrder: (sale: Sale) => void,
+): TemplateResult {
+  const rows = orders.rows(state.list, state.sort);
+  if (rows.length === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
+  const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
+  const from = Math.max(0, Math.min(first, rows.length - inSight) - SPARE);
+  const to = Math.min(rows.length, first + inSight + SPARE);
+  const gap = (count: number) =>
+    count > 0
+      ? html`<tr class="orders-gap" style="height: ${count * ROW}px"><td colspan=${columns.length}></td></tr>`
+      : nothing;
+  const sort = (key: ColumnKey) => {
+    const { sort } = state;
+    change({ sort: { key, isDescending: sort.key === key && !sort.isDescending } });
+  };
+  return html`<div class="orders-frame" tabindex="0" role="region" aria-label="Financial Orders" @scroll=${follow}>
+    <table class="orders ${rights.timestamps ? "with-times" : ""}" aria-rowcount=${rows.length + 1}>
+      <colgroup>${columns.map((key) => html`<col class="orders-${key}" />`)}</colgroup>
+      <thead>
+        <tr>${columns.map((key) => heading(key, () => sort(key)))}</tr>
+      </thead>
+      <tbody>
+        ${gap(from)}
+        ${rows.slice(from, to).map((sale) => row(sale, report, rights, () => openOrder(sale)))}
+        ${gap(rows.length - to)}
+      </tbody>
+    </table>
+  </div>`;
+}
+
+/** By parts of the whole, as a screen that is scaled has other pixels than its styles. */
+function follow({ currentTarget }: Event): void {
+  const frame = currentTarget as HTMLElement;
+  const perRow =
+    (frame.querySelector("tbody tr:not(.orders-gap)") as HTMLElement | null)?.offsetHeight || ROW;
+  const [next, count] = [frame.scrollTop, frame.clientHeight].map((length) =>
+    Math.floor(length / perRow),
+  ) as [number, number];
+  if (Math.abs(next - first) < SPARE / 2 && count === inSight) return;
+  first = next;
+  inSight = count + 1;
+  redraw();
+}
+
+const AMOUNTS: readonly ColumnKey[] = ["subtotal", "tax", "total", "tip"];
+
+function heading(key: ColumnKey, onTap: () => void): TemplateResult {
+  const { sort } = state;
+  const order = sort.key !== key ? "none" : sort.isDescending ? "descending" : "ascending";
+  const mark = { none: "", ascending: " ▲", descending: " ▼" }[order];
+  return html`<th
+    scope="col"
+    data-sort-key=${key}
+    aria-sort=${order}
+    class=${AMOUNTS.includes(key) ? "amount" : nothing}
+  ><button type="button" @click=${onTap}>${COLUMNS[key]}${mark}</button></th>`;
+}
+
+function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open: () => void): TemplateResult {
+  const { order, money, kind } = sale;
+  const amounts = amountsIn(state.list, sale, older);
+  const money$ = (cents: number) =>
+    kind === "refund" && cents < 0 ? `-${formatCurrency(-cents)}` : formatCurrency(cents);
+  const number = shownNumber(order);
+  const payment = getPaymentStatusDisplay(sale);
+  return html`<tr>
+    <td>
+      <button
+        type="button"
+        class="orderLinkBtn"
+        data-order-id=${order.id ?? ""}
+        data-branch=${firstText(order.branch, order.branchCode)}
+        data-order-number=${number}
+        @click=${open}
+      >#${number}</button>
+    </td>
+    <td class="orders-id"><div>${order.id}</div></td>
+    <td class="ui-number">${momentText(getReportOrderDate(sale))}</td>
+    <td>${firstText(order.branch, order.branchCode)}</td>
+    <td>${normalizeReportOrderType(order)}</td>
+    <td>${paymentPill(payment)}</td>
+    <td><span class="ui-badge ui-badge-off">${getOrderStatusDisplay(sale)}</span></td>
+    <td class="amount">${money$(amounts.subtotal)}</td>
+    <td class="amount">${money$(amounts.tax)}</td>
+    <td class="amount orders-sum">${money$(amounts.total)}</td>
+    <td class="amount">${formatCurrency(money.tips)}</td>
+    <td>
+      ${flagsOf(sale, rights.edited, older.isShownEmpty(sale)).map(
+        (flag) =>
+          html`<span class="ui-badge ui-badge-${flag === "REFUND" ? "unpaid" : "off"}">${flag}</span> `,
+      )}
+    </td>
+    ${rights.timestamps ? times(sale) : nothing}
+  </tr>`;
+}
+
+const SIGNS: Record<string, "banknote" | "card" | "circleCheck"> = {
+  Cash: "banknote",
+  "Cash & Card": "banknote",
+  Card: "card",
+  "Card M2": "card",
+};
+
+function paymentPill({ label, look, hint }: PaymentStatus): TemplateResult {
+  const drawing = {
+    paid: SIGNS[label] ?? "circleCheck",
+    partlyPaid: "circleHalf",
+    unpaid: "circle",
+    gone: "cross",
+  };
+  const colour = look === "gone" ? "unpaid" : look;
+  return html`<span class="ui-badge ui-badge-${colour}" title=${hint ?? nothing}>
+    ${sign(drawing[look] as "circle")}${label}
+  </span>`;
+}
+
+function times({ order }: Sale): TemplateResult {
+  const created = getOrderCreatedAtForDisplay(order);
+  const sent = getOrderSentAtForDisplay(order);
+  const mode = getOrderSentModeLabel(order);
+  const time = (value: number | undefined) => formatReportTimeOnly(value) || "—";
+  const day = created ?? sent ?? editedAtOf(order) ?? paidAtOf(order);
+  return html`<td class="ui-number">${formatReportDateOnly(day) || "—"}</td>
+    <td class="ui-number">${time(created)}</td>
+    <td class="ui-number">
+      <span class=${isLate(created, sent) ? "late" : nothing}>${time(sent)}</span>
+      ${mode ? html`<small>${mode}</small>` : nothing}
+    </td>
+    <td class="ui-number">${time(paidAtOf(order))}</td>
+    <td class="ui-number">${time(editedAtOf(order))}</td>
+    <td class="ui-number">${time(getOrderVoidedAtForDisplay(order))}</td>`;
+}

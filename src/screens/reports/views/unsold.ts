@@ -1,0 +1,125 @@
+import { html, type TemplateResult } from "lit-html";
+import { type Cents, readCents } from "../../../base/money";
+import { firstText, textOf } from "../../../base/text";
+import { card, figure } from "../../../ui/content/card";
+import { table } from "../../../ui/content/table";
+import {
+  getOrderCreatedAtForDisplay,
+  getOrderSentAtForDisplay,
+  getOrderVoidedAtForDisplay,
+  type Sale,
+} from "../figures/dates";
+import { getOrderSentModeLabel, isLate, shownNumber } from "../figures/statuses";
+import type { Run } from "../run";
+import { formatCurrency, formatReportDateOnly, formatReportTimeOnly } from "../texts";
+
+/** Orders that never became sales: nobody fetched them, or nobody sent them. */
+
+const DASH = "—";
+const rowsOf = (sales: readonly Sale[]) => ({ state: "loaded" as const, rows: sales });
+const sumOf = (sales: readonly Sale[], worthOf: (sale: Sale) => Cents) =>
+  sales.reduce((sum, sale) => sum + worthOf(sale), 0);
+const timeText = (time: number | undefined) => formatReportTimeOnly(time) || DASH;
+const sentText = ({ order }: Sale) => {
+  const sent = getOrderSentAtForDisplay(order);
+  const late = isLate(getOrderCreatedAtForDisplay(order), sent);
+  return late ? html`<span class="late">${timeText(sent)}</span>` : timeText(sent);
+};
+
+export function noShows({ sales, employees }: Run): TemplateResult {
+  const own = sales.filter(
+    ({ kind, isPlatform }) => !isPlatform && kind !== "hidden" && kind !== "never-sent",
+  );
+  const missed = own.filter(isListedNoShow);
+  const share = own.length === 0 ? 0 : (missed.length / own.length) * 100;
+  const worthOf = ({ order }: Sale) => readCents(order.total) ?? 0;
+  const dateOf = ({ order }: Sale) =>
+    getOrderCreatedAtForDisplay(order) ??
+    getOrderSentAtForDisplay(order) ??
+    getOrderVoidedAtForDisplay(order);
+  return html`<div id="noShowSection">
+    ${card(
+      "No-Show Orders",
+      html`<div id="noShowStats" class="unsold-figures">
+          ${figure("No-Show Count", String(missed.length))}
+          ${figure("Total No-Show Value", formatCurrency(sumOf(missed, worthOf)))}
+          ${figure("No-Show Percentage", `${share.toFixed(2)}%`)}
+        </div>
+        <div id="noShowTable">
+          ${table<Sale>({
+            label: "No-Show Orders",
+            content: rowsOf(missed),
+            emptyText: "No No-Show orders found.",
+            key: ({ order }) => order.id,
+            columns: [
+              {
+                title: "Order",
+                cell: ({ order }) => `#${firstText(order.orderNumber, order.id?.slice(-6))}`,
+              },
+              { title: "Value", number: true, cell: (sale) => formatCurrency(worthOf(sale)) },
+              { title: "Date", cell: (sale) => formatReportDateOnly(dateOf(sale)) || DASH },
+              { title: "Created", cell: ({ order }) => timeText(getOrderCreatedAtForDisplay(order)) },
+              { title: "Sent", cell: sentText },
+              { title: "Voided", cell: ({ order }) => timeText(getOrderVoidedAtForDisplay(order)) },
+              {
+                title: "By",
+                cell: ({ order }) => employeeName(order.noshowBy || order.cancelledBy, employees),
+              },
+            ],
+          })}
+        </div>`,
+    )}
+  </div>`;
+}
+
+/** Fewer than those of the figures: reasons in other words are not listed here. */
+function isListedNoShow({ order }: Sale): boolean {
+  const status = firstText(order.orderStatus, order.status).toLowerCase();
+  return (
+    order.noshow === true ||
+    (status === "cancelled" && textOf(order.cancellationReason).toLowerCase() === "no-show")
+  );
+}
+
+/** Orders name an employee by the id, the name or an e-mail address. */
+function employeeName(by: unknown, employees: Run["employees"]): string {
+  const said = textOf(by);
+  return said === "" ? DASH : (employees.get(said) ?? said.replace(/@.*/, ""));
+}
+
+export function unsentOrders({ sales }: Run, openOrder: (sale: Sale) => void): TemplateResult {
+  const unsent = sales.filter(({ kind, isPlatform }) => !isPlatform && kind === "never-sent");
+  const worthOf = ({ order }: Sale) => readCents(order.total) ?? readCents(order.localTotal) ?? 0;
+  const dateOf = ({ order }: Sale) => getOrderCreatedAtForDisplay(order) ?? getOrderSentAtForDisplay(order);
+  return html`<div id="unsentSection">
+    ${card(
+      "Unsent Orders",
+      html`<div id="unsentStats" class="unsold-figures">
+          ${figure("Unsent Count", String(unsent.length))}
+          ${figure("Unsent Value", formatCurrency(sumOf(unsent, worthOf)))}
+        </div>
+        <div id="unsentTable">
+          ${table<Sale>({
+            label: "Unsent Orders",
+            content: rowsOf(unsent),
+            emptyText: "No unsent orders found.",
+            key: ({ order }) => order.id,
+            columns: [
+              {
+                title: "Order",
+                cell: (sale) =>
+                  html`<button type="button" class="orderLinkBtn" @click=${() => openOrder(sale)}>
+                    #${shownNumber(sale.order)}
+                  </button>`,
+              },
+              { title: "Value", number: true, cell: (sale) => formatCurrency(worthOf(sale)) },
+              { title: "Date", cell: (sale) => formatReportDateOnly(dateOf(sale)) || DASH },
+              { title: "Created", cell: ({ order }) => timeText(getOrderCreatedAtForDisplay(order)) },
+              { title: "Sent", cell: sentText },
+              { title: "Sent Via", cell: ({ order }) => getOrderSentModeLabel(order) || DASH },
+            ],
+          })}
+        </div>`,
+    )}
+  </div>`;
+}
