@@ -1,7 +1,7 @@
 import { Timestamp } from "../database/types";
 import { cardMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
-import { type PrintedRestaurant, printerSettings } from "./printers";
+import { kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
 import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, outOfStock, ROLES, SETTINGS } from "./restaurant";
 
 /** What a branch has before its first order, but for its employees: documents by their paths. */
@@ -28,6 +28,7 @@ export function branchDocuments(
   for (const { id, ...device } of DEVICES) {
     const deviceId = deviceIdIn(branch, id);
     add(`/devices/${deviceId}`, { ...device, deviceId, branchCode: branch, active: true });
+    if (device.type === "register") add(`/devices/${deviceId}/state/panelPrintV2`, kitchenBindings(id));
   }
 
   const tzOffsetMinutes = -new Date(openedAt).getTimezoneOffset();

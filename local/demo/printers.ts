@@ -1,3 +1,4 @@
+import { defaultAdvanceForExtraPrinter } from "../../src/services/kitchen-print/rules/printers";
 import {
   builtInProfiles,
   completeConfig,
@@ -17,6 +18,7 @@ export function printerSettings({ name, address = "", phone = "" }: PrintedResta
   const texts = { restaurantName: name, restaurantAddress: address, restaurantPhone: phone };
   const builtIn = builtInProfiles().map((profile) => ({ ...profile, ...texts }));
   const kitchen = builtIn.find((profile) => profile.id === "kitchen");
+  const narrow = ["fryer", "bar"].map((id) => ({ ...completeConfig({ paperWidth: 58 }), id: `kv2_${id}` }));
   const fryer = { ...completeConfig({ ...kitchen }), id: "fryer", name: "Fryer Ticket" };
   const printerOf: Record<string, string> = {
     customer: "Counter Receipt",
@@ -26,7 +28,10 @@ export function printerSettings({ name, address = "", phone = "" }: PrintedResta
   };
   const routes = { panel: "panel", customer: "customer", drawer: "customer", kitchen: "kitchen" };
   return {
-    psPrinterProfilesV1: [...builtIn, fryer].map((profile) => connect(profile, printerOf[profile.id])),
+    psPrinterProfilesV1: [
+      ...[...builtIn, fryer].map((profile) => connect(profile, printerOf[profile.id])),
+      ...narrow,
+    ],
     psPrinterRoutesV1: {
       ...routes,
       panelapk: "panelapk",
@@ -35,7 +40,11 @@ export function printerSettings({ name, address = "", phone = "" }: PrintedResta
       kiosk3: "kiosk3",
     },
     psPrinterCustomRoutesV1: [{ id: "fryer", name: "Fryer", profileId: "fryer", languageMode: "both" }],
-    kitchenPrintV2Printers: [kitchenPrinter("Kitchen", true), kitchenPrinter("Fryer", false)],
+    kitchenPrintV2Printers: [
+      kitchenPrinter("Kitchen", true),
+      kitchenPrinter("Fryer", false),
+      kitchenPrinter("Bar", false),
+    ],
   };
 }
 
@@ -51,17 +60,29 @@ function connect(profile: PrinterProfile, name: string | undefined): PrinterProf
 
 function kitchenPrinter(name: string, isMain: boolean) {
   const id = name.toLowerCase();
-  const { ipAddress, port } = connect({ ...completeConfig({}), id }, name);
+  const { connectionType, printerName, ipAddress, port } = connect({ ...completeConfig({}), id }, name);
   const groupIds = isMain ? ["__all__"] : [id];
   return {
     id,
     name,
     isMain,
-    connectionType: "network",
+    connectionType,
+    printerName,
     ipAddress,
     port,
     copies: 1,
     languageMode: "both",
     groupIds,
+    ...(!isMain && { advance: defaultAdvanceForExtraPrinter() }),
   };
 }
+
+/** The front counter prints every ticket of the kitchen, the other one what the bar makes. */
+export const kitchenBindings = (device: string) => {
+  const rows = ["Kitchen", "Fryer", "Bar"].map((name) => {
+    const { id: printerId, connectionType, printerName, ipAddress, port } = kitchenPrinter(name, false);
+    const enabled = device === "counter-1" || name === "Bar";
+    return { printerId, enabled, connectionType, printerName, ipAddress, port, leftShiftChars: 0 };
+  });
+  return { version: 1, bindings: rows };
+};

@@ -12,6 +12,7 @@ import { placeOrders } from "./orders/place";
 import type { PrintedRestaurant } from "./printers";
 import { createRandom } from "./random";
 import { BRANCH, EMPLOYEES, PAYOUTS, PIN_CHECKS, RESTAURANT } from "./restaurant";
+import { printTickets } from "./tickets";
 
 export interface DemoOptions {
   /** An empty one. */
@@ -51,6 +52,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
       placeOrders(database, branch, planQuietDay(now, createRandom(100 + index))),
     ),
   ]);
+  await printTickets(database, BRANCH, startOfDay(now));
 }
 
 async function addAccounts(database: Database): Promise<void> {

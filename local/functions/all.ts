@@ -4,6 +4,7 @@ import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
 import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
+import { enqueueOrderPrintJob } from "./print-jobs";
 import { logPinApproval, upsertEmployee, verifyEmployeePin } from "./staff";
 import type { CallableFunctions } from "./types";
 
@@ -14,6 +15,7 @@ export const callableFunctions: CallableFunctions = {
   createM2PaymentIntent,
   // the older name
   createDeviceSecret: generateDeviceSecret,
+  enqueueOrderPrintJob,
   generateDeviceSecret,
   logPinApproval,
   reconcileStripeOrder,

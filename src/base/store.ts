@@ -123,6 +123,27 @@ export async function ifFree(name: string, work: () => Promise<void>): Promise<v
   await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
 }
 
+/**
+ * Keeps the work going in one window of the device, and in the next one when that is closed. `begin` answers how it ends;
+ * the function given back ends it here.
+ */
+export function inOneWindow(name: string, begin: () => () => void): () => void {
+  const stop = new AbortController();
+  const work = () =>
+    new Promise<void>((resolve) => {
+      const end = begin();
+      stop.signal.addEventListener("abort", () => {
+        end();
+        resolve();
+      });
+    });
+  const locks = typeof navigator === "object" ? navigator.locks : undefined;
+  if (!locks) work();
+  // who is told to stop while waiting fails, which is no fault
+  else locks.request(name, { signal: stop.signal }, work).catch(() => {});
+  return () => stop.abort();
+}
+
 const queues = new Map<string, Promise<void>>();
 
 function withBrowserLock<T>(locks: LockManager, name: string, work: () => T | Promise<T>): Promise<T> {

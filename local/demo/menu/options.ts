@@ -19,6 +19,8 @@ export interface Option {
   off?: { name: string; second: string };
   /** What the kitchen prepares for it, with its quantity. Other dishes and options can need the same. */
   prep?: string;
+  /** Which stations make it, wherever the dish itself is made. */
+  routes?: string[];
 }
 
 const option = (name: string, second: string, price = 0): Option => ({ name, second, price });
@@ -67,8 +69,8 @@ export const OPTION_GROUPS = {
     title: "Make it a meal",
     most: 1,
     options: [
-      option("Fries and soda", "Papas y refresco", 4.95),
-      option("Sweet fries and soda", "Papas dulces y refresco", 5.95),
+      { ...option("Fries and soda", "Papas y refresco", 4.95), routes: ["fryer", "bar"] },
+      { ...option("Sweet fries and soda", "Papas dulces y refresco", 5.95), routes: ["fryer", "bar"] },
     ],
   },
   bread: {

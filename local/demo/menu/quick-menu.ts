@@ -117,4 +117,5 @@ function optionGroups(id: GroupId): QuickCustomization[] {
 }
 
 /** The fryer stands in another room and has a printer of its own. */
-export const printerRoutes = (dish: Dish) => (dish.station === "Fryer" ? ["fryer"] : []);
+export const printerRoutes = (dish: Dish) =>
+  ["Fryer", "Bar"].includes(dish.station) ? [dish.station.toLowerCase()] : [];

@@ -24,6 +24,7 @@ export function optionRecord(option: Option): QuickCustomizationOption {
     label: option.name,
     price: option.price,
     default: option.isDefault === true,
+    ...(option.routes && { extraPrinterRoutes: option.routes }),
     ...(option.prep && { prep: option.prep }),
     ...kitchenTexts(option),
     ...(option.off && { defaultOffLabel: option.off.name, defaultOffPrintToKitchen: option.off.name }),

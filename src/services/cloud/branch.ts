@@ -13,6 +13,7 @@ type BranchCollection =
   | "employees"
   | "orderIdempotency"
   | "orders"
+  | "printJobs"
   | "roles"
   | "securityLogs"
   | "settings"

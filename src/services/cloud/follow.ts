@@ -1,4 +1,4 @@
-import { type DocumentSnapshot, doc, onSnapshot } from "firebase/firestore";
+import { type DocumentSnapshot, doc, onSnapshot, type Query, type QuerySnapshot } from "firebase/firestore";
 import { MINUTE, SECOND } from "../../base/time";
 import { getCloud } from "./client";
 
@@ -13,17 +13,44 @@ export function followDocument(
   take: (document: DocumentSnapshot) => void,
   failed: (error: unknown) => void,
 ): () => void {
-  let pause = 2 * SECOND;
-  let end: () => void;
-  const open = () => {
-    end = onSnapshot(
+  return keepOpen(failed, (confirmed, broken) =>
+    onSnapshot(
       doc(getCloud().database, path),
       // without these a confirmed change that moves no field would not be told
       { includeMetadataChanges: true },
-      (document) => {
-        if (document.metadata.fromCache || document.metadata.hasPendingWrites) return;
+      (document) => confirmed(document) && take(document),
+      broken,
+    ),
+  );
+}
+
+/** The same for all documents that a query finds. */
+export function followQuery(
+  find: Query,
+  take: (result: QuerySnapshot) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  return keepOpen(failed, (confirmed, broken) =>
+    onSnapshot(find, { includeMetadataChanges: true }, (result) => confirmed(result) && take(result), broken),
+  );
+}
+
+interface News {
+  metadata: { fromCache: boolean; hasPendingWrites: boolean };
+}
+
+function keepOpen(
+  failed: (error: unknown) => void,
+  listen: (confirmed: (news: News) => boolean, broken: (error: unknown) => void) => () => void,
+): () => void {
+  let pause = 2 * SECOND;
+  let end: () => void;
+  const open = () => {
+    end = listen(
+      ({ metadata }) => {
+        if (metadata.fromCache || metadata.hasPendingWrites) return false;
         pause = 2 * SECOND;
-        take(document);
+        return true;
       },
       (error) => {
         failed(error);

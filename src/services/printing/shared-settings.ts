@@ -21,6 +21,8 @@ import { loadAddress, saveAddress } from "./settings-store";
 
 /** The printer settings that the devices of a branch share, as each has them and as the branch's document holds them. */
 
+const isOfKitchenPrinter = (id: string) => id.startsWith("kv2_");
+
 interface SharedSetting {
   field: string;
   /** As the document holds it. */
@@ -38,9 +40,16 @@ const isThere = (value: unknown) => value !== undefined;
 const SHARED: SharedSetting[] = [
   {
     field: "psPrinterProfilesV1",
-    collect: loadProfiles,
+    // what a device knows of the paper in a kitchen printer is its own
+    collect: () => loadProfiles().filter(({ id }) => !isOfKitchenPrinter(id)),
     fits: (value) => Array.isArray(value) && value.length > 0,
-    apply: (value) => saveProfiles(value as PrinterProfile[]),
+    apply(value) {
+      const profiles = value as PrinterProfile[];
+      const own = loadProfiles().filter(
+        ({ id }) => isOfKitchenPrinter(id) && !profiles.some((profile) => profile?.id === id),
+      );
+      return saveProfiles([...profiles, ...own]);
+    },
   },
   {
     field: "psPrinterRoutesV1",

@@ -23,6 +23,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     startAutoSync,
     prewarmFrames,
     followDeadTasks,
+    async () => (await import("./print-jobs")).startPrintJobs(context.branch),
     () => brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged()),
   ]);
   try {

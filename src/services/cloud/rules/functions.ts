@@ -120,6 +120,17 @@ export interface CloudFunctions {
   // For people and devices.
   verifyEmployeePin(request: VerifyEmployeePinRequest & { branchCode?: string }): VerifyEmployeePinResponse;
   /** Answers whether the PIN still opens what it opened. */
+  /** The last resort of a device that may not write print jobs itself. */
+  enqueueOrderPrintJob(request: {
+    orderId: string;
+    kind: "kitchen_ticket" | "order_receipt";
+    profileId: string;
+    orderNumber?: string;
+    reason: string;
+    requestedByDeviceId?: string;
+    requestedByMode: string;
+    targetDeviceId: string;
+  }): { jobId: string };
   logPinApproval(request: PinApprovalReport & { branchCode: string }): { isValid: boolean };
   upsertEmployee(request: {
     /** Empty for a new employee without an id of its own. */

@@ -29,6 +29,12 @@ export function linesToPrint(order: PrintedOrder): OrderLine[] {
   return readLines(best.items);
 }
 
+/** The same order with other lines. */
+export function withItems(order: PrintedOrder, items: readonly object[]): PrintedOrder {
+  const { payload, orderItems, receiptItems, displayItems, lineItems, cart, cartItems, ...rest } = order;
+  return { ...rest, items };
+}
+
 function detailScore({ path, printToKitchen, prep }: Record<string, unknown>): number {
   const chosen = Array.isArray(path) && path.length > 0 ? 50 : 0;
   return chosen + (textOf(printToKitchen) === "" ? 0 : 10) + (textOf(prep) === "" ? 0 : 5);

@@ -1,0 +1,175 @@
+import { query, Timestamp, where } from "firebase/firestore";
+import { currentTime } from "../../base/clock";
+import { timedId } from "../../base/ids";
+import { messageOf, textOf } from "../../base/text";
+import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
+import { branchCollection } from "../../services/cloud/branch";
+import { followQuery } from "../../services/cloud/follow";
+import { type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
+import { isPanelPrintSinkDevice } from "../../services/devices/rules/device-types";
+import { loadBindings } from "../../services/kitchen-print/bindings";
+import type { Job } from "../../services/kitchen-print/jobs/consumer";
+import { queueJob } from "../../services/kitchen-print/jobs/queue";
+import { enqueuePrintOrder } from "../../services/kitchen-print/print";
+import {
+  followKitchenPrinters,
+  getKitchenPrinters,
+  kitchenPrintersChanged,
+} from "../../services/kitchen-print/printers";
+import { mayPrintJob, type PanelPrintV2DeviceConfig } from "../../services/kitchen-print/rules/bindings";
+import {
+  orderNumberText,
+  type PrintJob,
+  sanitizeOrderForPrintJob,
+} from "../../services/kitchen-print/rules/job";
+import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
+import { missingTickets } from "../../services/kitchen-print/rules/to-cook";
+import { getOrderScheduledMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import type { PrintedOrder } from "../../services/printing/rules/order";
+
+export interface Kitchen {
+  deviceId: string;
+  deviceName: string;
+  /** Today's, the newest first. */
+  orders: readonly OrderRow[];
+  jobs: readonly Job[];
+  /** Why nobody gets its tickets now. */
+  trouble: string;
+}
+
+interface Counter {
+  id: string;
+  bindings: PanelPrintV2DeviceConfig;
+}
+
+/** An order for later is cooked so long before it is due. */
+const LEAD = 30 * MINUTE;
+
+/** Follows what is ordered, and asks the counters for each ticket that a station still lacks. */
+export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => void): Promise<Kitchen> {
+  const devices = await getBranchDevicesForPicker([branch]);
+  const own = devices.find(({ type }) => type === "kitchen");
+  if (!own) throw new Error("This branch has no kitchen device. Set one up in its devices.");
+  const kitchen: Kitchen = {
+    deviceId: own.id,
+    deviceName: textOf(own.name) || own.id,
+    orders: [],
+    jobs: [],
+    trouble: "",
+  };
+  let counters = await readCounters(devices);
+  const known = { orders: false, jobs: false };
+
+  const look = async () => {
+    draw(kitchen);
+    if (!known.orders || !known.jobs) return;
+    for (const order of kitchen.orders) {
+      if (getOrderScheduledMs(order) > currentTime() + LEAD) continue;
+      const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs: kitchen.jobs });
+      for (const { printer, order: ticket, number } of missing) {
+        await ask(`${orderIdOf(order)}_${printer.id}_${number}`, ticket, { printer, reason: "kitchen_auto" });
+      }
+    }
+  };
+  const ask = async (
+    id: string,
+    order: PrintedOrder,
+    { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
+  ) => {
+    const target = counters.find(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId: printer.id }));
+    try {
+      if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
+      await queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
+      kitchen.trouble = "";
+    } catch (error) {
+      kitchen.trouble = `${printer.name} has not got its ticket: ${messageOf(error)}`;
+      draw(kitchen);
+      throw error;
+    }
+  };
+
+  // one look at a time: the next one sees what this one has asked for
+  let turn = Promise.resolve();
+  const lookInTurn = () => {
+    turn = turn.then(look).catch((error) => console.warn("[KITCHEN]", messageOf(error)));
+  };
+  const today = startOfDay(currentTime());
+  const since = (field: string, time: number) => where(field, ">=", Timestamp.fromMillis(time));
+  followQuery(
+    query(branchCollection("orders"), since("createdAt", today)),
+    (result) => {
+      const orders = result.docs.map((order) => ({ ...(order.data() as OrderRow), id: order.id }));
+      kitchen.orders = orders.reverse();
+      known.orders = true;
+      lookInTurn();
+    },
+    (error) => console.warn("[KITCHEN]", error),
+  );
+  followQuery(
+    // also the tickets of last night's orders that are changed after midnight
+    query(branchCollection("printJobs"), since("requestedAt", today - 12 * HOUR)),
+    (result) => {
+      kitchen.jobs = result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id }));
+      known.jobs = true;
+      lookInTurn();
+    },
+    (error) => console.warn("[KITCHEN]", error),
+  );
+  followKitchenPrinters(branch);
+  kitchenPrintersChanged.listen(lookInTurn);
+  setInterval(async () => {
+    counters = await getBranchDevicesForPicker([branch])
+      .then(readCounters)
+      .catch(() => counters);
+    lookInTurn();
+  }, 30 * SECOND);
+
+  // a ticket that is asked for by hand is one more of the same
+  window.enqueueKitchenKv2PrintJob = (order, { printer, reason, copies }) =>
+    ask(timedId("again"), { ...order, __kitchenReceiptCopy: true }, { printer, reason, copies });
+  window._printKitchenOrderUnified = async (order, options) => {
+    const { success, errors = [], error } = await enqueuePrintOrder(order, options);
+    if (!success || errors.length > 0) throw new Error(errors.join("; ") || error);
+  };
+  window.getKitchenPrintRouteMode = () => "panel";
+  return kitchen;
+}
+
+function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
+  return Promise.all(
+    devices.filter(isPanelPrintSinkDevice).map(async ({ id }) => ({ id, bindings: await loadBindings(id) })),
+  );
+}
+
+function jobFor(
+  order: PrintedOrder,
+  {
+    printer,
+    reason,
+    copies,
+    from,
+    target,
+  }: {
+    printer: KitchenPrintV2Printer;
+    reason: string;
+    copies: number | undefined;
+    from: string;
+    target: string;
+  },
+) {
+  const orderPayload = sanitizeOrderForPrintJob(order);
+  return {
+    kind: "kitchen_ticket" as const,
+    profileId: printer.profileId,
+    orderId: textOf(order.id),
+    orderNumber: orderNumberText(order),
+    requestedByDeviceId: from,
+    requestedByMode: "kitchen",
+    reason,
+    targetDeviceId: target,
+    ...(orderPayload && { orderPayload }),
+    printEngine: "kv2",
+    kv2PrinterId: printer.id,
+    ...(copies && { copies }),
+  };
+}

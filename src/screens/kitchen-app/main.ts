@@ -1,0 +1,98 @@
+import { html, nothing, render } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { messageOf } from "../../base/text";
+import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
+import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
+import { setUiEnabled } from "../../services/kitchen-print/printers";
+import { installKitchenPrint } from "../../services/kitchen-print/window";
+import { linesOf } from "../../services/orders/rules/items/line";
+import { lineTexts } from "../../services/orders/rules/items/line-texts";
+import { getDisplayNumber } from "../../services/orders/rules/numbers";
+import { type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import { stateOf } from "../../services/orders/rules/state";
+import { subscribeBranchSettingsFromCloud } from "../../services/printing/branch-settings";
+import { startPrinting } from "../../services/printing/thermal-printer";
+import { startSignIn } from "../../services/sign-in/sign-in";
+import { badge } from "../../ui/content/badge";
+import "../../ui/look";
+import { showToast } from "../../ui/overlays/toast";
+import { type Kitchen, startKitchen } from "./kitchen";
+import "./main.css";
+
+/**
+ * Stands in for the app on the kitchen's own screens, which is a program of its own: it shows what is ordered, has the
+ * counters print a ticket for each station, and prints what counters send.
+ */
+
+const root = document.createElement("div");
+root.className = "kitchen";
+document.body.append(root);
+
+startSignIn({
+  element: root,
+  login: { title: "Kitchen", subtitle: "Stand-in for the kitchen's own app", footer: "Corvanta" },
+  device: "none",
+  async onSignedIn({ branch }) {
+    startPrinting();
+    installKitchenPrint();
+    subscribeBranchSettingsFromCloud(branch);
+    // here is no other place to switch it on
+    setUiEnabled(true);
+    window._notifyKitchenPrintFailure = (message) => showToast(message, "error", { ttlMs: -1 });
+    try {
+      const kitchen = await startKitchen(branch, draw);
+      startKitchenPanelPrintJobs(kitchen.deviceId, {
+        failed: (_, help, error) => showToast(help ?? error, "error", { ttlMs: -1 }),
+      });
+    } catch (error) {
+      showToast(`The kitchen could not start: ${messageOf(error)}`, "error", { ttlMs: -1 });
+    }
+  },
+});
+
+function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
+  const open = orders.filter((order) => !["replaced", "no-bill"].includes(stateOf(order)));
+  render(
+    html`<header>
+        <h1>Kitchen</h1>
+        <p>
+          This page stands in for the kitchen's own app. It works as "${deviceName}": the counters print a ticket for each
+          station, and this page prints what they send.
+        </p>
+        ${trouble ? html`<p class="kitchen-trouble" role="alert">${trouble}</p>` : nothing}
+      </header>
+      <main>
+        ${open.length === 0 ? html`<p>Nothing has been ordered today.</p>` : nothing}
+        ${repeat(open, orderIdOf, (order) => {
+          const id = orderIdOf(order);
+          const tickets = jobs.filter(({ orderId }) => orderId === id);
+          return html`<div data-order=${id}><article class="order-card">
+            <h2>#${getDisplayNumber(order)}</h2>
+            <ul>
+              ${linesOf(order).map((line) => {
+                const [name, ...below] = lineTexts(line, { on: "kitchen" });
+                if (!name) return nothing;
+                return html`<li>
+                  <b>${line.quantity} ${name.text}</b>${below.map(({ text }) => html`<span>${text}</span>`)}
+                </li>`;
+              })}
+            </ul>
+            <p class="kitchen-tickets">
+              ${tickets.map(({ status, profileId, error }) =>
+                badge(
+                  status === "done" ? "paid" : status === "error" ? "unpaid" : "info",
+                  `${profileId.replace("kv2_", "")}: ${error ?? status}`,
+                ),
+              )}
+            </p>
+            <div class="order-action-buttons"></div>
+          </article></div>`;
+        })}
+      </main>`,
+    root,
+  );
+  const byId = new Map<string, OrderRow>(open.map((order) => [orderIdOf(order), order]));
+  for (const card of root.querySelectorAll<HTMLElement>("[data-order]")) {
+    injectFocusPrintBar(card, byId.get(card.dataset.order!));
+  }
+}

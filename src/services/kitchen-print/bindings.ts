@@ -1,0 +1,97 @@
+import { doc, getDocFromServer, serverTimestamp, setDoc } from "firebase/firestore";
+import { createSignal } from "../../base/signal";
+import { readJson, writeJson } from "../../base/store";
+import { asRecord, isRecord } from "../../base/text";
+import { awaitAnswer, awaitWrite } from "../cloud/branch";
+import { getCloud } from "../cloud/client";
+import { followDocument } from "../cloud/follow";
+import { getStoredDeviceId } from "../devices/binding";
+import { branchKey } from "../identity/branch-key";
+import { getRestaurantContext } from "../identity/context";
+import type { PrintedOrder } from "../printing/rules/order";
+import { printToPrinter, type TicketResult, withCopiesOf } from "./print";
+import { getKitchenPrinters } from "./printers";
+import {
+  kv2PrinterIdFromJob,
+  NO_BINDINGS,
+  type PanelPrintV2DeviceConfig,
+  printerOnDevice,
+  sanitizeBindings,
+} from "./rules/bindings";
+import type { PrintJob } from "./rules/job";
+
+/** Which of the branch's kitchen printers a counter prints, and on what hardware. Each counter has a document of its own. */
+
+export const STATE_DOC_ID = "panelPrintV2";
+
+/** Fires when this device's own have become others. */
+export const ownBindingsChanged = createSignal();
+
+const COPY = "zel:panel:printV2Device:v1";
+const storedCopy = () => {
+  const copy = readJson(branchKey(COPY), asRecord);
+  return copy && sanitizeBindings(copy);
+};
+
+let own: PanelPrintV2DeviceConfig | undefined;
+
+/** This device's own; nothing until they were read, here or in the cloud. */
+export function findOwnBindings(): PanelPrintV2DeviceConfig | undefined {
+  own ??= storedCopy();
+  return own;
+}
+
+function takeOwn(config: PanelPrintV2DeviceConfig): void {
+  own = config;
+  writeJson(branchKey(COPY), config);
+  ownBindingsChanged.emit();
+}
+
+function pathOf(deviceId: string): string {
+  const { branch } = getRestaurantContext();
+  return `branches/${branch}/devices/${deviceId}/state/${STATE_DOC_ID}`;
+}
+
+export function followOwnBindings(): () => void {
+  const deviceId = getStoredDeviceId();
+  if (deviceId === "") return () => {};
+  return followDocument(
+    pathOf(deviceId),
+    (document) => takeOwn(readBindings(document.data()) ?? own ?? NO_BINDINGS),
+    (error) => console.warn("[PANEL-PRINT-V2-DEVICE] listener error:", error),
+  );
+}
+
+/** A device without a document has none. One that says neither is of no use. */
+function readBindings(stored: unknown): PanelPrintV2DeviceConfig | undefined {
+  if (!isRecord(stored)) return NO_BINDINGS;
+  return Array.isArray(stored.bindings) || stored.version ? sanitizeBindings(stored) : undefined;
+}
+
+/** Of any device of the branch, as the cloud has them. */
+export async function loadBindings(deviceId: string): Promise<PanelPrintV2DeviceConfig> {
+  const document = await awaitAnswer(getDocFromServer(doc(getCloud().database, pathOf(deviceId))));
+  return readBindings(document.data()) ?? NO_BINDINGS;
+}
+
+export async function saveBindings(deviceId: string, config: object): Promise<PanelPrintV2DeviceConfig> {
+  if (deviceId === "") throw new Error("Missing branch or device");
+  const next = sanitizeBindings(config);
+  const write = setDoc(
+    doc(getCloud().database, pathOf(deviceId)),
+    { ...next, updatedAt: serverTimestamp() },
+    { merge: true },
+  );
+  await awaitWrite(write);
+  if (deviceId === getStoredDeviceId()) takeOwn(next);
+  return next;
+}
+
+/** Prints a ticket that another device asked for, on this device's hardware. */
+export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>): Promise<TicketResult> {
+  const id = kv2PrinterIdFromJob(job);
+  if (id === "") return { success: false, error: "Missing kv2 printer id" };
+  const printer = printerOnDevice(getKitchenPrinters(), findOwnBindings() ?? NO_BINDINGS, id);
+  if (!printer) return { success: false, error: `Device not configured for printer "${id}"` };
+  return printToPrinter(order, withCopiesOf(printer, job), { reason: "cloud-job" });
+}

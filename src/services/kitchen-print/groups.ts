@@ -1,0 +1,114 @@
+import { deleteField, doc, serverTimestamp } from "firebase/firestore";
+import { currentTime } from "../../base/clock";
+import { messageOf } from "../../base/text";
+import { MINUTE } from "../../base/time";
+import { changeTogether } from "../cloud/branch";
+import { getCloud } from "../cloud/client";
+import { findRestaurantContext } from "../identity/context";
+import { readBranchMenus } from "../menu/branch-menus";
+import { menuPathFor, quickMenuMetaPathFor } from "../menu/documents";
+import {
+  type CatalogReference,
+  catalogOf,
+  type ExtraPrintCatalogEntry,
+  type ExtraPrintGroup,
+  groupsOf,
+  withRoutes,
+} from "./rules/print-groups";
+import { NO_EXTRA_GROUP_ID, normalizeGroupId } from "./rules/printers";
+
+/** Which of the menu's entries go to which group of printers. The menu itself says so: here it is read and changed. */
+
+const CURRENT_FOR = 2 * MINUTE;
+
+interface ExtraPrintCatalog {
+  branch: string;
+  /** 0 before the first reading. */
+  loadedAt: number;
+  groups: ExtraPrintGroup[];
+  itemsByGroup: Map<string, ExtraPrintCatalogEntry[]>;
+}
+
+const EMPTY: ExtraPrintCatalog = { branch: "", loadedAt: 0, groups: [], itemsByGroup: new Map() };
+let catalog = EMPTY;
+
+/** Fails when the menus cannot be read; what was known stays. */
+export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<ExtraPrintCatalog> {
+  const branch = findRestaurantContext()?.branch ?? "";
+  if (branch !== catalog.branch) catalog = EMPTY;
+  if (branch === "" || (!force && currentTime() - catalog.loadedAt < CURRENT_FOR)) return catalog;
+  const { documents, missing } = await readBranchMenus();
+  if (missing.length > 0) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
+  const itemsByGroup = catalogOf(documents);
+  catalog = { branch, loadedAt: currentTime(), groups: groupsOf(itemsByGroup), itemsByGroup };
+  return catalog;
+}
+
+/** Those of the last reading; first the entries that no group has. */
+export function getDiscoveredGroups(): ExtraPrintGroup[] {
+  const itemCount = catalog.itemsByGroup.get(NO_EXTRA_GROUP_ID)?.length ?? 0;
+  return [
+    { id: NO_EXTRA_GROUP_ID, name: "No Extra Print", itemCount, isNoExtra: true },
+    ...catalog.groups.map((group) => ({ ...group })),
+  ];
+}
+
+const groupIdOf = (id: string) => (id === NO_EXTRA_GROUP_ID ? id : normalizeGroupId(id));
+
+export async function discoverMenuItemsForGroup(groupId: string): Promise<ExtraPrintCatalogEntry[]> {
+  const id = groupIdOf(groupId);
+  if (id === "") return [];
+  const { itemsByGroup } = await refreshExtraPrintCatalog();
+  return (itemsByGroup.get(id) ?? []).map((entry) => ({ ...entry }));
+}
+
+export interface RouteChange {
+  success: true;
+  routeIds: string[];
+}
+
+export function copyCatalogItemToGroup(entry: CatalogReference, groupId: string): Promise<RouteChange> {
+  const id = groupIdOf(groupId);
+  if (id === "" || id === NO_EXTRA_GROUP_ID) return Promise.reject(new Error("Invalid target group"));
+  return changeRoutes(entry, (routes) => [...new Set([...routes, id])]);
+}
+
+export function removeCatalogItemFromGroup(entry: CatalogReference, groupId: string): Promise<RouteChange> {
+  const id = groupIdOf(groupId);
+  if (id === "" || id === NO_EXTRA_GROUP_ID)
+    return Promise.reject(new Error("Cannot remove from No Extra Print"));
+  return changeRoutes(entry, (routes) => routes.filter((route) => route !== id));
+}
+
+/**
+ * Changes this one entry in the menu as it stands by now, and tells the order screens by the menu's version: others may be
+ * editing the same dish.
+ */
+async function changeRoutes(
+  entry: CatalogReference,
+  change: (routes: string[]) => string[],
+): Promise<RouteChange> {
+  const { viewId, docId, refType } = entry;
+  const { branch = "" } = findRestaurantContext() ?? {};
+  if (!viewId || !docId || !refType) throw new Error("Invalid catalog item");
+  if (branch === "") throw new Error("Missing branch or Firestore");
+  const { database } = getCloud();
+  const place = { branch, viewId };
+  const isItem = refType === "quick_item" || refType === "path_modifier";
+  const records = isItem ? "m2QuickItems" : "m2QuickCustomizations";
+  const reference = doc(database, `${menuPathFor(place)}/${records}/${docId}`);
+  const routeIds = await changeTogether(async (transaction) => {
+    const stored = (await transaction.get(reference)).data();
+    if (!stored) throw new Error(isItem ? "Menu item not found" : "Customization not found");
+    const { field, value, routes } = withRoutes(stored, entry, change);
+    const now = currentTime();
+    transaction.update(reference, { [field]: value ?? deleteField(), updatedAt: now });
+    const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
+    transaction.set(doc(database, quickMenuMetaPathFor(place)), version, { merge: true });
+    return routes;
+  });
+  await refreshExtraPrintCatalog({ force: true }).catch((error) =>
+    console.warn("[KITCHEN-PRINT-V2] refreshExtraPrintCatalog failed:", messageOf(error)),
+  );
+  return { success: true, routeIds };
+}

@@ -1,0 +1,165 @@
+import {
+  doc,
+  getDocFromServer,
+  increment,
+  query,
+  serverTimestamp,
+  type UpdateData,
+  updateDoc,
+  where,
+} from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
+import { inOneWindow } from "../../../base/store";
+import { messageOf, textOf, wordOf } from "../../../base/text";
+import { HOUR, SECOND } from "../../../base/time";
+import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
+import { followQuery } from "../../cloud/follow";
+import type { PrintedOrder } from "../../printing/rules/order";
+import { ageOf, type PrintJob } from "../rules/job";
+
+export type Job = PrintJob & { id: string };
+
+/** What a device does about the branch's print jobs. */
+export interface JobPolicy {
+  deviceId: string;
+  /** Whether this device is to print it now. What it cannot say yet it is asked again. */
+  takes(job: Job): boolean;
+  print(order: PrintedOrder, job: Job): Promise<{ success: boolean; error?: string | null; help?: string }>;
+  /** Hears what came out. */
+  printed?(job: Job): void;
+  /** Hears what did not, and what somebody can do about it. */
+  failed?(job: Job, help: string | undefined, error: string): void;
+}
+
+const LOOK_AGAIN = 10 * SECOND;
+/** A ticket that old would only be cooked by mistake. */
+const GIVEN_UP_AFTER = 12 * HOUR;
+
+/** Follows all jobs that are not done, whoever they are for. */
+export function followOpenJobs(take: (jobs: readonly Job[]) => void): () => void {
+  const found = new Map<string, Job[]>();
+  const endings = ["pending", "printing"].map((status) =>
+    followQuery(
+      query(branchCollection("printJobs"), where("status", "==", status)),
+      (result) => {
+        found.set(
+          status,
+          result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id })),
+        );
+        take([...found.values()].flat());
+      },
+      (error) => console.warn("[PRINT JOBS] listener error:", messageOf(error)),
+    ),
+  );
+  return () => {
+    for (const end of endings) end();
+  };
+}
+
+/**
+ * Prints what others ask this device for. Of its windows one does, so that no ticket comes out twice. The function given
+ * back looks through the jobs once more: something that it waited for may be known now.
+ */
+export function consumeJobs(policy: JobPolicy): { look(): void; end(): void } {
+  let look = () => {};
+  const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
+    let jobs: readonly Job[] = [];
+    const inHand = new Set<string>();
+    look = () => {
+      for (const job of jobs) if (!inHand.has(job.id)) void take(job);
+    };
+    const take = async (job: Job) => {
+      const isLeft = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
+      const isTooOld = ageOf(job, currentTime()) > GIVEN_UP_AFTER;
+      const isMine =
+        job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
+      if (!isLeft && !isTooOld && !isMine) return;
+      inHand.add(job.id);
+      try {
+        if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
+        else if (isMine) await printJob(job, policy);
+        else if (await giveUp(job, BROKEN_OFF)) policy.failed?.(job, undefined, BROKEN_OFF);
+      } catch (error) {
+        console.error("[PRINT JOBS] handleJob error:", messageOf(error));
+      }
+      // until the cloud says what has become of it
+      setTimeout(() => inHand.delete(job.id), LOOK_AGAIN);
+    };
+    const endFollowing = followOpenJobs((found) => {
+      jobs = found;
+      look();
+    });
+    const timer = setInterval(() => look(), LOOK_AGAIN);
+    return () => {
+      endFollowing();
+      clearInterval(timer);
+    };
+  });
+  return { look: () => look(), end };
+}
+
+const BROKEN_OFF = "The device went off while it printed.";
+
+const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].includes(wordOf(kind));
+
+const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
+
+async function printJob(job: Job, policy: JobPolicy): Promise<void> {
+  if (!(await claim(job, policy.deviceId))) return;
+  const order = await findOrder(job);
+  if (!order) {
+    const error = `Order not found: ${job.orderId}`;
+    policy.failed?.(job, undefined, error);
+    return finish(job, { status: "error", error });
+  }
+  const result = await policy.print(order, job).catch((error) => {
+    return { success: false, error: messageOf(error), help: undefined };
+  });
+  // the cloud's database takes no fields without a value
+  const plain = JSON.parse(JSON.stringify(result));
+  if (result.success) {
+    policy.printed?.(job);
+    return finish(job, { status: "done", result: plain });
+  }
+  const error = result.error || "Print failed";
+  policy.failed?.(job, result.help, error);
+  return finish(job, { status: "error", error, result: plain });
+}
+
+/** One device alone gets it, however many see it at once. */
+function claim(job: Job, deviceId: string): Promise<boolean> {
+  return changeTogether(async (transaction) => {
+    const stored = (await transaction.get(refOf(job))).data();
+    if (stored?.status !== "pending" || stored.claimedByDeviceId) return false;
+    transaction.update(refOf(job), {
+      status: "printing",
+      claimedByDeviceId: deviceId,
+      claimedAt: serverTimestamp(),
+      attempts: increment(1),
+      lastAttemptAt: serverTimestamp(),
+    });
+    return true;
+  });
+}
+
+/** Ends a job that nobody is printing any more, and answers whether it was still open. */
+function giveUp(job: Job, error: string): Promise<boolean> {
+  return changeTogether(async (transaction) => {
+    const stored = (await transaction.get(refOf(job))).data();
+    if (stored?.status !== job.status) return false;
+    transaction.update(refOf(job), { status: "error", error, printedAt: serverTimestamp() });
+    return true;
+  });
+}
+
+/** Without a connection the cloud gets it later: the paper is out. */
+function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void> {
+  return awaitWrite(updateDoc(refOf(job), { ...outcome, printedAt: serverTimestamp() }));
+}
+
+async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {
+  if (orderPayload) return { id: orderId, ...orderPayload };
+  if (textOf(orderId) === "") return undefined;
+  const order = await awaitAnswer(getDocFromServer(doc(branchCollection("orders"), orderId)));
+  return order.exists() ? { ...order.data(), id: order.id } : undefined;
+}

@@ -1,0 +1,105 @@
+import { doc, serverTimestamp, updateDoc } from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
+import { createSignal } from "../../../base/signal";
+import { firstText, messageOf, textOf, wordOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { branchCollection } from "../../cloud/branch";
+import { getStoredDeviceId } from "../../devices/binding";
+import { printByContext } from "../../printing/print";
+import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
+import {
+  areKitchenPrintersKnown,
+  followKitchenPrinters,
+  getKitchenPrinters,
+  kitchenPrintersChanged,
+} from "../printers";
+import { kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
+import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
+import { consumeJobs, followOpenJobs, type Job } from "./consumer";
+
+/** A sentence for whoever stands at the counter: the kitchen lacks a ticket, and what to do. */
+export const ticketTroubles = createSignal<string>();
+
+/** The counter prints the kitchen's tickets, and every counter says when one is missing. */
+export function startPanelPrintJobs(branch: string): () => void {
+  const endings = [followKitchenPrinters(branch), watchWaitingJobs()];
+  const deviceId = getStoredDeviceId();
+  // somebody's own browser has none, and no printers either
+  if (deviceId !== "") {
+    const consumer = consumeJobs({
+      deviceId,
+      takes(job) {
+        const own = findOwnBindings();
+        return (
+          !isPanelRoutedJob(job) &&
+          textOf(job.targetDeviceId) === deviceId &&
+          own !== undefined &&
+          mayPrintJob(own, job) &&
+          (areKitchenPrintersKnown() || !isKv2CloudPrintJob(job))
+        );
+      },
+      print: (order, job) => {
+        if (isKv2CloudPrintJob(job) && getKitchenPrinters().length > 0) return printCloudJob(order, job);
+        const isTicket = wordOf(job.kind) === "kitchen_ticket";
+        const route = normalizeRouteId(job.profileId, isTicket ? "kitchen" : "panel");
+        const forceKitchenTicket = isTicket && route !== "kitchen";
+        return printByContext(route, order, { forceKitchenTicket, skipDeviceOverride: true });
+      },
+      printed: markPrinted,
+      failed: (job, help, error) =>
+        ticketTroubles.emit(
+          `${numberOf(job)}: ${help ?? `${printerOf(job)} has not printed its ticket. ${error} Look whether it came out, and print it again if not.`}`,
+        ),
+    });
+    endings.push(
+      consumer.end,
+      followOwnBindings(),
+      kitchenPrintersChanged.listen(consumer.look),
+      ownBindingsChanged.listen(consumer.look),
+    );
+  }
+  return () => {
+    for (const end of endings) end();
+  };
+}
+
+const numberOf = ({ orderNumber, orderPayload, orderId }: Job) =>
+  `Order #${firstText(orderPayload?.displayNumber, orderNumber, orderId)}`;
+
+function printerOf(job: Job): string {
+  const id = kv2PrinterIdFromJob(job);
+  return getKitchenPrinters().find((printer) => printer.id === id)?.name ?? (id || job.profileId);
+}
+
+/** Whoever the job is for: that device may be the one that is off. */
+function watchWaitingJobs(): () => void {
+  let jobs: readonly Job[] = [];
+  const told = new Set<string>();
+  const look = () => {
+    for (const job of jobs) {
+      if (told.has(job.id) || ageOf(job, currentTime()) < MINUTE) continue;
+      told.add(job.id);
+      ticketTroubles.emit(
+        `${numberOf(job)}: its ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`,
+      );
+    }
+  };
+  const endFollowing = followOpenJobs((found) => {
+    jobs = found;
+    look();
+  });
+  const timer = setInterval(look, 10 * SECOND);
+  return () => {
+    endFollowing();
+    clearInterval(timer);
+  };
+}
+
+/** The order's time of change stays: reports date part payments by it. */
+function markPrinted({ orderId }: Job): void {
+  if (textOf(orderId) === "") return;
+  const printed = { isPrinted: true, printedAt: serverTimestamp() };
+  updateDoc(doc(branchCollection("orders"), orderId), printed).catch((error) =>
+    console.warn("[PANEL] Failed to save order isPrinted:", messageOf(error)),
+  );
+}

@@ -1,0 +1,132 @@
+import { timedId } from "../../../base/ids";
+import { readJson, writeJson } from "../../../base/store";
+import { firstText, isRecord, messageOf, readFlag, textOf } from "../../../base/text";
+import { delay } from "../../../base/wait";
+import { callCloud } from "../../cloud/functions";
+import { getStoredDeviceId } from "../../devices/binding";
+import { branchKey } from "../../identity/branch-key";
+import { getRestaurantContext } from "../../identity/context";
+import { printCopies } from "../../printing/print";
+import type { PrintedOrder } from "../../printing/rules/order";
+import type { PrintResult } from "../../printing/rules/result";
+import { normalizeRouteId, orderNumberText, sanitizeOrderForPrintJob } from "../rules/job";
+import { queueJob } from "./queue";
+
+/** A counter without a printer has its receipts printed by a device of the kitchen. */
+
+export interface PanelPrintViaKitchenSettings {
+  enabled: boolean;
+  /** The kitchen device; empty when none is chosen. */
+  deviceId: string;
+}
+
+const KEY = "ps:panelPrintViaKitchen:v1";
+
+export function getPanelPrintViaKitchenSettings(): PanelPrintViaKitchenSettings {
+  const stored = readJson(branchKey(KEY), (value) => (isRecord(value) ? value : undefined));
+  return { enabled: readFlag(stored?.enabled), deviceId: textOf(stored?.deviceId) };
+}
+
+export function setPanelPrintViaKitchenSettings(
+  patch: Partial<PanelPrintViaKitchenSettings>,
+): PanelPrintViaKitchenSettings {
+  const settings = { ...getPanelPrintViaKitchenSettings(), ...patch };
+  const next = { enabled: Boolean(settings.enabled), deviceId: textOf(settings.deviceId) };
+  writeJson(branchKey(KEY), next);
+  return next;
+}
+
+export function shouldPanelPrintViaKitchen(): boolean {
+  const { enabled, deviceId } = getPanelPrintViaKitchenSettings();
+  return enabled && deviceId !== "";
+}
+
+/** As the device's document holds it. */
+export function getPanelPrintViaKitchenCloudPatch() {
+  const { enabled, deviceId } = getPanelPrintViaKitchenSettings();
+  return { psPanelPrintViaKitchenEnabled: enabled, psPanelPrintViaKitchenDeviceId: deviceId || null };
+}
+
+/** Answers whether the document says anything of it. */
+export function applyPanelPrintViaKitchenFromCloud(document: unknown): boolean {
+  if (!isRecord(document)) return false;
+  const { psPanelPrintViaKitchenEnabled: enabled, psPanelPrintViaKitchenDeviceId: deviceId } = document;
+  if (enabled === undefined && deviceId === undefined) return false;
+  setPanelPrintViaKitchenSettings({
+    ...(enabled !== undefined && { enabled: enabled === true || enabled === 1 }),
+    ...(deviceId !== undefined && { deviceId: textOf(deviceId) }),
+  });
+  return true;
+}
+
+export interface ViaKitchen {
+  targetDeviceId?: string;
+  profileId?: string;
+  reason?: string;
+  orderNumber?: unknown;
+}
+
+const RETRY_AFTER_MS = 250;
+
+export async function enqueuePanelPrintViaKitchen(
+  order: PrintedOrder | undefined,
+  options: ViaKitchen = {},
+): Promise<unknown> {
+  if (!order) throw new Error("Missing order for print job");
+  const orderId = firstText(order.id, order.orderId);
+  if (orderId === "") throw new Error("Missing order.id for print job");
+  const targetDeviceId = textOf(options.targetDeviceId) || getPanelPrintViaKitchenSettings().deviceId;
+  if (targetDeviceId === "") throw new Error("Kitchen device is not selected in Printer Setup");
+  const { uid } = getRestaurantContext();
+  const deviceId = getStoredDeviceId();
+  const job = {
+    kind: "kitchen_ticket" as const,
+    profileId: normalizeRouteId(options.profileId),
+    orderId,
+    orderNumber: orderNumberText(order, options.orderNumber),
+    requestedByDeviceId: deviceId || null,
+    requestedByMode: "panel",
+    requestedByUid: uid,
+    reason: textOf(options.reason).slice(0, 40) || "panel_manual",
+    targetDeviceId,
+  };
+  const orderPayload = sanitizeOrderForPrintJob(order);
+  // one for all tries: each of them may have arrived
+  const id = timedId("job");
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    try {
+      return await queueJob(id, { ...job, ...(orderPayload && { orderPayload }) }).catch((error) => {
+        if (!orderPayload || !/permission/i.test(messageOf(error))) throw error;
+        return queueJob(id, job);
+      });
+    } catch (error) {
+      console.warn("[PANEL] The print job was not queued:", messageOf(error));
+    }
+    if (attempt === 1) await delay(RETRY_AFTER_MS);
+  }
+  const { requestedByUid, orderNumber, requestedByDeviceId, ...request } = job;
+  return callCloud("enqueueOrderPrintJob", {
+    ...request,
+    ...(orderNumber && { orderNumber }),
+    ...(requestedByDeviceId && { requestedByDeviceId }),
+  });
+}
+
+/**
+ * Prints a receipt of this counter where its receipts print. `isSent` when the kitchen has it to print, which does not say
+ * that it came out. What cannot be sent there prints here.
+ */
+export async function printCounterReceipt(
+  context: string,
+  order: PrintedOrder,
+): Promise<PrintResult & { isSent?: boolean }> {
+  if (shouldPanelPrintViaKitchen()) {
+    try {
+      await enqueuePanelPrintViaKitchen(order);
+      return { success: true, message: "Sent to the kitchen's printer", isSent: true };
+    } catch (error) {
+      console.warn("[PANEL] The kitchen was not reached, so the receipt prints here:", messageOf(error));
+    }
+  }
+  return printCopies(context, order);
+}

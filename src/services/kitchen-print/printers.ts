@@ -1,0 +1,65 @@
+import { serverTimestamp } from "firebase/firestore";
+import { createSignal } from "../../base/signal";
+import { readText, writeText } from "../../base/store";
+import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import { getRestaurantContext } from "../identity/context";
+import { type KitchenPrintV2Printer, mergePrinters, printersIn, sanitizePrinters } from "./rules/printers";
+
+/** The branch's kitchen printers as its settings have them. Tickets go by these, whatever somebody types into a form. */
+
+/** Fires when the printers have become others. */
+export const kitchenPrintersChanged = createSignal();
+
+let printers: KitchenPrintV2Printer[] = [];
+let isKnown = false;
+
+/** None until the branch has stored some. */
+export function getKitchenPrinters(): readonly KitchenPrintV2Printer[] {
+  return printers;
+}
+
+/** Whether the branch's settings were read: only then "none" means none. */
+export function areKitchenPrintersKnown(): boolean {
+  return isKnown;
+}
+
+export function followKitchenPrinters(branch: string): () => void {
+  return followBranchSettings(branch, takeKitchenPrinters);
+}
+
+/** Answers whether these settings hold printers. */
+export function takeKitchenPrinters(settings: unknown): boolean {
+  const found = printersIn(settings);
+  const isNew = !isKnown || (found && JSON.stringify(found) !== JSON.stringify(printers));
+  isKnown = true;
+  if (found) printers = found;
+  if (isNew) kitchenPrintersChanged.emit();
+  return found !== undefined;
+}
+
+/**
+ * Saves what was changed since `before`. Without a connection this fails with a sentence that says so, and the cloud gets
+ * it later.
+ */
+export async function saveKitchenPrinters(
+  mine: readonly object[],
+  before: readonly KitchenPrintV2Printer[] = printers,
+): Promise<readonly KitchenPrintV2Printer[]> {
+  const next = sanitizePrinters(mergePrinters(before, sanitizePrinters(mine), printers));
+  await saveBranchSettings(getRestaurantContext().branch, {
+    kitchenPrintV2Printers: next,
+    kitchenPrintV2UpdatedAt: serverTimestamp(),
+  });
+  takeKitchenPrinters({ kitchenPrintV2Printers: next });
+  return next;
+}
+
+const UI_ENABLED = "zel:kitchen:printV2UiEnabled:v1";
+
+/** Whether this device shows a button for each printer on its orders. */
+export const isUiEnabled = () => readText(UI_ENABLED) === "1";
+
+export function setUiEnabled(enabled: boolean): boolean {
+  writeText(UI_ENABLED, enabled ? "1" : "0");
+  return isUiEnabled();
+}

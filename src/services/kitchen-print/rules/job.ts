@@ -1,0 +1,77 @@
+import { firstText, isRecord, textOf, wordOf } from "../../../base/text";
+import { readTime } from "../../../base/time";
+
+/** Something that one device of the branch has another one print. */
+export interface PrintJob {
+  kind: "kitchen_ticket" | "order_receipt";
+  /** The route that it prints on, or "kv2_" and the id of a kitchen printer. */
+  profileId: string;
+  status: "pending" | "printing" | "done" | "error";
+  orderId: string;
+  orderNumber: string | null;
+  requestedAt: unknown;
+  requestedByDeviceId: string | null;
+  /** "panel" when a counter asks a kitchen device; everything else is for a counter. */
+  requestedByMode: string;
+  requestedByUid?: string | null;
+  reason: string;
+  targetDeviceId?: string;
+  /** The order as it was, so that nobody has to read it. */
+  orderPayload?: Record<string, unknown>;
+  printEngine?: string;
+  kv2PrinterId?: string;
+  copies?: number;
+  claimedByDeviceId?: string | null;
+  error?: string;
+  result?: unknown;
+}
+
+const PANEL_MODES = ["panel", "panel_shell", "zurizivere"];
+
+/** Asked for by a counter, and printed by a kitchen device. */
+export const isPanelRoutedJob = ({ requestedByMode }: Partial<PrintJob>) =>
+  PANEL_MODES.includes(wordOf(requestedByMode));
+
+export function isKv2CloudPrintJob({ printEngine, kv2PrinterId, profileId }: Partial<PrintJob>): boolean {
+  return wordOf(printEngine) === "kv2" || textOf(kv2PrinterId) !== "" || wordOf(profileId).startsWith("kv2_");
+}
+
+export function normalizeRouteId(value: unknown, fallback: unknown = "panel"): string {
+  const isOne = (id: string) => /^[a-z0-9_-]{2,40}$/.test(id);
+  return [wordOf(value), wordOf(fallback)].find(isOne) ?? "panel";
+}
+
+/** More than that the cloud does not take in one document. */
+const PAYLOAD_MAX_BYTES = 700 * 1024;
+const LEFT_OUT = new Set(["auditTrail", "rawProviderPayload", "webhookHistory"]);
+
+/** The order as plain data; nothing when it is too large for a job. */
+export function sanitizeOrderForPrintJob(order: unknown): Record<string, unknown> | undefined {
+  if (!isRecord(order)) return undefined;
+  try {
+    const text = JSON.stringify(plain(order));
+    if (new TextEncoder().encode(text).length > PAYLOAD_MAX_BYTES) return undefined;
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function plain(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(plain);
+  if (!isRecord(value)) return value;
+  if ("toMillis" in value && typeof value.toMillis === "function") {
+    return { _ts: true, seconds: value.seconds, nanoseconds: value.nanoseconds ?? 0 };
+  }
+  const fields = Object.entries(value).filter(([name]) => !LEFT_OUT.has(name));
+  return Object.fromEntries(fields.map(([name, part]) => [name, plain(part)]));
+}
+
+/** Counted from when it was asked for. One that the cloud has not dated yet is new. */
+export function ageOf({ requestedAt }: Partial<PrintJob>, now: number): number {
+  return now - (readTime(requestedAt) ?? now);
+}
+
+export function orderNumberText(order: Record<string, unknown>, given?: unknown): string | null {
+  return (textOf(given) || firstText(order.orderNumber, order.displayNumber)).slice(0, 80) || null;
+}

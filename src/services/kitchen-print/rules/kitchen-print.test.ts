@@ -1,0 +1,205 @@
+import { expect, test } from "vitest";
+import { readPaper } from "../../../../local/print-service/paper";
+import type { OrderRow } from "../../orders/rules/order-row";
+import type { PrintedOrder } from "../../printing/rules/order";
+import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
+import { layOut } from "../../printing/rules/receipt/build";
+import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";
+import { normalizeRouteId, type PrintJob } from "./job";
+import {
+  defaultAdvanceForExtraPrinter,
+  engineProfile,
+  type KitchenPrintV2Printer,
+  mergePrinters,
+  sanitizePrinters,
+} from "./printers";
+import { ticketFor } from "./ticket";
+import { missingTickets } from "./to-cook";
+
+const station = {
+  ...{ connectionType: "network", ipAddress: "192.168.1.51", languageMode: "both" },
+  advance: defaultAdvanceForExtraPrinter(),
+};
+const printers = sanitizePrinters([
+  { id: "kitchen", name: "Kitchen", ipAddress: "192.168.1.50", connectionType: "network" },
+  { id: "fryer", name: "Fryer", ...station, groupIds: ["Fryer "] },
+  { id: "bar", name: "Bar", ...station, groupIds: ["bar"], copies: 9, leftShiftChars: -3 },
+]);
+const named = (id: string) => printers.find((printer) => printer.id === id)!;
+
+const order: PrintedOrder = {
+  id: "o1",
+  orderNumber: "20260118-012",
+  createdAt: new Date(2026, 0, 18, 15, 7),
+  orderType: "pickup",
+  notes: "In a hurry",
+  items: [
+    {
+      ...{ lineId: "a", name: "Cheeseburger", quantity: 2, basePrice: 10, pathPrices: 4.95 },
+      path: [
+        { id: "o:done", label: "Well done" },
+        {
+          ...{ id: "o:meal", label: "Fries and soda", price: 4.95, extraPrinterRoutes: ["fryer", "bar"] },
+          printToKitchenSecondLanguage: "Papas y refresco",
+        },
+      ],
+    },
+    {
+      ...{ lineId: "b", name: "Onion Rings", quantity: 3, activeQty: 2, cancelledQty: 1, totalPrice: 9.5 },
+      ...{ extraPrinterRoutes: ["fryer"], printToKitchenSecondLanguage: "Aros de cebolla" },
+      path: [{ id: "o:dip", label: "Ranch", extraPrinterRoutes: ["fryer"] }],
+    },
+    { lineId: "c", name: "Cola", quantity: 1, totalPrice: 2, voided: true, extraPrinterRoutes: ["bar"] },
+  ],
+};
+
+function paperOf(ticket: PrintedOrder | undefined, printer: KitchenPrintV2Printer): string[] {
+  if (!ticket) return [];
+  const mode = { __printRouteLanguageMode: ticket.__forcedRouteLanguageMode };
+  const steps = layOut({ ...ticket, ...mode }, engineProfile(printer, { restaurantName: "Harbour Grill" }));
+  return readPaper(toBytes(toEscPos(steps)))
+    .flatMap((line) => (line.kind === "text" ? [line.text.trim()] : []))
+    .filter((text) => text !== "" && !/^[-=]+$/.test(text));
+}
+
+test("each station reads what it makes: its dishes with all that is on them, and its part of others", () => {
+  expect(paperOf(ticketFor(order, named("kitchen")), named("kitchen"))).toMatchInlineSnapshot(`
+    [
+      "KITCHEN",
+      "Harbour Grill",
+      "01/18/2026    03:07 PM",
+      "#12",
+      "Pickup",
+      "In a hurry",
+      "2  Cheeseburger                           $29.90",
+      "Well done",
+      "Fries and soda $4.95",
+      "2  Onion Rings                             $9.50",
+      "Ranch",
+      "Subtotal: $39.40",
+      "Balance Due: $39.40",
+      "Payment: UNPAID",
+    ]
+  `);
+  expect(paperOf(ticketFor(order, named("fryer")), named("fryer"))).toMatchInlineSnapshot(`
+    [
+      "FRYER",
+      "Harbour Grill",
+      "01/18/2026    03:07 PM",
+      "#12",
+      "Pickup",
+      "In a hurry",
+      "2  Papas y refresco",
+      "Fries and soda",
+      "2  Aros de cebolla",
+      "Onion Rings",
+      "Ranch",
+    ]
+  `);
+  expect(paperOf(ticketFor(order, named("bar")), named("bar"))).toMatchInlineSnapshot(`
+    [
+      "BAR",
+      "Harbour Grill",
+      "01/18/2026    03:07 PM",
+      "#12",
+      "Pickup",
+      "In a hurry",
+      "2  Papas y refresco",
+      "Fries and soda",
+    ]
+  `);
+  expect(ticketFor({ ...order, items: [{ name: "Soup" }] }, named("bar"))).toBeUndefined();
+});
+
+/** What the kitchen has asked for so far, of an order that changes. */
+function createKitchen() {
+  const jobs: Partial<PrintJob>[] = [];
+  return (change: object): string[] => {
+    const row = { ...order, ...change } as OrderRow;
+    const missing = missingTickets(row, { printers, jobs });
+    for (const { printer, order: ticket } of missing) {
+      jobs.push({
+        orderId: row.id,
+        kv2PrinterId: printer.id,
+        orderPayload: JSON.parse(JSON.stringify(ticket)),
+      });
+    }
+    return missing.map(({ printer, number, order: ticket }) => {
+      const { items, type } = ticketFor(ticket, printer)!;
+      const units = (items as { name: string; quantity: number }[]).map(
+        ({ name, quantity }) => `${quantity} ${name}`,
+      );
+      return `${printer.id} ${number}: ${type === "cancel_after_kitchen" ? "not " : ""}${units.join(", ")}`;
+    });
+  };
+}
+
+test("each dish is asked for once, whatever becomes of the bill, and what is taken back is told", () => {
+  const cook = createKitchen();
+  const dish = { lineId: "a", name: "Rings", quantity: 2, kitchenQuantity: 2, extraPrinterRoutes: ["fryer"] };
+  const dessert = { lineId: "d", name: "Pie", quantity: 1 };
+  expect(cook({ items: [dish] })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
+  expect(cook({ items: [dish] })).toEqual([]);
+  expect(cook({ items: [{ ...dish, quantity: 3 }, dessert] })).toEqual([
+    "kitchen 2: 1 Rings, 1 Pie",
+    "fryer 2: 1 Rings",
+  ]);
+  expect(cook({ items: [dish] })).toEqual(["kitchen 3: not 1 Rings, 1 Pie", "fryer 3: not 1 Rings"]);
+  // taken apart: the bills have what the kitchen made, and one of them orders something more
+  expect(cook({ items: [dish], isSplitParent: true })).toEqual([]);
+  const bill = { parentOrderId: "o1", isVisibleToKitchen: false };
+  const half = { ...dish, quantity: 1, kitchenQuantity: 1 };
+  expect(cook({ ...bill, id: "o2", items: [half] })).toEqual([]);
+  expect(cook({ ...bill, id: "o3", items: [half, dessert] })).toEqual(["kitchen 1: 1 Pie"]);
+  expect(cook({ ...bill, id: "o3", items: [half, dessert], noshow: true })).toEqual([
+    "kitchen 2: not 1 Rings, 1 Pie",
+    "fryer 1: not 1 Rings",
+  ]);
+});
+
+test("a counter prints what it is set to, on its own hardware", () => {
+  const own = sanitizeBindings({
+    bindings: [
+      { printerId: "fryer", connectionType: "tcp", port: 0, leftShiftChars: 20 },
+      { printerId: "fryer", enabled: false },
+      { printerId: "bar", enabled: false },
+    ],
+  });
+  const jobs = [
+    { profileId: "KV2_fryer" },
+    { kv2PrinterId: "bar" },
+    { kv2PrinterId: "new" },
+    { profileId: "panel" },
+  ];
+  expect(jobs.map((job) => mayPrintJob(own, job))).toEqual([true, false, false, true]);
+  expect(printerOnDevice(printers, own, "fryer")).toMatchObject({
+    ...{ connectionType: "networkandroid", outputMode: "raw", ipAddress: "192.168.1.51", port: 9100 },
+    leftShiftChars: 16,
+  });
+  expect(printerOnDevice(printers, own, "bar")).toBeUndefined();
+  expect(printerOnDevice(printers, sanitizeBindings({}), "bar")).toBe(named("bar"));
+  expect(["Grill", "x", "a b"].map((id) => normalizeRouteId(id, "kitchen"))).toEqual([
+    "grill",
+    "kitchen",
+    "kitchen",
+  ]);
+});
+
+test("stored printers of any form become sound ones, and two managers undo nothing of each other", () => {
+  expect(sanitizePrinters([])).toMatchObject([
+    { id: "main", name: "Kitchen Main", connectionType: "usb", fontPt: 12 },
+  ]);
+  expect(sanitizePrinters(["?", { fontScale: 150, groupIds: ["__no_extra_print__", "x"] }])).toMatchObject([
+    { id: "printer-2", name: "Printer 2", isMain: true, fontPt: 18, groupIds: ["__all__"], port: 9100 },
+  ]);
+  expect(named("bar")).toMatchObject({ copies: 5, leftShiftChars: 0 });
+  const [kitchen, fryer, bar] = printers as [
+    KitchenPrintV2Printer,
+    KitchenPrintV2Printer,
+    KitchenPrintV2Printer,
+  ];
+  const mine = [kitchen, { ...fryer, copies: 2 }];
+  const theirs = [{ ...kitchen, copies: 3 }, fryer, bar, { ...bar, id: "dessert" }];
+  const merged = mergePrinters(printers, mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
+  expect(merged).toEqual(["kitchen 3", "fryer 2", "dessert 5"]);
+});

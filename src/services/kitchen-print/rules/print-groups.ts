@@ -1,0 +1,136 @@
+import { firstText, isRecord, textOf } from "../../../base/text";
+import type { MenuDocument } from "../../menu/rules/stock-list";
+import { NO_EXTRA_GROUP_ID, normalizeGroupIds } from "./printers";
+
+/** Where in the menu an entry's groups stand. */
+export interface CatalogReference {
+  refType: "quick_item" | "path_modifier" | "cust_option" | "cust_doc";
+  viewId: string;
+  docId: string;
+  /** The entry's id, else its label, else "path_" and its place from 0. */
+  pathEntryId?: string;
+  optionId?: string;
+}
+
+/** One entry of the menu in one of its groups. */
+export interface ExtraPrintCatalogEntry extends CatalogReference {
+  id: string;
+  name: string;
+  /** The view, with ":cust" for options and their groups. */
+  source: string;
+  kind: "item" | "modifier" | "option" | "customization";
+  /** Of what it is a part. */
+  parent: string;
+  routeIds: string[];
+}
+
+export interface ExtraPrintGroup {
+  id: string;
+  name: string;
+  itemCount: number;
+  /** The entries that go to the main printer only. */
+  isNoExtra?: true;
+}
+
+type Entry = Omit<ExtraPrintCatalogEntry, "routeIds"> & { routes: unknown };
+type Stored = Record<string, unknown>;
+
+/** By group, in the order of their names. */
+export function catalogOf(documents: readonly MenuDocument[]): Map<string, ExtraPrintCatalogEntry[]> {
+  const groups = new Map<string, Map<string, ExtraPrintCatalogEntry>>();
+  for (const { routes, ...entry } of documents.flatMap(entriesOf)) {
+    const routeIds = normalizeGroupIds(routes);
+    if (entry.name === "" || (entry.refType === "cust_doc" && routeIds.length === 0)) continue;
+    for (const group of routeIds.length > 0 ? routeIds : [NO_EXTRA_GROUP_ID]) {
+      const { refType, viewId, docId, pathEntryId = "", optionId = "", kind, id, name } = entry;
+      const key = [group, refType, viewId, docId, pathEntryId, optionId, kind, id, name].join("::");
+      const found = groups.get(group) ?? new Map<string, ExtraPrintCatalogEntry>();
+      if (!found.has(key)) found.set(key, { ...entry, id: id || key, routeIds });
+      groups.set(group, found);
+    }
+  }
+  const byName = (one: { name: string }, other: { name: string }) => one.name.localeCompare(other.name);
+  return new Map([...groups].map(([group, found]) => [group, [...found.values()].sort(byName)]));
+}
+
+export function groupsOf(itemsByGroup: ReadonlyMap<string, readonly unknown[]>): ExtraPrintGroup[] {
+  return [...itemsByGroup]
+    .filter(([id]) => id !== NO_EXTRA_GROUP_ID)
+    .map(([id, entries]) => ({ id, name: groupName(id), itemCount: entries.length }))
+    .sort((one, other) => (one.id < other.id ? -1 : 1));
+}
+
+/** "hot_drinks" is "Hot Drinks". */
+export const groupName = (id: string) =>
+  id.replace(/[_-]+/g, " ").replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
+
+const recordsIn = (list: unknown): Stored[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+function entriesOf({ path, kind, id: docId, fields }: MenuDocument): Entry[] {
+  const [, , , viewId = ""] = path.split("/");
+  const name = firstText(fields.title, fields.name, fields.label, fields.id, docId);
+  if (kind === "quickItem") {
+    const item: Entry = {
+      ...{ refType: "quick_item", viewId, docId, id: docId, name, source: viewId, kind: "item", parent: "" },
+      routes: fields.extraPrinterRoutes,
+    };
+    return [item, ...recordsIn(fields.path).map((entry, place) => modifierOf(entry, place, item))];
+  }
+  if (kind !== "quickGroup") return [];
+  const title = firstText(fields.title, fields.name, docId);
+  const place = { viewId, docId, source: `${viewId}:cust` };
+  return [
+    ...recordsIn(fields.options).map((option): Entry => {
+      const optionId = textOf(option.id);
+      return {
+        ...place,
+        ...{ refType: "cust_option", kind: "option", id: optionId || docId, optionId, parent: title },
+        name: firstText(option.label, option.title, option.name, optionId),
+        routes: option.extraPrinterRoutes,
+      };
+    }),
+    {
+      ...place,
+      ...{ refType: "cust_doc", kind: "customization", id: docId, name: title, parent: "" },
+      routes: fields.extraPrinterRoutes,
+    },
+  ];
+}
+
+const labelOf = (entry: Stored) => firstText(entry.printToKitchen, entry.label, entry.title, entry.name);
+const pathIdOf = (entry: Stored, place: number) => firstText(entry.id, labelOf(entry)) || `path_${place}`;
+
+function modifierOf(entry: Stored, place: number, { viewId, docId, name, source }: Entry): Entry {
+  const pathEntryId = pathIdOf(entry, place);
+  return {
+    ...{ refType: "path_modifier", kind: "modifier", viewId, docId, pathEntryId, id: pathEntryId, source },
+    name: labelOf(entry) || name,
+    parent: name,
+    routes: entry.extraPrinterRoutes,
+  };
+}
+
+/** The document's field with this entry's groups changed; no value for one that is to go. */
+export function withRoutes(
+  stored: Stored,
+  { refType, pathEntryId, optionId }: CatalogReference,
+  change: (routes: string[]) => string[],
+): { field: string; value: unknown; routes: string[] } {
+  if (refType === "quick_item" || refType === "cust_doc") {
+    const routes = change(normalizeGroupIds(stored.extraPrinterRoutes));
+    return { field: "extraPrinterRoutes", value: routes.length > 0 ? routes : undefined, routes };
+  }
+  const isPath = refType === "path_modifier";
+  const field = isPath ? "path" : "options";
+  const list: unknown[] = Array.isArray(stored[field]) ? stored[field] : [];
+  const at = list.findIndex(
+    (entry, place) =>
+      isRecord(entry) &&
+      (isPath ? pathIdOf(entry, place) === pathEntryId : textOf(entry.id) === textOf(optionId)),
+  );
+  if (at < 0) throw new Error(isPath ? "Path modifier not found" : "Customization option not found");
+  const { extraPrinterRoutes, ...entry } = list[at] as Stored;
+  const routes = change(normalizeGroupIds(extraPrinterRoutes));
+  const value = list.with(at, { ...entry, ...(routes.length > 0 && { extraPrinterRoutes: routes }) });
+  return { field, value, routes };
+}

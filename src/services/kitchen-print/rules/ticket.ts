@@ -1,0 +1,78 @@
+import { firstText, isRecord, recordOf, wordOf } from "../../../base/text";
+import { readKitchenTexts } from "../../orders/rules/items/kitchen-texts";
+import { type OrderLine, type PathEntry, withoutCount } from "../../orders/rules/items/line";
+import type { PrintedOrder } from "../../printing/rules/order";
+import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
+import { GROUP_ALL_ID, type KitchenPrintV2Printer, normalizeGroupIds } from "./printers";
+
+/** An order as one kitchen printer prints it: the main one all of it, a station what the menu sends there. */
+
+type Station = Pick<KitchenPrintV2Printer, "isMain" | "groupIds">;
+
+const takesAll = ({ isMain, groupIds }: Station) => isMain || groupIds.includes(GROUP_ALL_ID);
+
+const goesTo = ({ groupIds }: Station, { extraPrinterRoutes }: { extraPrinterRoutes?: string[] }) =>
+  normalizeGroupIds(extraPrinterRoutes).some((group) => groupIds.includes(group));
+
+export function hasContentFor(order: PrintedOrder, printer: Station): boolean {
+  return takesAll(printer) || stationItems(linesToPrint(order), printer).length > 0;
+}
+
+/**
+ * A dish that goes there stands on the ticket with everything on it. Of others a station makes only single options: each
+ * is a line of its own.
+ */
+function stationItems(lines: readonly OrderLine[], printer: Station): object[] {
+  return lines
+    .filter((line) => !line.voided)
+    .flatMap((line): object[] => {
+      if (goesTo(printer, line)) return [line.stored ?? line];
+      return line.path
+        .filter((entry) => goesTo(printer, entry))
+        .map((entry) => optionLine(line, entry))
+        .filter(({ title }) => title !== "" && !title.startsWith("//"));
+    });
+}
+
+function optionLine({ quantity }: OrderLine, entry: PathEntry) {
+  const title = withoutCount(firstText(entry.printToKitchen, entry.label), entry.count);
+  const second = entry.printToKitchenSecondLanguage;
+  return {
+    id: `__kv2_mod__${(entry.id || title).replace(/[^A-Za-z0-9_-]/g, "_")}`,
+    ...{ title, name: title, printToKitchen: title },
+    quantity: quantity * entry.count,
+    ...{ price: 0, totalPrice: 0, __isKitchenNote: true, __noteItem: true, path: [] },
+    ...(second && { printToKitchenSecondLanguage: second }),
+  };
+}
+
+/** Nothing when the printer has nothing to do for the order. */
+export function ticketFor(order: PrintedOrder, printer: KitchenPrintV2Printer): PrintedOrder | undefined {
+  const { name, languageMode, advance } = printer;
+  const lines = linesToPrint(order);
+  const items = takesAll(printer) ? lines.map((line) => line.stored ?? line) : stationItems(lines, printer);
+  if (items.length === 0 && !takesAll(printer)) return undefined;
+  return {
+    ...withItems(order, items.map(withSecondName)),
+    ...(!advance.orderNotes.on && { notes: "", orderNotes: "", note: "" }),
+    __printRouteContext: "kitchen",
+    __printRouteLabel: name.trim().toUpperCase() || "KITCHEN",
+    __forcedRouteLanguageMode: languageMode,
+    __kv2ReceiptLayout: true,
+    __kv2Advance: advance,
+    ...(advance.itemPrice.on && { __forceShowItemPrices: true }),
+  };
+}
+
+/** Some orders have the dish's second name only where the path names the dish. */
+function withSecondName(item: object): object {
+  const { path, itemId, name, title, ...texts } = item as Record<string, unknown>;
+  if (readKitchenTexts(texts).printToKitchenSecondLanguage) return item;
+  const names = [itemId, name, title].map(wordOf).filter(Boolean);
+  const dish = [path]
+    .flat()
+    .filter(isRecord)
+    .find(({ id, label }) => [id, label].some((own) => names.includes(wordOf(own))));
+  const second = readKitchenTexts(recordOf(dish)).printToKitchenSecondLanguage;
+  return second ? { ...item, printToKitchenSecondLanguage: second } : item;
+}

@@ -1,0 +1,73 @@
+import type { Browser, BrowserContext } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import type { RunningLocal } from "../local/server/start";
+import { logIn, openBrowser } from "./browser";
+import { startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+/** In place of the counter's print service: which printers got a ticket, and the ones without paper. */
+async function takePapers(context: BrowserContext) {
+  const papers: string[] = [];
+  const empty = new Set<string>();
+  await context.route("http://127.0.0.1:17810/**", async (route) => {
+    const { printerName, ipAddress } = route.request().postDataJSON();
+    const printer = printerName || ipAddress;
+    const isOut = empty.has(printer);
+    if (!isOut) papers.push(printer);
+    await route.fulfill({
+      json: isOut ? { success: false, error: "The printer is out of paper." } : { success: true },
+    });
+  });
+  return { papers, empty };
+}
+
+test("each station gets its ticket once, and the counter hears of one that did not come out", async () => {
+  const account = { email: OWNER.email, password: PASSWORD };
+  const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const { papers, empty } = await takePapers(counter);
+  const page = await counter.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, account);
+  await page.getByText("Front counter").click();
+  await page.getByRole("option").first().waitFor();
+  // a second window of the same till prints nothing again
+  const second = await counter.newPage();
+  await second.goto(`${cloud.address}/zuriz-ivere.html`);
+  await second.getByRole("option").first().waitFor();
+  const kitchen = await (await browser.newContext()).newPage();
+  await kitchen.goto(`${cloud.address}/kitchen-app.html`);
+  await logIn(kitchen, account);
+  await kitchen.getByText("This page stands in").waitFor();
+
+  const order = page.frameLocator("#m2Frame");
+  const sendToKitchen = async (...dishes: string[]) => {
+    await page.getByRole("button", { name: "New Order" }).click();
+    for (const dish of dishes) await order.getByRole("main").getByText(dish, { exact: true }).first().click();
+    await order.getByRole("button", { name: "Kitchen" }).click();
+  };
+  await sendToKitchen("Cheeseburger", "Fries and soda");
+  await expect.poll(() => papers.sort()).toEqual(["192.168.1.50", "192.168.1.51", "Bar"]);
+  // what the demo had cooked before is not asked for again, and each ticket comes once
+  await kitchen.getByText("kitchen: done").first().waitFor();
+  expect(papers).toHaveLength(3);
+
+  empty.add("192.168.1.51");
+  await sendToKitchen("Sides", "Onion Rings");
+  await page.getByText(/^Order #\d+: Fryer is out of paper. Put in a new roll/).waitFor();
+  await kitchen.getByText("fryer: The printer is out of paper.").waitFor();
+  expect(papers).toHaveLength(4);
+});
