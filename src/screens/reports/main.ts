@@ -100,9 +100,7 @@ function lockScreen(): TemplateResult {
     ${sign("lock")}
     <h1>Reports Locked</h1>
     <p>Enter employee PIN to access</p>
-    <div id="reportPinRetryBtn">
-      ${button({ label: "Enter PIN", look: "main", large: true, onTap: () => void openReports() })}
-    </div>
+    ${button({ id: "reportPinRetryBtn", label: "Enter PIN", look: "main", large: true, onTap: () => void openReports() })}
     <p id="reportLockMsg" class="late" role="status">${state.lockMessage}</p>
   </main>`;
 }
@@ -132,13 +130,9 @@ function reports(rights: ReportRights): TemplateResult {
       <div class="reports-branch">
         <small>Branch</small><output id="filterBranch">${getRestaurantContext().branch}</output>
       </div>
-      <div id="runReportsBtn">
-        ${button({ label: isRunning ? "Running..." : "Run Reports", look: "main", busy: isRunning, onTap: run })}
-      </div>
+      ${button({ id: "runReportsBtn", label: isRunning ? "Running..." : "Run Reports", look: "main", busy: isRunning, onTap: run })}
       <h2>Financial Summary${shown ? html`<small>${rangeText(shown.run.days)}</small>` : nothing}</h2>
-      <div id="printFinancialSummaryBtn">
-        ${button({ label: "Print Summary", sign: "printer", busy: isPrinting, onTap: print })}
-      </div>
+      ${button({ id: "printFinancialSummaryBtn", label: "Print Summary", sign: "printer", busy: isPrinting, onTap: print })}
     </section>
     ${failure ? notice("error", failure) : nothing}
     ${shown ? shown.run.missing.map((lack) => notice("warn", lack)) : nothing}
@@ -149,8 +143,8 @@ function header(): TemplateResult {
   const scroll = (top: number) => root.scrollBy({ top, behavior: "smooth" });
   return html`<header class="reports-head">
     <h1>Reports</h1>
-    <div id="reportsScrollUpBtn">${button({ label: "▲", title: "Scroll up", onTap: () => scroll(-STEP) })}</div>
-    <div id="reportsScrollDownBtn">${button({ label: "▼", title: "Scroll down", onTap: () => scroll(STEP) })}</div>
+    ${button({ id: "reportsScrollUpBtn", label: "▲", title: "Scroll up", onTap: () => scroll(-STEP) })}
+    ${button({ id: "reportsScrollDownBtn", label: "▼", title: "Scroll down", onTap: () => scroll(STEP) })}
   </header>`;
 }
 

@@ -6,11 +6,11 @@ import type { ContentSwitch } from "../../services/printing/rules/printer-config
 import { showMessage } from "../../ui/overlays/dialog";
 import { paperLine } from "./figures/cards";
 import type { Figures } from "./figures/summary";
+import type { Run } from "./run";
 import type { Shown } from "./state";
-import { rangeText } from "./texts";
 
 const CONTENT: Partial<Record<ContentSwitch, boolean>> = {
-  ...{ showRestaurantName: true, showDate: true, showOrderType: true, showItems: true },
+  ...{ showRestaurantName: true, showDate: true, showOrderType: true, showItems: true, showOrderNotes: true },
   ...{ showRestaurantAddress: false, showRestaurantPhone: false, showOrderNumber: false },
   ...{ showCustomerName: false, showCustomerPhone: false, showItemPrices: false, showTotals: false },
   showPaymentMethod: false,
@@ -24,19 +24,19 @@ const DRAWER = [
 ];
 
 /** The lines of the printed summary: the cards' own figures, and what an owner's expenses leave of them. */
-export function summaryLines({ run, report }: Shown, expenseLines: readonly string[]): string[] {
+function summaryLines({ run, report }: Shown, expenseLines: readonly string[]): string[] {
   const lines = (names: readonly (keyof Figures)[]) => names.map((name) => paperLine(report.figures, name));
-  const { start, end } = run.days;
   return [
-    `Report Range: ${start} → ${end}`,
+    `Report Range: ${daysText(run)}`,
     `Branch: ${run.branch}`,
-    ...run.missing,
     ...lines(SALES),
     ...lines(DELIVERY),
     ...expenseLines,
     ...lines(DRAWER),
   ];
 }
+
+const daysText = ({ days: { start, end } }: Run) => `${start} → ${end}`;
 
 /** On the printer that this counter has for its reports. Ends when the job has left, or somebody has read why not. */
 export async function printFinancialSummary(
@@ -48,8 +48,10 @@ export async function printFinancialSummary(
   if (!printer.enabled) return showMessage("Panel printer is not configured.");
   const result = await printReceipt(
     {
-      orderType: `Financial Summary (${rangeText(shown.run.days)})`,
+      orderType: `Financial Summary (${daysText(shown.run)})`,
       createdAt: currentTime(),
+      // above the figures, as on the screen
+      notes: shown.run.missing.join(" "),
       items: summaryLines(shown, expenseLines).map((name) => ({ name, quantity: 1, hideQty: true })),
     },
     { ...printer, template: "receipt", content: { ...printer.content, ...CONTENT } },

@@ -6,11 +6,13 @@ import {
   getDocs,
   getFirestore,
   limit,
+  type Query,
   query,
   where,
 } from "firebase/firestore/lite";
+import { recordOf } from "../../base/text";
 import { readSettings } from "../platform/settings";
-import { getCloud } from "./client";
+import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
 
 /**
@@ -45,16 +47,22 @@ export async function readRange<Bound extends Date | number>(
   [from, to]: readonly [Bound, Bound],
 ): Promise<CloudRecord[]> {
   database ??= connect();
-  const { docs } = await getDocs(
-    query(collection(database, path), where(field, ">=", from), where(field, "<=", to)),
-  );
-  return docs.map((document) => ({ id: document.id, fields: document.data() }));
+  return read(query(collection(database, path), where(field, ">=", from), where(field, "<=", to)));
 }
 
 /** So many documents of a collection, in the order of their ids, after this one. */
 export async function readRecords(path: string, most: number, after?: string): Promise<CloudRecord[]> {
   database ??= connect();
   const rest = after === undefined ? [] : [where(documentId(), ">", after)];
-  const { docs } = await getDocs(query(collection(database, path), ...rest, limit(most)));
-  return docs.map((document) => ({ id: document.id, fields: document.data() }));
+  return read(query(collection(database, path), ...rest, limit(most)));
+}
+
+async function read(wanted: Query): Promise<CloudRecord[]> {
+  try {
+    const { docs } = await getDocs(wanted);
+    return docs.map((document) => ({ id: document.id, fields: document.data() }));
+  } catch (error) {
+    // all that the kit says of a request that never arrived
+    throw recordOf(error).code === "unknown" ? new Error(NO_ANSWER, { cause: error }) : error;
+  }
 }

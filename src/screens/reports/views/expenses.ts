@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { loadCosts, saveCosts } from "../../../services/expenses/expenses";
@@ -6,6 +6,7 @@ import { type Costs, type Expenses, expensesOf, readCosts } from "../../../servi
 import { card } from "../../../ui/content/card";
 import { switchBox } from "../../../ui/controls/choices";
 import { numberField } from "../../../ui/controls/field";
+import { sign } from "../../../ui/signs";
 import { rangeOf } from "../run";
 import { redraw, type Shown } from "../state";
 import { formatCurrency } from "../texts";
@@ -110,7 +111,7 @@ export function expenses(shown: Shown): TemplateResult {
     "Expenses",
     html`${results(worked)}
       <details ?open=${isNew}>
-        <summary role="status">${note}</summary>
+        <summary role="status">${sign("pencil")}${note}</summary>
         ${inputs(costs)}
       </details>`,
   );

@@ -1,6 +1,7 @@
 import { centsOf } from "../../../../base/money";
 import { textOf, wordOf } from "../../../../base/text";
 import { moneyOf } from "../money/money";
+import { recordsOf } from "../money/taken";
 import type { OrderDoc } from "../order-document";
 import { isCancelled, isMergedSource, isSplitSource, isUnsent, stateWord } from "../state";
 
@@ -37,7 +38,7 @@ export function saleKindOf(order: OrderDoc & Marks): SaleKind {
   if (isRefund) return "refund";
   if (wordOf(order.type) === "cancel_after_kitchen") return "taken-back";
   if (isMergedSource(order) || textOf(order.mergedIntoOrderId) !== "") return "merged";
-  if (isSplitSource(order) || (order.splitInto ?? []).length > 0) return "split";
+  if (isSplitSource(order) || (Array.isArray(order.splitInto) && order.splitInto.length > 0)) return "split";
   if (wordOf(order.type) === "add_after_kitchen" && moneyOf(order).paid === 0) return "added";
   if (isNoShow(order)) return "no-show";
   if (order.isDeletedSource) return "deleted";
@@ -52,7 +53,7 @@ function isForKitchen({ isNegTicket, type, hiddenInRegister, orderNumber, subtot
 
 function isNoShow({ noshow, status, orderStatus, cancellationReason, cancellationEvents }: OrderDoc & Marks) {
   if (noshow === true) return true;
-  const reason = textOf(cancellationReason) || textOf(cancellationEvents?.at(-1)?.reason);
+  const reason = textOf(cancellationReason) || textOf(recordsOf(cancellationEvents).at(-1)?.reason);
   const isSaid = ["no_show", "noshow"].includes(stateWord(reason));
   return isSaid && stateWord(status || orderStatus) === "cancelled";
 }

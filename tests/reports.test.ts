@@ -1,0 +1,118 @@
+import type { Browser, FrameLocator, Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Changes, Timestamp } from "../local/database/types";
+import { saveEmployee } from "../local/functions/employees";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import { logIn, openBrowser } from "./browser";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let restaurant: TestRestaurant;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+beforeEach(async () => {
+  cloud.switches.set({});
+  restaurant = await addRestaurant(cloud.database);
+  const { branch } = restaurant;
+  const now = Timestamp.fromMillis(Date.now());
+  const cash = {
+    subtotal: 20,
+    tax: 1.6,
+    total: 21.6,
+    cashPaid: 21.6,
+    amountPaid: 21.6,
+    paymentStatus: "paid",
+  };
+  const orders: Record<string, Changes> = {
+    soup: { ...cash, displayNumber: "1", items: [{ name: "Soup", quantity: 2, totalPrice: 20 }] },
+    twice: { ...cash, displayNumber: "2" },
+    missed: { displayNumber: "3", total: 15, noshow: true, status: "cancelled" },
+  };
+  await cloud.database.transaction((transaction) => {
+    for (const [id, order] of Object.entries(orders)) {
+      const times = { createdAt: now, updatedAt: now, paidAt: order.cashPaid ? now : null };
+      transaction.set(`branches/${branch}/orders/${id}`, { ...times, branch, ...order });
+    }
+    transaction.set(`branches/${branch}/payouts/ice`, { amount: 5, note: "Ice", createdAt: now });
+    const permissions = { viewReport: true, reportEdited: true };
+    transaction.set(`branches/${branch}/roles/lead`, { name: "Lead", permissions });
+  });
+  await saveEmployee(cloud.database, branch, { name: "Ben", roleId: "lead", pin: "2222", isActive: true });
+});
+
+type Screen = Page | FrameLocator;
+
+async function unlock(screen: Screen, pin: string): Promise<void> {
+  await screen.getByPlaceholder("PIN").fill(pin);
+  await screen.getByRole("button", { name: "Unlock" }).click();
+}
+
+const figure = (screen: Screen, label: string) =>
+  screen.locator("#financialKpis div").filter({ hasText: label }).first().locator("dd").innerText();
+
+test("an order whose deletion gets no answer is gone from the report, and payouts that are missing are named", async () => {
+  const page = await browser.newPage();
+  await page.goto(`${cloud.address}/reports.html`);
+  await logIn(page, restaurant);
+  await unlock(page, restaurant.bossPin);
+  await expect.poll(() => figure(page, "Cash on Hand")).toBe("$38.20");
+
+  cloud.switches.set({
+    calls: [{ name: "deleteOrderByPin", loseAnswer: true }],
+    documents: [
+      { path: "branches/*/payouts", refuse: "read" },
+      { path: "branches/*/payouts/*", refuse: "read" },
+    ],
+  });
+  await page.getByRole("button", { name: "#1", exact: true }).click();
+  await page.getByText("2x Soup").waitFor();
+  await page.getByRole("button", { name: "Delete from Database" }).click();
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
+  await page.getByPlaceholder("PIN").fill("2222");
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
+  await page.getByText("Delete failed: Cloud deleteOrderByPin failed").waitFor();
+  await page.getByPlaceholder("PIN").fill(restaurant.bossPin);
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
+  await page.getByText("The payouts could not be read").waitFor();
+  expect(await figure(page, "Cash on Hand")).toBe("$21.60");
+  const logs = cloud.database.query({ collection: `branches/${restaurant.branch}/securityLogs` });
+  expect(logs.map(({ fields }) => fields.reason)).toContain("Order #1 deleted: $21.60, $21.60 paid");
+  await page.close();
+});
+
+test("the shell's reports show what a role allows, and nothing once they are left", async () => {
+  const page = await browser.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, restaurant);
+  await page.getByRole("button", { name: "Create Device" }).click();
+  const reports = page.frameLocator("#reportsFrame");
+  const open = async (pin: string) => {
+    await page.getByRole("button", { name: "Settings" }).click();
+    await page.getByRole("button", { name: "Reports" }).click();
+    await unlock(reports, pin);
+    await expect.poll(() => figure(reports, "Net Sales")).toBe("$43.20");
+  };
+  await open("2222");
+  const withheld = ["Deleted", "Expenses", "No-Show Orders", "Unsent Orders", "Created"];
+  const seen = () => Promise.all(withheld.map((text) => reports.getByText(text, { exact: true }).count()));
+  expect(await seen()).toEqual([0, 0, 0, 0, 0]);
+  await reports.getByRole("button", { name: "All", exact: true }).click();
+  await reports.getByRole("button", { name: "#1", exact: true }).click();
+  await reports.getByText("2x Soup").waitFor();
+
+  await page.getByRole("button", { name: "Back", exact: true }).click();
+  expect(await reports.getByText(/Soup|Net Sales/).count()).toBe(0);
+  await open(restaurant.bossPin);
+  expect(await seen()).not.toContain(0);
+  await page.close();
+});
