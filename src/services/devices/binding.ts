@@ -95,6 +95,18 @@ export function onDeviceBoundElsewhere(listener: () => void): void {
   });
 }
 
+const READER_FIELDS = ["stripeReaderId", "stripeLocationId", "m2ReaderHint"] as const;
+export type ReaderFields = Record<(typeof READER_FIELDS)[number], string>;
+
+export function readReaderFields(): ReaderFields {
+  return Object.fromEntries(READER_FIELDS.map((key) => [key, textOf(readText(key))])) as ReaderFields;
+}
+
+/** As somebody has set them: an empty one takes the binding away. */
+export function setReaderFields(fields: Partial<ReaderFields>): void {
+  for (const [key, value] of Object.entries(fields)) keep(key, value);
+}
+
 /** With which reader an Android terminal takes cards, and the place where the card processor has it. */
 export function getReaderBinding(): { readerHint?: string; locationId?: string } {
   const readerHint = firstText(readText("stripeReaderId"), readText("m2ReaderHint"));

@@ -1,8 +1,9 @@
-import { doc, getDoc, getDocs, limit, query, where } from "firebase/firestore";
+import { deleteField, doc, getDoc, getDocs, limit, query, where } from "firebase/firestore";
 import { firstText } from "../../base/text";
-import { branchCollection } from "../cloud/branch";
+import { awaitWrite, branchCollection } from "../cloud/branch";
 import { readBranchSettings } from "../cloud/branch-settings";
-import { getStoredDeviceId, keepReaderBinding } from "./binding";
+import { getStoredDeviceId, keepReaderBinding, type ReaderFields, setReaderFields } from "./binding";
+import { updateDevice, updateOlderCopy } from "./registry";
 
 /**
  * Learns what has changed since the device was set up. The reader connects only with the place where the card processor has
@@ -19,4 +20,17 @@ export async function refreshReaderBinding(branch: string): Promise<void> {
     : await readBranchSettings(branch);
   const place = firstText(stripeLocationId, terminalLocationId, defaultStripeLocationId);
   keepReaderBinding({ stripeLocationId: place });
+}
+
+/** Binds this device to another reader. What is not named stays, whoever has set it. */
+export async function saveReaderBinding(changed: Partial<ReaderFields>): Promise<void> {
+  const deviceId = getStoredDeviceId();
+  const fields = Object.fromEntries(
+    Object.entries(changed).map(([field, value]) => [field, value || deleteField()]),
+  );
+  await awaitWrite(updateDevice(deviceId, fields));
+  setReaderFields(changed);
+  updateOlderCopy(deviceId, fields).catch((error) =>
+    console.warn("[DEVICE] The older copy of the device keeps its reader:", error),
+  );
 }

@@ -12,6 +12,7 @@ import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import { getCloud } from "../cloud/client";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { printProfileOf } from "./binding";
@@ -135,6 +136,13 @@ export async function updateDevice(deviceId: string, patch: DocumentData): Promi
   const wanted = textOf(patch.branchCode) || getRestaurantContext().branch;
   const branchCode = assertBranchMatchesContext(wanted, "updateDevice");
   await updateDoc(deviceRef(branchCode, deviceId), { ...patch, branchCode, updatedAt: serverTimestamp() });
+}
+
+/** Other applications find devices outside their branches. There a document has to name whose it is. */
+export async function updateOlderCopy(deviceId: string, fields: DocumentData): Promise<void> {
+  const { uid: restaurantUid, branch: branchCode } = getRestaurantContext();
+  const owner = { branchCode, deviceId, restaurantUid, updatedAt: serverTimestamp() };
+  await setDoc(doc(getCloud().database, "devices", deviceId), { ...fields, ...owner }, { merge: true });
 }
 
 export type DevicePinCheckResult = { valid: true } | { valid: false; error: string };

@@ -1,4 +1,4 @@
-import { readText, writeText } from "../../base/store";
+import { readText, remove, writeText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
@@ -51,11 +51,17 @@ export function chooseView(viewId: string): boolean {
   return writeText(branchKey(VIEW_KEYS.orderScreen), viewId) === "stored";
 }
 
+/** For a view that was set for the device from elsewhere. */
+export function forgetChosenView(): void {
+  remove(branchKey(VIEW_KEYS.orderScreen));
+}
+
 /** What was chosen on a screen comes before the view that the cloud has set for the device. */
 export function getActiveViewIdSafe(fallback = "main"): string {
   const address = new URLSearchParams(location.search);
   return firstText(
-    chosenView(VIEW_KEYS.menuEditor),
+    // whose menu is being edited leads no other screen
+    /\/new-panel(\.html)?$/.test(location.pathname) && chosenView(VIEW_KEYS.menuEditor),
     chosenView(VIEW_KEYS.orderScreen),
     getCachedDeviceConfig()?.viewId,
     address.get("view"),

@@ -1,7 +1,8 @@
 import { readJson, writeJson } from "../../base/store";
-import { followBranchSettings } from "../cloud/branch-settings";
+import { changeBranchSettings, followBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
 import {
+  normalizeServiceFeeConfigShape,
   normalizeServiceFeesListShape,
   readServiceFeesListFromBranchSettings,
   type ServiceFee,
@@ -27,4 +28,33 @@ export function followServiceFees(branch: string, changed: () => void = () => {}
     writeJson(branchKey(FIRST_FEE), first);
     changed();
   });
+}
+
+/**
+ * Changes one fee of the branch among those that it has now, as somebody else may be changing the others. This device
+ * charges it once the branch's settings have told of it, like every other. Answers all fees as they were saved.
+ */
+export async function changeServiceFee(
+  branch: string,
+  slot: number,
+  change: Partial<ServiceFee>,
+): Promise<ServiceFee[]> {
+  let fees: ServiceFee[] = [];
+  await changeBranchSettings(branch, (settings) => {
+    fees = readServiceFeesListFromBranchSettings(settings).map((fee, index) =>
+      index === slot ? normalizeServiceFeeConfigShape({ ...fee, ...change }, fee) : fee,
+    );
+    return feeFields(fees);
+  });
+  return fees;
+}
+
+/** As documents hold them: other applications know only the first fee, in fields of its own. */
+export function feeFields(fees: ServiceFee[]): Record<string, unknown> {
+  const { id, ...first } = fees[0]!;
+  const flat = Object.entries(first).map(([field, value]) => [
+    `serviceFee${field.charAt(0).toUpperCase()}${field.slice(1)}`,
+    value,
+  ]);
+  return { serviceFees: fees, ...Object.fromEntries(flat) };
 }

@@ -1,4 +1,5 @@
 import { textOf } from "../../base/text";
+import type { UpdateStatus } from "./rules/update-news";
 
 /**
  * The programs that show our screens (the desktop host, the Android app) put entries of their own on the window.
@@ -23,17 +24,12 @@ export interface DesktopApp {
   isPackaged?: boolean;
 }
 
-/** "available", "downloading", "downloaded", "error" and the like, as the host names it. */
-export interface UpdateStatus {
-  state: string;
-  version?: string;
-  progress?: number;
-  error?: string;
-}
-
 export interface DesktopUpdater {
+  getStatus(): Promise<UpdateStatus>;
   checkNow(): Promise<UpdateStatus>;
   installNow(): Promise<{ ok: boolean; error?: string }>;
+  /** Gives up a download that hangs, with what there is of its file. */
+  reset(): Promise<{ ok: boolean; removed?: string[]; error?: string }>;
   /** The function given back ends the listening. */
   onStatus(listener: (status: UpdateStatus) => void): () => void;
 }

@@ -1,5 +1,6 @@
 import { messageOf } from "../../base/text";
-import { type DesktopUpdater, findPlugin, type UpdateStatus } from "./host";
+import { type DesktopUpdater, findPlugin } from "./host";
+import type { UpdateStatus } from "./rules/update-news";
 
 /** New versions come from the desktop host, or from the Android app's live updates. */
 export interface Updates extends DesktopUpdater {
@@ -25,8 +26,12 @@ export function createUpdates(onDesktop: boolean): Updates {
   return onDesktop ? desktopUpdates : appUpdates;
 }
 
+const NO_RESET = "Reset is not available on this version. Please update the panel app first.";
+
 const desktopUpdates: Updates = {
   isSupported: () => window.desktopUpdater !== undefined,
+  getStatus: async () => window.desktopUpdater?.getStatus?.() ?? { state: "disabled" },
+  reset: async () => window.desktopUpdater?.reset?.() ?? { ok: false, error: NO_RESET },
   checkNow: async () => window.desktopUpdater?.checkNow?.() ?? { state: "disabled" },
   installNow: async () => window.desktopUpdater?.installNow?.() ?? { ok: false },
   onStatus: (listener) => window.desktopUpdater?.onStatus?.(listener) ?? (() => undefined),
@@ -34,6 +39,8 @@ const desktopUpdates: Updates = {
 
 const appUpdates: Updates = {
   isSupported: () => liveUpdate() !== undefined,
+  getStatus: async () => ({ state: "idle" }),
+  reset: async () => ({ ok: false, error: NO_RESET }),
   async checkNow() {
     try {
       return (await liveUpdate()?.getLatest?.()) ?? { state: "disabled" };

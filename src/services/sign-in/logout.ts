@@ -11,6 +11,7 @@ import { forgetCarts } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
+import { forgetLentDevice } from "../devices/settings-device";
 import {
   findRestaurantContext,
   forgetAccount,
@@ -81,6 +82,7 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
   forgetChosenRestaurant();
   if (!keepsDevice) clearDeviceId();
   forgetDeviceSecrets();
+  forgetLentDevice();
   forgetDevicePins();
   forgetEmployeeSessions();
   forgetCustomerInfoDrafts();

@@ -1,6 +1,5 @@
 import { messageOf } from "../../../base/text";
 import type { RestaurantContext } from "../../../services/identity/context";
-import { brainEvents } from "../../../services/menu/events";
 import { startAutoSync } from "../../../services/menu/sync";
 import { followTaxRate } from "../../../services/orders/tax-rate";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
@@ -8,8 +7,9 @@ import { startPrinting } from "../../../services/printing/thermal-printer";
 import { noteCloudState } from "../orders";
 import { runSteps } from "../start/steps";
 import { followDeadTasks } from "./dead-tasks";
-import { prewarmFrames, refreshM2IfBranchChanged } from "./frames";
+import { prewarmFrames } from "./frames";
 import { startOrders } from "./orders";
+import { startSettingsLoad } from "./settings";
 
 /**
  * Brings the shell to life for the branch that the device works for. Called once: for another account or branch the
@@ -24,7 +24,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     prewarmFrames,
     followDeadTasks,
     async () => (await import("./print-jobs")).startPrintJobs(context.branch),
-    () => brainEvents.listen(({ event }) => event === "device_config_updated" && refreshM2IfBranchChanged()),
+    startSettingsLoad,
   ]);
   try {
     await startOrders(context);

@@ -9,9 +9,8 @@ import { showToast } from "../../../ui/overlays/toast";
  * could take an order without them.
  */
 export async function clearMenuCacheAndReload(): Promise<void> {
-  const answer = await withLimit(refreshOnce(), 4 * SECOND).catch(() => undefined);
-  if (answer?.ok) {
-    const count = forgetMenus();
+  const count = await forgetMenusIfCloudAnswers();
+  if (count !== undefined) {
     const what = count > 0 ? `Cache cleared (${count} entries)` : "Cache cleared";
     showToast(`${what} — reloading…`, "success", { ttlMs: 1_600 });
   } else {
@@ -19,4 +18,10 @@ export async function clearMenuCacheAndReload(): Promise<void> {
   }
   await delay(800);
   location.reload();
+}
+
+/** Answers how many copies there were; nothing when they stay. */
+export async function forgetMenusIfCloudAnswers(): Promise<number | undefined> {
+  const answer = await withLimit(refreshOnce(), 4 * SECOND).catch(() => undefined);
+  return answer?.ok ? forgetMenus() : undefined;
 }

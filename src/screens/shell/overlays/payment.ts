@@ -4,6 +4,7 @@ import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
+import { getPaymentProvider } from "../../../services/payments/card/test-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { paymentScreenAddress } from "../boot/frames";
 import { findOrder, getOrdersStore, keepOrder } from "../orders";
@@ -59,6 +60,7 @@ export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit
   const order = findOrder({ ...reference, orderId: reference.orderId || reference.draftId || "" });
   const details = {
     ...reference,
+    testMode: getPaymentProvider() === "cardpoint",
     ...(order && {
       orderId: orderIdOf(order),
       clientOrderId: textOf(order.clientOrderId),

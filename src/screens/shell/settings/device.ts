@@ -1,19 +1,108 @@
 import { html } from "lit-html";
-import { textOf } from "../../../base/text";
+import { messageOf, textOf } from "../../../base/text";
+import { awaitWrite } from "../../../services/cloud/branch";
 import { describeDevice } from "../../../services/devices/binding";
+import { deviceChanges } from "../../../services/devices/preferences";
 import { findAccount, findRestaurantContext, getChosenRestaurant } from "../../../services/identity/context";
 import { restaurantOf } from "../../../services/identity/rules/restaurant-record";
+import { chooseView, getActiveViewIdSafe } from "../../../services/menu/place";
+import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "../../../services/menu/quick-menu";
+import { startAutoSync } from "../../../services/menu/sync";
+import { readOrderViews, type View } from "../../../services/menu/views";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { button } from "../../../ui/controls/button";
+import { radioCards } from "../../../ui/controls/choices";
+import { refreshM2IfBranchChanged } from "../boot/frames";
 import type { OpenSettingsPage } from "./page";
 
-export const devicePage: OpenSettingsPage = () => ({
-  content() {
-    const restaurant = restaurantOf(findAccount()?.record ?? {}, getChosenRestaurant());
-    return html`<section class="settings-card">
-      <dl class="settings-place">
-        <dt>Restaurant</dt><dd>${textOf(restaurant?.name) || "—"}</dd>
-        <dt>Branch</dt><dd id="settingsBranch">${findRestaurantContext()?.branch || "—"}</dd>
-        <dt>Device</dt><dd id="settingsDevice">${describeDevice() || "—"}</dd>
-      </dl>
-    </section>`;
-  },
-});
+/** Where this device works, and from which menu New Order sells. */
+export const devicePage: OpenSettingsPage = ({ redraw }) => {
+  const branch = findRestaurantContext()?.branch ?? "";
+  const restaurant = restaurantOf(findAccount()?.record ?? {}, getChosenRestaurant());
+  let current = getActiveViewIdSafe();
+  let chosen = current;
+  let views: View[] = [];
+  let hint = "Loading m2 views from cloud…";
+  let isApplying = false;
+  const say = (text: string) => {
+    hint = text;
+    redraw();
+  };
+  const nameOf = (id: string) => views.find((view) => view.id === id)?.name ?? id;
+
+  const load = async () => {
+    try {
+      views = await readOrderViews(branch);
+      say(
+        views.length > 0
+          ? `m2 Views loaded (${views.length}). Current: ${nameOf(current)}`
+          : `No m2 views found for branch "${branch}". (Tip: set views/{viewId}.systemType = "m2")`,
+      );
+    } catch (error) {
+      say(`Failed to load views from cloud: ${messageOf(error)}`);
+    }
+  };
+  const choose = (id: string) => {
+    chosen = id;
+    say(`Selected: ${nameOf(id)} (tap Apply)`);
+  };
+  const apply = async () => {
+    const viewId = chosen;
+    if (!(await psRequirePin("changeView", { reason: "Change View", action: "changeView" }))) return;
+    isApplying = true;
+    say("Loading its menu…");
+    say(await setOrderView({ branch, viewId }, nameOf(viewId)));
+    current = getActiveViewIdSafe();
+    isApplying = false;
+    redraw();
+  };
+
+  void load();
+  return {
+    content() {
+      const shown = views.some(({ id }) => id === current)
+        ? views
+        : [{ id: current, name: current }, ...views];
+      return html`<section class="settings-card">
+        <dl class="settings-place">
+          <dt>Restaurant</dt><dd>${textOf(restaurant?.name) || "—"}</dd>
+          <dt>Branch</dt><dd id="settingsBranch">${branch || "—"}</dd>
+          <dt>Device</dt><dd id="settingsDevice">${describeDevice() || "—"}</dd>
+        </dl>
+        <div id="settingsViewSelect">
+          ${radioCards({
+            ...{ label: "View", name: "settingsView", chosen, onChoose: choose },
+            options: shown.map(({ id, name }) => ({
+              value: id,
+              label: name,
+              ...(id === current && { hint: "New Order opens it now" }),
+            })),
+          })}
+        </div>
+        <div class="settings-actions">
+          ${button({ id: "settingsViewApplyBtn", label: "Apply", look: "main", large: true, busy: isApplying, onTap: () => void apply() })}
+          <p id="settingsViewHint" role="status">${hint}</p>
+        </div>
+      </section>`;
+    },
+  };
+};
+
+/** Answers what came of it. A menu that is not on the device yet comes first: else there would be nothing to sell from. */
+async function setOrderView(place: { branch: string; viewId: string }, name: string): Promise<string> {
+  try {
+    if (!getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
+  } catch (error) {
+    return `New Order keeps its menu, as "${name}" could not be loaded: ${messageOf(error)}`;
+  }
+  if (!chooseView(place.viewId)) return "This device's storage is full, so nothing was saved.";
+  startAutoSync();
+  refreshM2IfBranchChanged();
+  deviceChanges.add({ viewId: place.viewId });
+  try {
+    await awaitWrite(deviceChanges.send());
+    return `Saved: ${name}`;
+  } catch (error) {
+    return `This device uses ${name} now. ${messageOf(error)}`;
+  }
+}

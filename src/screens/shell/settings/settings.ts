@@ -6,9 +6,11 @@ import { button } from "../../../ui/controls/button";
 import { notBuiltText } from "../../../ui/not-built";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
+import { loadSettingsFromCloud } from "../boot/settings";
 import { coverBoard } from "../orders";
 import type { Settings, SettingsPage } from "./page";
-import { TILES, type Tile, tileNewsChanged } from "./tiles";
+import { tileNewsChanged } from "./tile-news";
+import { TILES, type Tile } from "./tiles";
 import "./settings.css";
 
 /**
@@ -129,6 +131,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
       layer.focus();
       ignoreSecondTap();
       addEventListener("keydown", closeByKey);
+      void loadSettingsFromCloud();
       stopNews = tileNewsChanged.listen(settings.redraw);
     },
   };

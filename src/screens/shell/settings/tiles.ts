@@ -1,11 +1,17 @@
-import { createSignal } from "../../../base/signal";
 import type { ActionNote } from "../../../services/permissions/prompts";
 import type { PermissionKey } from "../../../services/permissions/rules/rights";
 import { openReportsPage } from "../header/reports";
+import { colourPage } from "./colour";
+import { customerScreenPage } from "./customer-screen";
 import { devicePage } from "./device";
+import { displayPage } from "./display";
 import { logoutPage } from "./logout";
+import { modePage } from "./mode";
 import { openOutOfStock } from "./out-of-stock/page";
 import type { OpenSettingsPage, Settings } from "./page";
+import { paymentPage } from "./payment/page";
+import { factoryReset } from "./reset";
+import { installDownloaded, updatePage, updateTileNews } from "./update";
 
 /** What Settings offers, in the order in which it stands there. Without an action and a page a tile says that it is missing. */
 export interface Tile {
@@ -15,29 +21,30 @@ export interface Tile {
   hint: string;
   /** Asked for first. What asks by itself needs none here. */
   pin?: ActionNote & { key: PermissionKey };
-  /** What is new behind the tile, in place of its hint, and a mark that is seen from the door. Asked at each drawing. */
+  /**
+   * What is new behind the tile, in place of its hint, and a mark that is seen from the door. Asked at each drawing;
+   * `tileNewsChanged` asks for another one.
+   */
   news?: () => { hint?: string; mark?: string };
   /** Does the one thing at once. Answering false leads on to the page. */
   action?: (settings: Settings) => unknown;
   page?: OpenSettingsPage;
 }
 
-/** The news of a tile have changed. */
-export const tileNewsChanged = createSignal();
-
 export const TILES: readonly Tile[] = [
   { key: "device", icon: "🖥️", title: "Device", hint: "Branch · View · Apply", page: devicePage },
-  { key: "display", icon: "🔠", title: "Display Size", hint: "Fonts · Grid · Cart" },
-  { key: "color", icon: "🎨", title: "Item Color", hint: "New Order item box" },
+  { key: "display", icon: "🔠", title: "Display Size", hint: "Fonts · Grid · Cart", page: displayPage },
+  { key: "color", icon: "🎨", title: "Item Color", hint: "New Order item box", page: colourPage },
   {
     ...{ key: "customer", icon: "📺", title: "Customer Screen", hint: "Sizes & weights" },
     pin: { key: "customerViewSetting", reason: "Customer Screen", action: "customerViewSetting" },
+    page: customerScreenPage,
   },
   {
     ...{ key: "printer", icon: "🖨️", title: "Printer Setup", hint: "Receipts & layout" },
     pin: { key: "printerSetup", reason: "Printer Setup", action: "printerSetup" },
   },
-  { key: "payment", icon: "💳", title: "Payment", hint: "Type · Reader · Test" },
+  { key: "payment", icon: "💳", title: "Payment", hint: "Type · Reader · Test", page: paymentPage },
   {
     ...{ key: "reports", icon: "📊", title: "Reports", hint: "Sales & history" },
     action(settings) {
@@ -50,8 +57,11 @@ export const TILES: readonly Tile[] = [
     ...{ key: "oos", icon: "📦", title: "Out of Stock", hint: "Mark prep items unavailable" },
     action: () => void openOutOfStock(),
   },
-  { key: "update", icon: "⬇️", title: "App Update", hint: "Update · Reset · Cache" },
-  { key: "mode", icon: "📝", title: "Edit Menu", hint: "Customer or Employee menu" },
+  {
+    ...{ key: "update", icon: "⬇️", title: "App Update", hint: "Update · Reset · Cache" },
+    ...{ news: updateTileNews, action: installDownloaded, page: updatePage },
+  },
+  { key: "mode", icon: "📝", title: "Edit Menu", hint: "Customer or Employee menu", page: modePage },
   {
     ...{ key: "customers", icon: "👥", title: "Customers", hint: "List · Search · History" },
     action: (settings) => openSecurityScreen(settings, "customers"),
@@ -61,7 +71,11 @@ export const TILES: readonly Tile[] = [
     action: (settings) => openSecurityScreen(settings, "employees"),
   },
   { key: "payout", icon: "💵", title: "Payout", hint: "Cash drawer out" },
-  { key: "factory", icon: "🏭", title: "Factory Reset", hint: "Restore default settings" },
+  {
+    ...{ key: "factory", icon: "🏭", title: "Factory Reset", hint: "Restore default settings" },
+    pin: { key: "factoryReset", reason: "Factory Reset (restore default settings)", action: "factoryReset" },
+    action: factoryReset,
+  },
   { key: "logout", icon: "🚪", title: "Logout", hint: "Sign out of this device", page: logoutPage },
 ];
 

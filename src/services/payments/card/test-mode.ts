@@ -1,5 +1,5 @@
 import { readJson, readText, remove, writeText } from "../../../base/store";
-import { asRecord, firstText, readFlag, textOf } from "../../../base/text";
+import { asRecord, firstText, readFlag, textOf, wordOf } from "../../../base/text";
 
 /**
  * Cards go to the processor's test functions, with test credentials that were typed on this device. Nobody may mistake it
@@ -19,10 +19,45 @@ const FIELDS: Record<keyof CardpointTestConfig, [key: string, label: string]> = 
   hsn: ["ps:cardpointTestHsn", "HSN"],
 };
 
+const PROVIDER = "ps:paymentProvider";
+const TEST_MODE = "ps:paymentTestMode";
+
 let told: boolean | undefined;
 
 export function isPaymentTestModeEnabled(): boolean {
-  return told ?? readFlag(readText("ps:paymentTestMode"));
+  return told ?? readFlag(readText(TEST_MODE));
+}
+
+/** Who takes this device's cards. The second one is there for tests only. */
+export type PaymentProvider = "stripe" | "cardpoint";
+
+export function getPaymentProvider(): PaymentProvider {
+  const byMode = readFlag(readText(TEST_MODE)) ? "cardpoint" : "stripe";
+  return providerOf(readText(PROVIDER)) ?? byMode;
+}
+
+function providerOf(value: unknown): PaymentProvider | undefined {
+  const name = wordOf(value).replace(/_test$/, "");
+  return name === "stripe" || name === "cardpoint" ? name : undefined;
+}
+
+/** Says whether the device could store it. */
+export function setPaymentProvider(provider: PaymentProvider): boolean {
+  const mode = writeText(TEST_MODE, provider === "cardpoint" ? "1" : "0");
+  return mode === "stored" && writeText(PROVIDER, provider) === "stored";
+}
+
+/** As a device's document has it. */
+export const paymentTypeFields = (provider: PaymentProvider) => ({
+  psPaymentProvider: provider,
+  psPaymentTestMode: provider === "cardpoint",
+});
+
+export function takePaymentType({ psPaymentProvider, psPaymentTestMode }: Record<string, unknown>): void {
+  const byMode =
+    psPaymentTestMode === undefined ? undefined : readFlag(psPaymentTestMode) ? "cardpoint" : "stripe";
+  const provider = providerOf(psPaymentProvider) ?? byMode;
+  if (provider) setPaymentProvider(provider);
 }
 
 /** As the shell has it, whatever was stored before. */

@@ -1,0 +1,46 @@
+import { html, nothing } from "lit-html";
+import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { setDisplayMode } from "../../../services/platform/device-mode";
+import { mayLeaveUnsentWork } from "../../../services/sign-in/unsent-work";
+import { notBuiltText } from "../../../ui/not-built";
+import { showToast } from "../../../ui/overlays/toast";
+import { sign } from "../../../ui/signs";
+import type { OpenSettingsPage } from "./page";
+
+const MODES = [
+  {
+    ...{ id: "new_panel", title: "Customer Menu", hint: "Photo menu · Open", page: "new-panel.html" },
+    missing: notBuiltText("The menu editor"),
+  },
+  { id: "m2", title: "Employee Menu", hint: "No photo menu · Open", page: "m2.html", missing: "" },
+];
+
+/** Makes this device another screen of the restaurant. */
+export const modePage: OpenSettingsPage = () => ({
+  content: () => html`<section class="settings-card">
+    <p>This device leaves the board and becomes the screen that you choose.</p>
+    <div id="settingsModeListWrap" class="ui-cards ui-cards-wide">
+      ${MODES.map(
+        (mode) => html`<button
+          type="button"
+          class="ui-choice"
+          aria-disabled=${mode.missing ? "true" : nothing}
+          @click=${() => (mode.missing ? showToast(mode.missing) : void open(mode))}
+        >
+          <span class="ui-choice-text">${mode.title}<span class="ui-choice-hint">${mode.missing || mode.hint}</span></span>
+          ${sign("forward")}
+        </button>`,
+      )}
+    </div>
+  </section>`,
+});
+
+async function open({ id, page }: (typeof MODES)[number]): Promise<void> {
+  if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
+  // the board is what sends it
+  if (!(await mayLeaveUnsentWork("Leave the board"))) return;
+  setDisplayMode(id);
+  await persistDeviceTypeBestEffort(id);
+  location.assign(page);
+}

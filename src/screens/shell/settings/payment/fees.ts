@@ -1,0 +1,132 @@
+import { html, type TemplateResult } from "lit-html";
+import { readNumber } from "../../../../base/money";
+import { messageOf } from "../../../../base/text";
+import { deviceChanges } from "../../../../services/devices/preferences";
+import { getRestaurantContext } from "../../../../services/identity/context";
+import {
+  changeServiceFee,
+  feeFields,
+  followServiceFees,
+  getServiceFees,
+} from "../../../../services/payments/fee-settings";
+import { feesText, feeText } from "../../../../services/payments/rules/fee-texts";
+import {
+  SERVICE_FEES_DEFAULT_NAMES,
+  type ServiceFee,
+} from "../../../../services/payments/rules/service-fees";
+import { psRequirePin } from "../../../../services/permissions/shell-gate";
+import { checkBox, switchBox } from "../../../../ui/controls/choices";
+import { numberField, selectField, textField } from "../../../../ui/controls/field";
+import { showToast } from "../../../../ui/overlays/toast";
+import type { OpenSettingsPage } from "../page";
+
+type Flag = "applyCard" | "applyCash" | "sourceFront" | "sourceKiosk" | "sourceOnline";
+const TENDERS: [Flag, string][] = [
+  ["applyCard", "Card"],
+  ["applyCash", "Cash"],
+];
+const SOURCES: [Flag, string][] = [
+  ["sourceFront", "Front"],
+  ["sourceKiosk", "Kiosk"],
+  ["sourceOnline", "Online"],
+];
+const TYPES = [
+  { value: "percent", label: "Percent (%)" },
+  { value: "fixed", label: "Fixed ($)" },
+];
+
+/** What the branch charges on top, on every till. A change counts once the branch has it; until then the old fee holds. */
+export const feesSection: OpenSettingsPage = ({ redraw }) => {
+  const { branch } = getRestaurantContext();
+  /** Entered here, and not yet told by the branch's settings: a change by slot. */
+  const own = new Map<number, Partial<ServiceFee>>();
+  const typed = new Map<string, string>();
+  const stopFollowing = followServiceFees(branch, () => {
+    for (const [slot, change] of own) if (isTold(slot, change)) own.delete(slot);
+    redraw();
+  });
+
+  const commit = async (slot: number, change: Partial<ServiceFee>) => {
+    own.set(slot, { ...own.get(slot), ...change });
+    redraw();
+    try {
+      const approval = await psRequirePin("changeService", { reason: "Fees", action: "serviceFee" });
+      if (approval) deviceChanges.add(feeFields(await changeServiceFee(branch, slot, change)));
+      if (!approval || isTold(slot, change)) own.delete(slot);
+    } catch (error) {
+      own.delete(slot);
+      showToast(`The fee stays as it was. ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+    }
+    typed.clear();
+    redraw();
+  };
+  const isTold = (slot: number, change: Partial<ServiceFee>) => {
+    const fee = getServiceFees()[slot]!;
+    return Object.entries(change).every(([field, value]) => fee[field as keyof ServiceFee] === value);
+  };
+
+  const feeBlock = (stored: ServiceFee, slot: number): TemplateResult => {
+    const fee = { ...stored, ...own.get(slot) };
+    const id = `settingsServiceFee${slot + 1}`;
+    const typing = (field: string) => (text: string) => {
+      typed.set(`${slot}${field}`, text);
+      redraw();
+    };
+    const entry = (field: string) => typed.get(`${slot}${field}`);
+    const leaveName = () => {
+      const name = entry("name")?.trim();
+      if (name) void commit(slot, { name });
+      else typed.delete(`${slot}name`);
+      redraw();
+    };
+    const leaveValue = () => {
+      const value = entry("value");
+      if (value !== undefined) void commit(slot, { value: readNumber(value) ?? 0 });
+    };
+    const flags = (list: [Flag, string][]) =>
+      list.map(([field, label]) =>
+        checkBox({
+          label,
+          checked: fee[field],
+          onChange: (checked) => void commit(slot, { [field]: checked }),
+        }),
+      );
+    return html`<fieldset>
+      <legend>Fee ${slot + 1}</legend>
+      ${switchBox({ label: "Enabled", checked: fee.enabled, onChange: (enabled) => void commit(slot, { enabled }) })}
+      <div @change=${leaveName}>
+        ${textField({
+          ...{ label: "Name", name: `${id}NameInput`, value: entry("name") ?? fee.name },
+          ...{ placeholder: `e.g. ${SERVICE_FEES_DEFAULT_NAMES[slot]}`, onInput: typing("name") },
+        })}
+      </div>
+      <div class="fee-value">
+        ${selectField({
+          ...{ label: "Type", name: `${id}TypeSelect`, value: fee.type, options: TYPES },
+          onInput: (type) => void commit(slot, { type: type as ServiceFee["type"] }),
+        })}
+        <div @change=${leaveValue}>
+          ${numberField({
+            ...{ label: "Value", name: `${id}ValueInput`, value: entry("value") ?? String(fee.value) },
+            ...{ placeholder: "0.00", onInput: typing("value") },
+          })}
+        </div>
+      </div>
+      <div class="fee-flags">${flags(TENDERS)}</div>
+      <div class="fee-flags">${flags(SOURCES)}</div>
+      <p id="${id}Hint" class="settings-hint">${feeText(fee)}</p>
+    </fieldset>`;
+  };
+
+  return {
+    content() {
+      const fees = getServiceFees();
+      return html`<section id="settingsServiceFeeRow" class="settings-card">
+        <h2>Fees</h2>
+        <div class="fees">${fees.map(feeBlock)}</div>
+        <p id="settingsServiceFeeHint" class="fees-summary" role="status">${feesText(fees)}</p>
+      </section>`;
+    },
+    end: stopFollowing,
+  };
+};

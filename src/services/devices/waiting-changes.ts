@@ -1,0 +1,59 @@
+import { readJson, remove, writeJson } from "../../base/store";
+import { asRecord, recordOf } from "../../base/text";
+
+/** Fields of a cloud document that somebody has changed here, until the cloud has them: also over a new start. */
+export interface WaitingChanges {
+  /** They go to the cloud in a moment, as more of them may follow at once. */
+  add(fields: Record<string, unknown>): void;
+  /** What the cloud says of such a field is older than the choice made here. */
+  isWaiting(field: string): boolean;
+  /** Ends when the cloud has what waits now. Fails when it refuses: then the next start sends it again. */
+  send(): Promise<void>;
+  /** They are given up: something else was set in their place. */
+  forget(): void;
+}
+
+export interface WaitingOptions {
+  key: string;
+  delayMs: number;
+  /** Names the document, as the device may work for another branch by the time that the cloud answers. */
+  target: () => string;
+  write: (fields: Record<string, unknown>) => Promise<void>;
+}
+
+export function createWaitingChanges({ key, delayMs, target, write }: WaitingOptions): WaitingChanges {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const readAll = () => readJson(key, asRecord) ?? {};
+  const read = () => recordOf(readAll()[target()]);
+  const save = (document: string, fields: Record<string, unknown>) => {
+    const { [document]: _, ...others } = readAll();
+    const all = Object.keys(fields).length > 0 ? { ...others, [document]: fields } : others;
+    if (Object.keys(all).length > 0) writeJson(key, all);
+    else remove(key);
+  };
+  const send = async () => {
+    clearTimeout(timer);
+    const document = target();
+    const sent = read();
+    if (Object.keys(sent).length === 0) return;
+    await write(sent);
+    const isSent = ([field, value]: [string, unknown]) =>
+      JSON.stringify(value) === JSON.stringify(sent[field]);
+    // whatever was changed again meanwhile still waits
+    const left = Object.entries(recordOf(readAll()[document])).filter((entry) => !isSent(entry));
+    save(document, Object.fromEntries(left));
+  };
+  return {
+    add(fields) {
+      save(target(), { ...read(), ...fields });
+      clearTimeout(timer);
+      timer = setTimeout(
+        () => send().catch((error) => console.warn("[SETTINGS] Not in the cloud yet:", error)),
+        delayMs,
+      );
+    },
+    isWaiting: (field) => field in read(),
+    send,
+    forget: () => save(target(), {}),
+  };
+}
