@@ -28,7 +28,11 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   /** Whose PIN or action is under way: one tile at a time. */
   let busy: Tile | undefined;
 
-  const draw = () => render(settingsView(), layer);
+  const draw = () => {
+    render(settingsView(), layer);
+    const { scrollHeight, clientHeight } = layer.querySelector(".settings-body")!;
+    layer.querySelector<HTMLElement>(".settings-scroll")!.hidden = scrollHeight <= clientHeight;
+  };
   const leavePage = () => {
     const left = shown;
     shown = undefined;
@@ -125,8 +129,8 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
     open() {
       if (reveal) return;
       reveal = coverBoard();
-      draw();
       document.body.append(layer);
+      draw();
       shell().inert = true;
       layer.focus();
       ignoreSecondTap();
