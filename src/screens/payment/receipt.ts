@@ -1,9 +1,10 @@
 import { fromCents } from "../../base/money";
 import { sendMessage } from "../../services/frames/frames";
+import { printCounterReceipt } from "../../services/kitchen-print/jobs/via-kitchen";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
-import { printCopies, printReceipt } from "../../services/printing/print";
+import { printReceipt } from "../../services/printing/print";
 import type { PrintResult } from "../../services/printing/rules/result";
 import { getOrder, getPayment, say } from "./state";
 
@@ -20,7 +21,7 @@ export async function printPaidReceipt(): Promise<void> {
     changeDue: fromCents(getPayment()?.change ?? 0),
     ...(due === 0 && { paymentType }),
   };
-  let result: PrintResult = await printCopies("customer", printed);
+  let result: PrintResult = await printCounterReceipt("customer", printed);
   // the terminal has a printer of its own
   for (const profile of isOnAndroid() ? ["panelapk", "panel"] : []) {
     if (!result.success) result = await printReceipt(printed, profile);

@@ -71,13 +71,30 @@ export function upsertProfile(profile: Partial<PrinterProfile>): boolean {
   return saveProfiles(profiles);
 }
 
+export interface RestaurantInfo {
+  name: string;
+  phone: string;
+  address: string;
+}
+
+export function loadRestaurantInfo(): RestaurantInfo {
+  const { name, phone, address } = recordOf(loadSetting(RESTAURANT));
+  return { name: textOf(name), phone: textOf(phone), address: textOf(address) };
+}
+
+/** An empty text leaves what each profile says. */
+export function saveRestaurantInfo({ name, phone, address }: RestaurantInfo): boolean {
+  const info = { name: name.trim(), phone: phone.trim(), address: address.trim() };
+  return storeSetting(RESTAURANT, info, "restaurant info");
+}
+
 /** The restaurant's own name, address and phone stand on every ticket, whatever a profile says. */
 function restaurantInfo(): Partial<PrinterConfig> {
-  const info = recordOf(loadSetting(RESTAURANT));
+  const info = loadRestaurantInfo();
   const fields = [
-    ["restaurantName", textOf(info.name)],
-    ["restaurantPhone", textOf(info.phone)],
-    ["restaurantAddress", textOf(info.address)],
+    ["restaurantName", info.name],
+    ["restaurantPhone", info.phone],
+    ["restaurantAddress", info.address],
   ];
   return Object.fromEntries(fields.filter(([, text]) => text !== ""));
 }

@@ -21,6 +21,8 @@ export interface TextField extends Field {
   type?: "text" | "email" | "tel" | "search" | "date" | "time";
   placeholder?: string;
   autocomplete?: AutoFill;
+  /** Offered while somebody types; anything else can be entered too. */
+  suggestions?: readonly string[];
 }
 
 /** Fields with a button that has no `onTap` of its own: that button, or Enter, hands them in. */
@@ -36,7 +38,8 @@ export function textField(field: TextField): TemplateResult {
   return framed(
     field,
     html`${field.type === "search" ? html`<span class="ui-input-unit">${sign("search")}</span>` : nothing}
-      ${input(field, { type: field.type ?? "text", autocomplete: field.autocomplete ?? "off" })}`,
+      ${input(field, { type: field.type ?? "text", autocomplete: field.autocomplete ?? "off" })}
+      ${field.suggestions ? html`<datalist id="${field.name}-list">${field.suggestions.map((one) => html`<option value=${one}></option>`)}</datalist>` : nothing}`,
   );
 }
 
@@ -114,7 +117,15 @@ export function selectField(
 }
 
 function input(
-  { name, value, placeholder, error, disabled = false, onInput }: Field & { placeholder?: string },
+  {
+    name,
+    value,
+    placeholder,
+    error,
+    disabled = false,
+    suggestions,
+    onInput,
+  }: Field & Pick<TextField, "placeholder" | "suggestions">,
   {
     type,
     look,
@@ -130,6 +141,7 @@ function input(
     inputmode=${inputmode ?? nothing}
     autocomplete=${autocomplete}
     placeholder=${placeholder ?? nothing}
+    list=${suggestions ? `${name}-list` : nothing}
     ?disabled=${disabled}
     aria-invalid=${error ? "true" : nothing}
     aria-describedby="${name}-note"

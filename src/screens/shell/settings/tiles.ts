@@ -10,6 +10,7 @@ import { modePage } from "./mode";
 import { openOutOfStock } from "./out-of-stock/page";
 import type { OpenSettingsPage, Settings } from "./page";
 import { paymentPage } from "./payment/page";
+import { printersPage } from "./printers/page";
 import { factoryReset } from "./reset";
 import { installDownloaded, updatePage, updateTileNews } from "./update";
 
@@ -42,6 +43,7 @@ export const TILES: readonly Tile[] = [
   },
   {
     ...{ key: "printer", icon: "🖨️", title: "Printer Setup", hint: "Receipts & layout" },
+    page: printersPage,
     pin: { key: "printerSetup", reason: "Printer Setup", action: "printerSetup" },
   },
   { key: "payment", icon: "💳", title: "Payment", hint: "Type · Reader · Test", page: paymentPage },

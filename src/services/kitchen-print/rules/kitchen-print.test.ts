@@ -6,6 +6,7 @@ import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
 import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob } from "./job";
+import { catalogOf, groupsOf, withRoutes } from "./print-groups";
 import {
   defaultAdvanceForExtraPrinter,
   engineProfile,
@@ -202,4 +203,39 @@ test("stored printers of any form become sound ones, and two managers undo nothi
   const theirs = [{ ...kitchen, copies: 3 }, fryer, bar, { ...bar, id: "dessert" }];
   const merged = mergePrinters(printers, mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
   expect(merged).toEqual(["kitchen 3", "fryer 2", "dessert 5"]);
+});
+
+test("the menu says what goes to which group, and one entry is moved without touching its neighbours", () => {
+  const path = "branches/B/views/main/menu/menustate/m2QuickItems/rings";
+  const options = [
+    { id: "fries", label: "Fries", extraPrinterRoutes: ["Fryer", "bar", "x"] },
+    { label: "Salad" },
+  ];
+  const groups = catalogOf([
+    { path, kind: "quickItem", id: "rings", fields: { title: "Rings", extraPrinterRoutes: ["hot_line"] } },
+    {
+      path: path.replace("rings", "sides"),
+      kind: "quickGroup",
+      id: "sides",
+      fields: { title: "Sides", options },
+    },
+  ]);
+  const named = [...groups].map(([id, entries]) => `${id}: ${entries.map(({ name }) => name)}`);
+  expect(named.sort()).toEqual([
+    "__no_extra_print__: Salad",
+    "bar: Fries",
+    "fryer: Fries",
+    "hot_line: Rings",
+  ]);
+  expect(groupsOf(groups).map(({ name, itemCount }) => `${name} ${itemCount}`)).toEqual([
+    "Bar 1",
+    "Fryer 1",
+    "Hot Line 1",
+  ]);
+  const [entry] = groups.get("fryer")!;
+  expect(withRoutes({ options }, entry!, () => [])).toEqual({
+    ...{ field: "options", routes: [] },
+    value: [{ id: "fries", label: "Fries" }, { label: "Salad" }],
+  });
+  expect(() => withRoutes({}, entry!, () => [])).toThrow("Customization option not found");
 });

@@ -1,0 +1,208 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { messageOf, textOf } from "../../../../base/text";
+import { getStoredDeviceId } from "../../../../services/devices/binding";
+import {
+  type DeviceRecord,
+  getBranchDevicesForPicker,
+  updateDevice,
+} from "../../../../services/devices/registry";
+import {
+  getDevicePickerLabel,
+  isPanelPrintSinkDevice,
+} from "../../../../services/devices/rules/device-types";
+import { getRestaurantContext } from "../../../../services/identity/context";
+import { loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
+import {
+  getPanelPrintViaKitchenCloudPatch,
+  getPanelPrintViaKitchenSettings,
+  type PanelPrintViaKitchenSettings,
+  setPanelPrintViaKitchenSettings,
+} from "../../../../services/kitchen-print/jobs/via-kitchen";
+import { printTestTicket } from "../../../../services/kitchen-print/print";
+import { getKitchenPrinters } from "../../../../services/kitchen-print/printers";
+import {
+  mergePrinter,
+  type PanelPrintV2Binding,
+  sanitizeBinding,
+} from "../../../../services/kitchen-print/rules/bindings";
+import { GROUP_ALL_ID, type KitchenPrintV2Printer } from "../../../../services/kitchen-print/rules/printers";
+import { button } from "../../../../ui/controls/button";
+import { checkBox, switchBox } from "../../../../ui/controls/choices";
+import { numberField, selectField } from "../../../../ui/controls/field";
+import { createConnectionFields } from "./installed";
+import { failureText } from "./routes";
+import { createStatus } from "./status";
+
+type Draft = Omit<PanelPrintV2Binding, "port" | "leftShiftChars"> & {
+  port: unknown;
+  leftShiftChars: unknown;
+};
+
+/** Which of the branch's kitchen printers a counter prints, and on what hardware: one counter at a time. */
+export function createDevicePrinters(redraw: () => void) {
+  const status = createStatus(redraw);
+  const { say } = status;
+  let devices: DeviceRecord[] = [];
+  let picked = getStoredDeviceId();
+  let drafts: Draft[] = [];
+  let isLoaded = false;
+
+  async function load(): Promise<void> {
+    try {
+      devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
+    } catch (error) {
+      console.warn("[PP2] load devices failed:", messageOf(error));
+    }
+    const counters = devices.filter(isPanelPrintSinkDevice);
+    if (!counters.some(({ id }) => id === picked)) picked = counters[0]?.id ?? picked;
+    await show();
+  }
+  async function show(): Promise<void> {
+    const device = picked;
+    const stored = device === "" ? undefined : await loadBindings(device).catch(() => undefined);
+    if (device !== picked) return;
+    const bindings = stored?.bindings ?? [];
+    drafts = getKitchenPrinters().map(
+      (printer) => bindings.find(({ printerId }) => printerId === printer.id) ?? usualBinding(printer),
+    );
+    isLoaded = stored !== undefined;
+    redraw();
+  }
+  const change = (id: string, fields: Partial<Draft>) => {
+    drafts = drafts.map((draft) => (draft.printerId === id ? { ...draft, ...fields } : draft));
+    redraw();
+  };
+  const test = async (id: string) => {
+    const draft = drafts.find(({ printerId }) => printerId === id);
+    const printer = mergePrinter(
+      getKitchenPrinters().find((one) => one.id === id),
+      sanitizeBinding({ ...draft, enabled: true }),
+    );
+    if (!printer) return say("Enable printer first", "error");
+    say("Testing…");
+    const { success, error } = await printTestTicket(printer);
+    if (success) say("Test OK", "ok");
+    else say(error || "Test failed", "error");
+  };
+  const labelOf = (id: string) => {
+    const device = devices.find((one) => one.id === id);
+    return device ? getDevicePickerLabel(device) : id || "Device";
+  };
+  const save = async () => {
+    if (picked === "") return say("Pick a device", "error");
+    say("Saving…");
+    try {
+      await saveBindings(picked, { bindings: drafts });
+      say(`Saved for ${labelOf(picked)}`, "ok");
+    } catch (error) {
+      say(failureText(error), "error");
+    }
+  };
+  const connection = createConnectionFields({
+    ...{ name: "pp2", redraw, test: (id) => void test(id) },
+    texts: {
+      loading: "Loading…",
+      unreachable: "Service unreachable",
+      found: (count) => (count > 0 ? `${count} printer(s)` : "No printers"),
+    },
+  });
+
+  function card(draft: Draft): TemplateResult | typeof nothing {
+    const { printerId: id, enabled, leftShiftChars } = draft;
+    const printer = getKitchenPrinters().find((one) => one.id === id);
+    if (!printer) return nothing;
+    const groups = printer.groupIds.filter((group) => group !== GROUP_ALL_ID).length;
+    return html`<article class="printers-card" data-binding=${id}>
+      <header>
+        ${checkBox({
+          ...{ label: printer.isMain ? "Main" : printer.name, checked: enabled },
+          hint: `${id}${groups > 0 ? ` · ${groups} group(s)` : ""}`,
+          onChange: (checked) => change(id, { enabled: checked }),
+        })}
+      </header>
+      <div class="printers-fields">
+        ${connection(id, draft, (fields) => change(id, fields))}
+        ${numberField({
+          ...{ label: "Shift", name: `pp2-${id}-shift`, value: String(leftShiftChars ?? "") },
+          onInput: (value) => change(id, { leftShiftChars: value }),
+        })}
+      </div>
+    </article>`;
+  }
+
+  return {
+    load: () => void load(),
+    view(): TemplateResult {
+      const counters = devices.filter(isPanelPrintSinkDevice);
+      const options = counters.map(({ id }) => ({ value: id, label: labelOf(id) }));
+      return html`<section class="settings-card">
+        <h2>Device printers</h2>
+        <div class="printers-bar">
+          ${selectField({
+            ...{ label: "Device", name: "pp2-device", value: picked },
+            options: options.length > 0 ? options : [{ value: "", label: "No panel devices" }],
+            onInput(value) {
+              picked = value;
+              say("Loading…");
+              void show().then(() => say(""));
+            },
+          })}
+          ${button({
+            ...{ label: "Save device", look: "main", onTap: () => void save() },
+            ...(!isLoaded && { disabled: "The device's printers could not be read yet." }),
+          })}
+          <span>${labelOf(picked)}</span>
+        </div>
+        ${
+          drafts.length === 0
+            ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first.</p>`
+            : drafts.map(card)
+        }
+        ${status.view()} ${viaKitchenView(devices, redraw)}
+      </section>`;
+    },
+  };
+}
+
+const usualBinding = ({
+  id,
+  connectionType,
+  ipAddress,
+  port,
+  leftShiftChars,
+}: KitchenPrintV2Printer): Draft => ({
+  ...{ printerId: id, enabled: false, connectionType, outputMode: connectionType === "usb" ? "gdi" : "raw" },
+  ...{ printerName: "", ipAddress, port, leftShiftChars },
+});
+
+/** A counter without a printer. */
+function viaKitchenView(devices: readonly DeviceRecord[], redraw: () => void): TemplateResult {
+  const { enabled, deviceId } = getPanelPrintViaKitchenSettings();
+  const kitchens = devices.filter(({ type }) => type === "kitchen");
+  const change = (fields: Partial<PanelPrintViaKitchenSettings>) => {
+    setPanelPrintViaKitchenSettings(fields);
+    redraw();
+    const own = getStoredDeviceId();
+    // so that a replaced computer has it too
+    if (own !== "") updateDevice(own, getPanelPrintViaKitchenCloudPatch()).catch(() => {});
+  };
+  return html`<div class="printers-bar">
+    ${switchBox({
+      ...{ label: "Print this counter's receipts in the kitchen", checked: enabled },
+      hint: "For a counter without a printer of its own",
+      onChange: (checked) => change({ enabled: checked, deviceId: deviceId || textOf(kitchens[0]?.id) }),
+    })}
+    ${
+      enabled
+        ? selectField({
+            ...{ label: "Kitchen device", name: "pp2-kitchen", value: deviceId },
+            options: [
+              { value: "", label: "None" },
+              ...kitchens.map(({ id, name }) => ({ value: id, label: textOf(name) || id })),
+            ],
+            onInput: (id) => change({ deviceId: id }),
+          })
+        : nothing
+    }
+  </div>`;
+}

@@ -1,0 +1,182 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { messageOf } from "../../../../base/text";
+import {
+  copyCatalogItemToGroup,
+  discoverMenuItemsForGroup,
+  getDiscoveredGroups,
+  removeCatalogItemFromGroup,
+} from "../../../../services/kitchen-print/groups";
+import type {
+  ExtraPrintCatalogEntry,
+  ExtraPrintGroup,
+} from "../../../../services/kitchen-print/rules/print-groups";
+import { NO_EXTRA_GROUP_ID } from "../../../../services/kitchen-print/rules/printers";
+import { button } from "../../../../ui/controls/button";
+import { textField } from "../../../../ui/controls/field";
+import { sign } from "../../../../ui/signs";
+import type { Status } from "./status";
+
+/** Which entries of the menu go to which group. A change counts at once: it is written into the menu. */
+export function createGroupCheck({ say }: Status, redraw: () => void) {
+  let selected = NO_EXTRA_GROUP_ID;
+  let search = "";
+  let items: ExtraPrintCatalogEntry[] | undefined;
+
+  async function load(): Promise<void> {
+    const group = selected;
+    const found = await discoverMenuItemsForGroup(group).catch(() => undefined);
+    // another group may have been picked meanwhile
+    if (group !== selected || !found) return;
+    items = found;
+    redraw();
+  }
+  const pick = (id: string) => {
+    selected = id;
+    search = "";
+    items = undefined;
+    redraw();
+    void load();
+  };
+  const reload = () => {
+    if (!getDiscoveredGroups().some(({ id }) => id === selected)) selected = NO_EXTRA_GROUP_ID;
+    return load();
+  };
+  const change = async (
+    texts: [doing: string, done: string, failed: string],
+    work: () => Promise<unknown>,
+  ) => {
+    const [doing, done, failed] = texts;
+    say(doing);
+    try {
+      await work();
+      await reload();
+      say(done, "ok");
+    } catch (error) {
+      say(`${failed}: ${messageOf(error)}`, "error");
+    }
+  };
+  const remove = (entry: ExtraPrintCatalogEntry) =>
+    change(["Removing from group…", "Removed from group.", "Remove failed"], () =>
+      removeCatalogItemFromGroup(entry, selected),
+    );
+
+  function openCopyMenu(event: MouseEvent, entry: ExtraPrintCatalogEntry): void {
+    event.preventDefault();
+    const targets = getDiscoveredGroups().filter(({ id, isNoExtra }) => !isNoExtra && id !== selected);
+    if (targets.length === 0) {
+      say("No other groups to copy to.", "error");
+      return;
+    }
+    const copy = ({ id, name }: ExtraPrintGroup) =>
+      change(["Saving to menu…", `Copied to ${name}.`, "Copy failed"], () =>
+        copyCatalogItemToGroup(entry, id),
+      );
+    showMenu(event, targets, copy);
+  }
+
+  return {
+    reload,
+    view(groups: readonly ExtraPrintGroup[], refresh: () => void): TemplateResult {
+      const group = groups.find(({ id }) => id === selected);
+      return html`<p>Right-click an item → <em>Copy to</em> another group (saved to menu cloud). Trash removes it from the current group.</p>
+        <div class="printers-bar">
+          ${button({ label: "Refresh from menu", sign: "refresh", onTap: refresh })}
+          <span>${groups.filter(({ isNoExtra }) => !isNoExtra).length} extra group(s) · search filters as you type</span>
+        </div>
+        <div class="printers-groups">
+          <nav>
+            ${groups.map(
+              ({ id, name, itemCount }) => html`<button
+                type="button"
+                aria-current=${id === selected ? "true" : nothing}
+                @click=${() => pick(id)}
+              >${name}${itemCount > 0 ? ` (${itemCount})` : nothing}</button>`,
+            )}
+          </nav>
+          <section>
+            <h3>${group?.name ?? selected}${group?.isNoExtra ? nothing : html` <small>(${selected})</small>`}</h3>
+            ${textField({
+              ...{
+                label: "Search",
+                name: "kv2-search",
+                type: "search",
+                value: search,
+                placeholder: "Type to filter items…",
+              },
+              onInput(value) {
+                search = value;
+                redraw();
+              },
+            })}
+            <ul>${rows()}</ul>
+          </section>
+        </div>`;
+    },
+  };
+
+  function rows() {
+    const isNoExtra = selected === NO_EXTRA_GROUP_ID;
+    if (!items) return html`<li class="printers-none">Loading items from menu…</li>`;
+    const shown = filterGroupItems(items, search);
+    if (shown.length === 0) {
+      const none = isNoExtra
+        ? "All menu items have extra print groups assigned."
+        : "No menu items tagged with this group yet.";
+      return html`<li class="printers-none">${items.length > 0 ? "No items match your search." : none}</li>`;
+    }
+    return shown.map(
+      (entry) => html`<li @contextmenu=${(event: MouseEvent) => openCopyMenu(event, entry)}>
+        <b>${entry.name}</b> <small class="printers-kind">${["modifier", "option"].includes(entry.kind) ? entry.kind : "item"}</small>
+        <span>${entry.source}${entry.parent ? ` · on ${entry.parent}` : nothing}</span>
+        ${
+          isNoExtra
+            ? nothing
+            : html`<button
+                type="button"
+                title="Remove from this group"
+                aria-label="Remove from group"
+                @click=${() => void remove(entry)}
+              >${sign("trash")}</button>`
+        }
+      </li>`,
+    );
+  }
+}
+
+function filterGroupItems(items: ExtraPrintCatalogEntry[], search: string): ExtraPrintCatalogEntry[] {
+  const query = search.trim().toLowerCase();
+  const textOfEntry = ({ name, parent, source, kind, viewId, routeIds }: ExtraPrintCatalogEntry) =>
+    [name, parent, source, kind, viewId, ...routeIds].join(" ").toLowerCase();
+  return items.filter((entry) => textOfEntry(entry).includes(query));
+}
+
+/** Any tap or scroll elsewhere closes it. */
+function showMenu(
+  { clientX, clientY }: MouseEvent,
+  targets: readonly ExtraPrintGroup[],
+  choose: (group: ExtraPrintGroup) => void,
+): void {
+  const menu = document.createElement("div");
+  menu.className = "printers-menu";
+  const closing = new AbortController();
+  const close = () => {
+    closing.abort();
+    menu.remove();
+  };
+  const pick = (group: ExtraPrintGroup) => {
+    close();
+    choose(group);
+  };
+  render(
+    html`<b>Copy to group</b>${targets.map((group) => html`<button type="button" @click=${() => pick(group)}>${group.name}</button>`)}`,
+    menu,
+  );
+  // within Settings, as nothing else takes a tap meanwhile
+  document.querySelector(".settings")!.append(menu);
+  menu.style.left = `${Math.min(clientX, innerWidth - 220)}px`;
+  menu.style.top = `${Math.max(0, Math.min(clientY, innerHeight - menu.offsetHeight - 10))}px`;
+  const { signal } = closing;
+  const closeOutside = ({ target }: Event) => menu.contains(target as Node) || close();
+  addEventListener("pointerdown", closeOutside, { capture: true, signal });
+  addEventListener("scroll", close, { capture: true, signal });
+}

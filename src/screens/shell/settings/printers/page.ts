@@ -1,0 +1,118 @@
+import { html } from "lit-html";
+import { messageOf } from "../../../../base/text";
+import { getDiscoveredGroups, refreshExtraPrintCatalog } from "../../../../services/kitchen-print/groups";
+import {
+  areKitchenPrintersKnown,
+  isUiEnabled,
+  kitchenPrintersChanged,
+  setUiEnabled,
+} from "../../../../services/kitchen-print/printers";
+import { button } from "../../../../ui/controls/button";
+import { switchBox } from "../../../../ui/controls/choices";
+import { tabs } from "../../../../ui/controls/tabs";
+import { guardEntry } from "../../../../ui/overlays/unsaved";
+import type { OpenSettingsPage } from "../page";
+import { createDevicePrinters } from "./devices";
+import { createGroupCheck } from "./group-check";
+import { createRestaurantInfo } from "./restaurant";
+import { createRoutes } from "./routes";
+import { createStatus } from "./status";
+import "./page.css";
+
+const TABS = [
+  { value: "printers", label: "Printer Routes" },
+  { value: "groups", label: "Group Check" },
+] as const;
+
+/** The kitchen's printers: which there are, what each of them prints, and on which hardware the counters reach them. */
+export const printersPage: OpenSettingsPage = ({ redraw }) => {
+  const status = createStatus(redraw);
+  const routes = createRoutes(status, redraw);
+  const groupCheck = createGroupCheck(status, redraw);
+  const restaurant = createRestaurantInfo(status);
+  const devices = createDevicePrinters(redraw);
+  let tab: (typeof TABS)[number]["value"] = "printers";
+
+  /** What was known before a failed reading stays. */
+  async function loadGroups(force = false): Promise<boolean> {
+    try {
+      await refreshExtraPrintCatalog({ force });
+      await groupCheck.reload();
+      redraw();
+      return true;
+    } catch (error) {
+      status.say(`The menu could not be read: ${messageOf(error)}`, "error");
+      return false;
+    }
+  }
+  const routeGroups = () => getDiscoveredGroups().filter(({ isNoExtra }) => !isNoExtra);
+  const refresh = async () => {
+    const isPrinters = tab === "printers";
+    status.say(isPrinters ? "Refreshing groups from menu…" : "Refreshing menu groups…");
+    if (!(await loadGroups(true))) return;
+    routes.startAnew();
+    const found = isPrinters
+      ? `Found ${routeGroups().length} extra print group(s) in menu.`
+      : `Found ${getDiscoveredGroups().length} group(s) in menu.`;
+    status.say(found, "ok");
+  };
+
+  const unsaved = guardEntry(routes.isChanged);
+  const endFollowing = kitchenPrintersChanged.listen(() => {
+    routes.startAnew();
+    devices.load();
+    redraw();
+  });
+  void loadGroups();
+  devices.load();
+
+  return {
+    end() {
+      unsaved.end();
+      endFollowing();
+    },
+    content: () => html`<div id="kitchenPrintV2Embedded" class="printers">
+      <section class="settings-card">
+        <h2>Kitchen routes</h2>
+        <p>
+          Branch-wide printer routes and print groups (shared with Zuriz Ivere). Save to cloud — Zuriz Ivere prints; Kitchen
+          sends jobs here.
+        </p>
+        <div class="printers-bar">
+          ${switchBox({
+            ...{ label: "Per-printer buttons on order cards", checked: isUiEnabled() },
+            onChange: (checked) =>
+              status.say(
+                setUiEnabled(checked)
+                  ? "Per-printer buttons enabled on order cards."
+                  : "Using single Print button on order cards.",
+                "ok",
+              ),
+          })}
+          ${button({
+            ...{ label: "Save to Cloud", look: "main", onTap: () => void routes.save() },
+            ...(!areKitchenPrintersKnown() && { disabled: "The branch's printers could not be read yet." }),
+          })}
+        </div>
+        ${tabs({
+          ...{ label: "Kitchen routes", options: TABS, chosen: tab },
+          onChoose(value) {
+            tab = value;
+            routes.startAnew();
+            redraw();
+            void loadGroups();
+          },
+        })}
+        ${
+          !areKitchenPrintersKnown()
+            ? html`<p class="printers-none">Reading the branch's printers…</p>`
+            : tab === "printers"
+              ? routes.view(routeGroups(), () => void refresh())
+              : groupCheck.view(getDiscoveredGroups(), () => void refresh())
+        }
+        ${status.view()}
+      </section>
+      ${restaurant()} ${devices.view()}
+    </div>`,
+  };
+};

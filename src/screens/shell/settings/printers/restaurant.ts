@@ -1,0 +1,39 @@
+import { html, type TemplateResult } from "lit-html";
+import {
+  loadRestaurantInfo,
+  type RestaurantInfo,
+  saveRestaurantInfo,
+} from "../../../../services/printing/profiles";
+import { textArea, textField } from "../../../../ui/controls/field";
+import type { Status } from "./status";
+
+/** What stands at the top of everything that this device prints. Each letter is saved. */
+export function createRestaurantInfo({ say }: Status): () => TemplateResult {
+  let info = loadRestaurantInfo();
+  const change = (fields: Partial<RestaurantInfo>) => {
+    info = { ...info, ...fields };
+    if (saveRestaurantInfo(info)) say("Restaurant info saved.", "ok");
+    else say("This device has no room to save the restaurant info.", "error");
+  };
+  return () => html`<section class="settings-card printers-restaurant">
+    <h2>Restaurant info on receipt</h2>
+    <p>Shared with Zuriz Ivere. Saved on this device — prints when enabled under each printer’s receipt sections.</p>
+    ${textField({
+      ...{
+        label: "Restaurant name",
+        name: "kv2-restaurant",
+        value: info.name,
+        placeholder: "Restaurant Name",
+      },
+      onInput: (name) => change({ name }),
+    })}
+    ${textField({
+      ...{ label: "Phone", name: "kv2-phone", value: info.phone, placeholder: "Phone" },
+      onInput: (phone) => change({ phone }),
+    })}
+    ${textArea({
+      ...{ label: "Address", name: "kv2-address", value: info.address, placeholder: "Street, city…" },
+      onInput: (address) => change({ address }),
+    })}
+  </section>`;
+}

@@ -1,0 +1,19 @@
+import { html, type TemplateResult } from "lit-html";
+
+/** The one line that says what became of the last tap. */
+export interface Status {
+  say(text: string, kind?: "ok" | "error"): void;
+  view(): TemplateResult;
+}
+
+export function createStatus(redraw: () => void): Status {
+  let [line, look] = ["", ""];
+  return {
+    say(text, kind) {
+      line = text;
+      look = kind ?? "";
+      redraw();
+    },
+    view: () => html`<p class="printers-status ${look}" role="status">${line}</p>`,
+  };
+}

@@ -1,0 +1,22 @@
+import { messageOf, recordOf, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { DEFAULT_PRINTER_CONFIG } from "../rules/printer-config";
+import { printAddress } from "./print-service";
+
+export type InstalledPrinters = { ok: true; printers: string[] } | { ok: false; error: string };
+
+/** The printers of the counter's own computer, as its print service knows them. */
+export async function readInstalledPrinters(
+  address = printAddress({ ...DEFAULT_PRINTER_CONFIG, proxyUrl: "" }),
+): Promise<InstalledPrinters> {
+  try {
+    const response = await fetch(new URL("/printers", address), { signal: AbortSignal.timeout(5 * SECOND) });
+    const answer = recordOf(await response.json());
+    if (!response.ok || answer.success === false) return { ok: false, error: textOf(answer.error) };
+    const names = Array.isArray(answer.printers) ? answer.printers : [];
+    return { ok: true, printers: names.map((name) => textOf(recordOf(name).name ?? name)).filter(Boolean) };
+  } catch (error) {
+    console.warn("[PRINTER] The installed printers are not known:", messageOf(error));
+    return { ok: false, error: "" };
+  }
+}
