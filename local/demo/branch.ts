@@ -2,7 +2,16 @@ import { Timestamp } from "../database/types";
 import { cardMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
-import { DEVICES, deviceIdIn, EXPENSES, OPENING_HOURS, outOfStock, ROLES, SETTINGS } from "./restaurant";
+import {
+  DEVICES,
+  deviceIdIn,
+  EXPENSES,
+  OPENING_HOURS,
+  outOfStock,
+  PRESET,
+  ROLES,
+  SETTINGS,
+} from "./restaurant";
 
 /** What a branch has before its first order, but for its employees: documents by their paths. */
 export function branchDocuments(
@@ -30,6 +39,8 @@ export function branchDocuments(
     add(`/devices/${deviceId}`, { ...device, deviceId, branchCode: branch, active: true });
     if (device.type === "register") add(`/devices/${deviceId}/state/panelPrintV2`, kitchenBindings(id));
   }
+
+  add("/devices/default", { ...PRESET, branchCode: branch });
 
   const tzOffsetMinutes = -new Date(openedAt).getTimezoneOffset();
   const hours = { enabled: true, start: null, end: null, weeklySchedule: OPENING_HOURS, tzOffsetMinutes };

@@ -76,11 +76,23 @@ export const COUNTER = "counter-1";
 
 export const DEVICES = [
   { id: COUNTER, type: "register", name: "Front counter", viewId: "main" },
-  { id: "counter-2", type: "register", name: "Pickup counter", viewId: "main", pin: "2468" },
+  {
+    ...{ id: "counter-2", type: "register", name: "Pickup counter", viewId: "main", pin: "2468" },
+    ...{ psOrdersCols: 5, stripeReaderId: "tmr_pickup", stripeLocationId: "tml_harbor_street" },
+  },
   { id: "kitchen-1", type: "kitchen", name: "Kitchen screen" },
   { id: "kiosk-1", type: "public", name: "Kiosk by the door", viewId: "kiosk", kioskExitPassword: "4321" },
   { id: "office", type: "new_panel", name: "Office", viewId: "kiosk" },
 ];
+
+/** What a factory reset makes of a device. No device is set up as it. */
+export const PRESET = {
+  name: "After a factory reset",
+  active: false,
+  psOrdersCols: 5,
+  psOrdersRows: 3,
+  viewId: "main",
+};
 
 const hours = (start: string, end: string) => ({ enabled: true, closed: false, start, end });
 export const OPENING_HOURS = {

@@ -1,0 +1,131 @@
+import type { Browser, Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import type { RunningLocal } from "../local/server/start";
+import { logIn, openBrowser } from "./browser";
+import { startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+
+beforeAll(async () => {
+  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+beforeEach(() => cloud.switches.set({}));
+
+async function openTill(device: string) {
+  const page = await (await browser.newContext({ viewport: { width: 1920, height: 1080 } })).newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText(device).click();
+  await page.getByRole("option").first().waitFor();
+  return page;
+}
+
+async function openTile(page: Page, key: string) {
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.locator(`[data-ps-tile=${key}]`).click();
+}
+
+async function enterPin(page: Page) {
+  await page.getByRole("dialog", { name: "PIN Required" }).waitFor();
+  await page.keyboard.type("1111");
+  await page.keyboard.press("Enter");
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+const DEVICE = `branches/${BRANCH}/devices/${deviceIdIn(BRANCH, COUNTER)}`;
+const ofDevice = () => cloud.database.get(DEVICE)!.fields;
+const ofBranch = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
+const typeSize = (page: Page) =>
+  page
+    .getByRole("option")
+    .first()
+    .evaluate((card) => Number.parseFloat(getComputedStyle(card).fontSize));
+
+test("larger type and another menu stay with their counter, through a start without the cloud", async () => {
+  const [counter, pickup] = [await openTill("Front counter"), await openTill("Pickup counter")];
+  const [before, elsewhere] = [await typeSize(counter), await typeSize(pickup)];
+  await openTile(counter, "device");
+  await counter.getByRole("radio", { name: "Bar" }).click();
+  await press(counter, "Apply");
+  await enterPin(counter);
+  await counter.getByText("Saved: Bar").waitFor();
+  expect(ofDevice().viewId).toBe("bar");
+  await counter.keyboard.press("Escape");
+
+  cloud.switches.set({ connection: "closed" });
+  await openTile(counter, "display");
+  await counter.getByTitle("Orders Font +5").click();
+  await counter.getByTitle("Orders Font +5").click();
+  await counter.keyboard.press("Escape");
+  expect(await typeSize(counter)).toBeCloseTo(before * 1.1, 1);
+  await counter.reload();
+  await counter.getByRole("option").first().waitFor();
+  expect(await typeSize(counter)).toBeCloseTo(before * 1.1, 1);
+
+  // what was set elsewhere before is older than the choice of the person at the counter
+  await cloud.database.transaction((transaction) =>
+    transaction.set(DEVICE, { ...ofDevice(), psOrdersFontScale: 0.7, psOrdersRows: 4 }),
+  );
+  cloud.switches.set({});
+  await expect.poll(() => ofDevice().psOrdersFontScale, { timeout: 60_000 }).toBe(1.1);
+  await expect
+    .poll(() => counter.evaluate(() => localStorage["ps:ordersRows"]), { timeout: 60_000 })
+    .toBe("4");
+  await press(counter, "New Order");
+  await counter.frameLocator("#m2Frame").getByRole("main").getByText("Brownie").first().waitFor();
+  expect(await typeSize(pickup)).toBe(elsewhere);
+});
+
+test("a fee holds on all tills once the branch has it, and a refused one on none", async () => {
+  const page = await openTill("Front counter");
+  await openTile(page, "payment");
+  const fee = page.getByRole("group", { name: "Fee 2" });
+  cloud.switches.set({ documents: [{ path: `branches/${BRANCH}/settings/config`, refuse: "write" }] });
+  await fee.getByLabel("Value").fill("3");
+  await fee.getByLabel("Value").press("Tab");
+  await enterPin(page);
+  await page.getByText("The fee stays as it was.").waitFor();
+  await expect.poll(() => fee.getByLabel("Value").inputValue()).toBe("0");
+
+  cloud.switches.set({});
+  await fee.getByLabel("Value").fill("3");
+  await fee.getByLabel("Value").press("Tab");
+  await enterPin(page);
+  await fee.getByText("Enabled").click();
+  await enterPin(page);
+  await page.getByText("• Cleaning Fee: 3.00% on card (front)").waitFor();
+  expect(ofBranch().serviceFees).toMatchObject([{ name: "Online fee" }, { enabled: true, value: 3 }, {}]);
+});
+
+test("a factory reset forgets the settings and none of the work", async () => {
+  const page = await openTill("Front counter");
+  const work = {
+    ...{ "zel:outbox:panel:payments:1": "{}", "zel:cart:v1:m2:ZEL_MAIN": "{}", "ps:cardAttempt:v1:1": "{}" },
+    ...{ "ps:v2:cloudResolve:v1:loc_1": '{"orderId":"K1"}', "zel:m2:paymentDraft:v1:D1": "{}" },
+  };
+  await page.evaluate((entries) => {
+    Object.assign(localStorage, entries, { "ps:itemBoxBg": "#ff0000", "ps:paymentProvider": "cardpoint" });
+  }, work);
+  await openTile(page, "factory");
+  await enterPin(page);
+  await page.getByText("It will NOT log you out").waitFor();
+  await press(page, "OK");
+  await page.getByText(/preset "default" loaded/).waitFor();
+  await page.waitForEvent("load");
+  await page.getByRole("option").first().waitFor();
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  expect(stored).toMatchObject({ "ps:ordersCols": "5", "ps:paymentProvider": "stripe" });
+  expect(stored["ps:itemBoxBg"]).toBeUndefined();
+  expect(Object.keys(stored)).toEqual(expect.arrayContaining(Object.keys(work)));
+  await expect.poll(() => ofDevice().psOrdersCols).toBe(5);
+});
