@@ -81,7 +81,10 @@ let newest = 0;
 export async function runReports(): Promise<void> {
   const run = ++newest;
   const days = { start: state.days.start || today(), end: state.days.end || today() };
-  change({ days, isRunning: true, failure: "" });
+  const known = state.run?.days;
+  const isOther = known?.start !== days.start || known.end !== days.end;
+  // nobody may take them for those of the days that were asked for
+  change({ days, isRunning: true, failure: "", ...(isOther && { shown: undefined }) });
   try {
     const { branch } = getRestaurantContext();
     const read = await readRun(branch, days);
@@ -89,7 +92,9 @@ export async function runReports(): Promise<void> {
     state.run = read;
     show();
   } catch (error) {
-    if (run === newest) change({ failure: `Failed to run reports: ${messageOf(error)}` });
+    if (run !== newest) return;
+    change({ failure: `Failed to run reports: ${messageOf(error)}` });
+    show();
   } finally {
     if (run === newest) change({ isRunning: false });
   }

@@ -35,10 +35,11 @@ const PLAIN_COLUMNS = 12;
 /** As high as the styles make them. */
 const ROW = 56;
 /** Drawn beyond what is seen, for a finger that scrolls fast. */
-const SPARE = 8;
+const SPARE = 3;
 
 let first = 0;
-let inSight = 20;
+/** Until somebody scrolls: the table takes three quarters of the window, whose rows can be scaled down. */
+let inSight = Math.ceil((0.75 * innerHeight) / (0.8 * ROW));
 
 export function ordersTable(
   { report, orders }: Shown,
@@ -56,7 +57,7 @@ export function ordersTable(
       : nothing;
   const sort = (key: ColumnKey) => {
     const { sort } = state;
-    change({ sort: { key, isDescending: sort.key === key && !sort.isDescending } });
+    choose({ sort: { key, isDescending: sort.key === key && !sort.isDescending } });
   };
   return html`<div class="orders-frame" tabindex="0" role="region" aria-label="Financial Orders" @scroll=${follow}>
     <table class="orders ${rights.timestamps ? "with-times" : ""}" aria-rowcount=${rows.length + 1}>
@@ -73,7 +74,14 @@ export function ordersTable(
   </div>`;
 }
 
-/** By parts of the whole, as a screen that is scaled has other pixels than its styles. */
+/** Other orders, or another order of them, are read from the top. */
+export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void {
+  first = 0;
+  const frame = document.querySelector(".orders-frame");
+  if (frame) frame.scrollTop = 0;
+  change(next);
+}
+
 function follow({ currentTarget }: Event): void {
   const frame = currentTarget as HTMLElement;
   const perRow =
@@ -81,7 +89,7 @@ function follow({ currentTarget }: Event): void {
   const [next, count] = [frame.scrollTop, frame.clientHeight].map((length) =>
     Math.floor(length / perRow),
   ) as [number, number];
-  if (Math.abs(next - first) < SPARE / 2 && count === inSight) return;
+  if (next === first && count + 1 === inSight) return;
   first = next;
   inSight = count + 1;
   redraw();

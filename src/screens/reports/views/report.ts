@@ -1,0 +1,107 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import type { DayRange } from "../../../services/frames/messages";
+import { getRestaurantContext } from "../../../services/identity/context";
+import { notice } from "../../../ui/content/card";
+import { button } from "../../../ui/controls/button";
+import { textField } from "../../../ui/controls/field";
+import { tabs } from "../../../ui/controls/tabs";
+import type { Sale } from "../figures/dates";
+import type { ListName } from "../figures/lists";
+import type { ReportRights } from "../gate";
+import { printFinancialSummary } from "../print";
+import { change, redraw, type Shown, state } from "../state";
+import { rangeText } from "../texts";
+import { expenseLines, expenses } from "./expenses";
+import { openOrderModal } from "./order";
+import { choose, ordersTable } from "./orders";
+import { openPayoutModal } from "./payouts";
+import { summary } from "./summary";
+import { noShows, unsentOrders } from "./unsold";
+import "../reports.css";
+
+/** How far the buttons of the heading scroll. */
+const STEP = 320;
+
+let isPrinting = false;
+
+async function print(): Promise<void> {
+  const { shown, rights } = state;
+  isPrinting = true;
+  redraw();
+  await printFinancialSummary(shown, shown && rights?.isOwner ? expenseLines(shown) : []).finally(() => {
+    isPrinting = false;
+    redraw();
+  });
+}
+
+/** All that somebody sees who may see the reports. `run` reads the days that the fields say. */
+export function reportView(rights: ReportRights, run: () => void): TemplateResult {
+  const { days, shown, isRunning, failure } = state;
+  const dateField = (name: string, label: string, key: keyof DayRange) =>
+    textField({
+      ...{ name, label, type: "date", value: days[key] },
+      onInput: (day) => change({ days: { ...state.days, [key]: day } }),
+    });
+  return html`${parent === window ? header() : nothing}
+    <section class="reports-filters">
+      ${dateField("filterStart", "Start Date", "start")} ${dateField("filterEnd", "End Date", "end")}
+      <div class="reports-branch">
+        <small>Branch</small><output id="filterBranch">${getRestaurantContext().branch}</output>
+      </div>
+      ${button({ id: "runReportsBtn", label: isRunning ? "Running..." : "Run Reports", look: "main", busy: isRunning, onTap: run })}
+      <h2>Financial Summary${shown ? html`<small>${rangeText(shown.run.days)}</small>` : nothing}</h2>
+      ${button({ id: "printFinancialSummaryBtn", label: "Print Summary", sign: "printer", busy: isPrinting, onTap: print })}
+    </section>
+    ${failure ? notice("error", failure) : nothing}
+    ${shown ? shown.run.missing.map((lack) => notice("warn", lack)) : nothing}
+    ${shown ? figures(shown, rights, run) : html`<p class="ui-rows-note">${isRunning ? "Reading the orders…" : "No report yet. Choose the days, then Run Reports."}</p>`}`;
+}
+
+function header(): TemplateResult {
+  const scroll = (top: number) =>
+    document.querySelector(".reports-container")?.scrollBy({ top, behavior: "smooth" });
+  return html`<header class="reports-head">
+    <h1>Reports</h1>
+    ${button({ id: "reportsScrollUpBtn", label: "▲", title: "Scroll up", onTap: () => scroll(-STEP) })}
+    ${button({ id: "reportsScrollDownBtn", label: "▼", title: "Scroll down", onTap: () => scroll(STEP) })}
+  </header>`;
+}
+
+const LISTS: Record<ListName, string> = {
+  all: "All",
+  paid: "Paid",
+  cash: "Cash",
+  card: "Card",
+  v2_local_card: "V2 Local Card",
+  unpaid: "Unpaid",
+  edited: "Edited",
+  deleted: "Deleted",
+};
+
+function figures(shown: Shown, rights: ReportRights, run: () => void): TemplateResult {
+  const { run: read, report } = shown;
+  const openOrder = (sale: Sale) =>
+    openOrderModal(sale, { branch: read.branch, showsDeleted: rights.deleted, deleted: run });
+  const names = (Object.keys(LISTS) as ListName[]).filter(
+    (name) => (name !== "edited" || rights.edited) && (name !== "deleted" || rights.deleted),
+  );
+  return html`${guard([report], () => summary(report.figures, () => openPayoutModal(shown)))}
+    ${rights.isOwner ? expenses(shown) : nothing}
+    <section class="reports-orders">
+      <header>
+        <h2>Financial Orders</h2>
+        ${tabs({
+          label: "Orders",
+          options: names.map((value) => ({ value, label: LISTS[value] })),
+          chosen: state.list,
+          onChoose: (list) => choose({ list }),
+        })}
+      </header>
+      <div id="financialOrdersTable">${ordersTable(shown, rights, openOrder)}</div>
+    </section>
+    ${guard([shown], () => [
+      rights.noShow ? noShows(read) : nothing,
+      rights.unsent ? unsentOrders(read, openOrder) : nothing,
+    ])}`;
+}
