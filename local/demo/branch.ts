@@ -1,8 +1,9 @@
 import { Timestamp } from "../database/types";
 import { cardMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
-import { kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
+import { KITCHEN_SORT, kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
 import {
+  BRANCH,
   DEVICES,
   deviceIdIn,
   EXPENSES,
@@ -29,6 +30,7 @@ export function branchDocuments(
   add("/settings/config", {
     ...{ ...SETTINGS, outOfStockByItem: outOfStock(now) },
     ...{ ...printerSettings(restaurant), psPrinterSharedUpdatedAt: time },
+    ...(branch !== BRANCH && KITCHEN_SORT),
   });
   add("/settings/reportsExpenseConfig", EXPENSES);
   for (const { id, rights, ...role } of ROLES) {

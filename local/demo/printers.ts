@@ -77,6 +77,26 @@ function kitchenPrinter(name: string, isMain: boolean) {
   };
 }
 
+/** The order in which the smaller restaurants' kitchens work. The demo restaurant's prints as it was ordered. */
+export const KITCHEN_SORT = {
+  kitchenOptionalSortConfig: {
+    version: 2,
+    groupOrder: ["DEFAULT", "A", "B", "C", "D"],
+    groupLabels: { A: "Grill", B: "Cold", C: "Sauces" },
+    byName: {
+      "well done": { name: "Well done", group: "A", rank: 1 },
+      "extra bacon": { name: "Extra bacon", group: "A", rank: 2 },
+      lettuce: { name: "Lettuce", group: "B", rank: 1 },
+      "house sauce": { name: "House sauce", group: "C", rank: 1 },
+    },
+    noneTextByGroup: { C: "No sauce" },
+  },
+  kitchenItemCategorySortConfig: {
+    version: 1,
+    order: ["Burgers", "Sides", "Drinks"].map((name) => ({ key: name.toLowerCase(), name })),
+  },
+};
+
 /** The front counter prints every ticket of the kitchen, the other one what the bar makes. */
 export const kitchenBindings = (device: string) => {
   const rows = ["Kitchen", "Fryer", "Bar"].map((name) => {

@@ -1,6 +1,6 @@
 import { readJson, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
-import { readBranchSettings } from "../../cloud/branch-settings";
+import { readBranchSettings, saveBranchSettings } from "../../cloud/branch-settings";
 import { branchKey } from "../../identity/branch-key";
 import { findRestaurantContext } from "../../identity/context";
 import type { KitchenCategoryMaps } from "../rules/kitchen/category-maps";
@@ -18,6 +18,12 @@ export interface KitchenSort {
 }
 
 const LIMIT_MS = 1_200;
+
+/** For all devices of the branch. This one goes by it at once. Both are replaced whole: what was cleared stays cleared. */
+export async function saveKitchenSort(branch: string, sort: Required<KitchenSort>): Promise<void> {
+  await saveBranchSettings(branch, { ...sort });
+  storeKitchenSort(branch, sort);
+}
 
 const branchSort = createBranchReader(async (branch): Promise<KitchenSort> => {
   const sort = readSort(await readBranchSettings(branch, LIMIT_MS));

@@ -16,10 +16,17 @@ export function normalizeKitchenItemCategoryKey(name: unknown): string {
   return normalizeKitchenSortName(name) || UNCATEGORIZED;
 }
 
-/** Makes the clean form of whatever an editor has stored. The name decides the key, not the stored key. */
-export function sanitizeKitchenItemCategorySortConfig(raw: unknown): KitchenItemCategorySortConfig {
+/**
+ * Makes the clean form of whatever an editor has stored. The name decides the key, not the stored key. `known` are the
+ * menu's categories: those that nobody has placed follow by their names.
+ */
+export function sanitizeKitchenItemCategorySortConfig(
+  raw: unknown,
+  known: Iterable<{ key: string; name: string }> = [],
+): KitchenItemCategorySortConfig {
   const stored = recordOf(raw);
-  const list = [stored.order, stored.categories].find(Array.isArray) ?? [];
+  const placed = [stored.order, stored.categories].find(Array.isArray) ?? [];
+  const list = [...placed, ...[...known].sort((one, other) => compareNames(one.name, other.name))];
   const order = new Map<string, string>();
   for (const element of list) {
     const entry: Record<string, unknown> = isRecord(element) ? element : { name: element };

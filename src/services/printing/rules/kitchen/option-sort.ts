@@ -14,6 +14,8 @@ export interface KitchenOptionalSortConfig {
   byName: Record<string, { name: string; group: string; rank: number }>;
   /** What prints for a group of which an item has no option. */
   noneTextByGroup: Record<string, string>;
+  /** What people call a group; never printed. */
+  groupLabels: Record<string, string>;
 }
 
 /** The place of one printed line. */
@@ -35,9 +37,11 @@ export function sanitizeKitchenOptionalSortConfig(raw: unknown): KitchenOptional
   const noneTexts = recordOf(
     isRecord(stored.noneTextByGroup) ? stored.noneTextByGroup : stored.groupFallbackText,
   );
+  const labels = recordOf(isRecord(stored.groupLabels) ? stored.groupLabels : stored.groupTitles);
   const groupOrder = readGroupOrder(stored.groupOrder, [
     ...Object.keys(groups),
     ...Object.keys(noneTexts),
+    ...Object.keys(labels),
     ...[...Object.values(byCardId), ...Object.values(byName)].map((entry) => recordOf(entry).group),
   ]);
   return {
@@ -45,10 +49,25 @@ export function sanitizeKitchenOptionalSortConfig(raw: unknown): KitchenOptional
     groupOrder,
     byCardId: rankCards(readCards(byCardId, groups, groupOrder), groupOrder),
     byName: readNames(byName, groupOrder),
-    noneTextByGroup: Object.fromEntries(
-      groupOrder.map((group) => [group, cleanName(noneTexts[group])]).filter(([, text]) => text !== ""),
-    ),
+    noneTextByGroup: textsOf(noneTexts, groupOrder),
+    groupLabels: textsOf(labels, groupOrder, getDefaultGroupLabel),
   };
+}
+
+/** The groups' own texts, but for what they say anyway. */
+function textsOf(stored: Stored, groupOrder: string[], usual = (_: string) => ""): Record<string, string> {
+  const texts = groupOrder.map((group): [string, string] => [group, cleanName(stored[group])]);
+  return Object.fromEntries(texts.filter(([group, text]) => text !== "" && text !== usual(group)));
+}
+
+export const getDefaultGroupLabel = (group: string) => (group === FIRST_GROUP ? "Default" : `Group ${group}`);
+
+/** For a group that is added: a letter, and when all are used "G1", "G2" … */
+export function getNextGroupKey(groupOrder: readonly string[]): string {
+  const used = new Set(readGroupOrder(groupOrder, []));
+  const letters = Array.from({ length: 26 }, (_, at) => String.fromCharCode(65 + at));
+  const numbered = Array.from({ length: used.size + 1 }, (_, at) => `G${at + 1}`);
+  return [...letters, ...numbered].find((key) => !used.has(key))!;
 }
 
 /** Nothing when the configuration places no option and has no text for absent ones. */
