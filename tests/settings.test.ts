@@ -129,3 +129,24 @@ test("a factory reset forgets the settings and none of the work", async () => {
   expect(Object.keys(stored)).toEqual(expect.arrayContaining(Object.keys(work)));
   await expect.poll(() => ofDevice().psOrdersCols).toBe(5);
 });
+
+test("a download that stalls can be given up, and the next one is installed by a tap on its tile", async () => {
+  cloud.switches.set({ desktopUpdate: "stalled" });
+  const page = await openTill("Front counter");
+  await openTile(page, "update");
+  await press(page, "Update Now");
+  await page.getByText(/Stalled — no data received in 90s/).waitFor();
+  await press(page, "Reset Update");
+  await page.getByText("Cleared 1 pending update file(s).").waitFor();
+
+  cloud.switches.set({ desktopUpdate: "works" });
+  await page.reload();
+  await openTile(page, "update");
+  await press(page, "Update Now");
+  await page.getByText("v9.1.0 ready (corvanta-9.1.0.exe).").waitFor();
+  await press(page, "← Back");
+  await page.getByText("v9.1.0 ready · Tap to Restart & Install").click();
+  await page.getByText("Restart Corvanta Desktop now to install v9.1.0?").waitFor();
+  await press(page, "OK");
+  await page.waitForEvent("load");
+});

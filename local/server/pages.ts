@@ -38,8 +38,8 @@ export function pageNames(folder: string): string[] {
     .map((file) => file.slice(0, -".html".length));
 }
 
-/** Serves the built pages. Each carries the settings, which are read anew for every page. */
-export function pagesService(folder: string, settings: () => object): Service {
+/** Serves the built pages. Each carries the settings, which are read anew for every page, and perhaps more for its head. */
+export function pagesService(folder: string, settings: () => object, head: () => string = () => ""): Service {
   const root = resolve(folder);
 
   async function answer({ request, response, url }: Call): Promise<void> {
@@ -56,7 +56,7 @@ export function pagesService(folder: string, settings: () => object): Service {
       return;
     }
     const type = extname(file);
-    const body = type === ".html" ? withSettings(content.toString("utf8"), settings()) : content;
+    const body = type === ".html" ? withSettings(content.toString("utf8"), settings(), head()) : content;
     const etag = `"${createHash("sha1").update(body).digest("base64url")}"`;
     // a built file changes its name with its content; a page keeps its name, so it is asked for each time
     const caching = url.pathname.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache";
@@ -84,7 +84,7 @@ function fileOf(root: string, pathname: string): string | undefined {
   return file.startsWith(root + sep) && !file.includes("\0") ? file : undefined;
 }
 
-function withSettings(page: string, settings: object): string {
+function withSettings(page: string, settings: object, head: string): string {
   const json = JSON.stringify(settings).replaceAll("<", "\\u003c");
-  return page.replace(SETTINGS, () => SETTINGS.replace("><", () => `>${json}<`));
+  return page.replace(SETTINGS, () => head + SETTINGS.replace("><", () => `>${json}<`));
 }

@@ -106,7 +106,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       ...(options.switches ? [switches.service] : []),
       readerService(functions),
       ...cloud.map(switches.wrap),
-      pagesService(pagesDir, () => pageSettings),
+      pagesService(pagesDir, () => pageSettings, switches.pageHead),
     ],
     pageSettings.hostedHosts,
   ).catch(async (error) => {

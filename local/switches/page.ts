@@ -39,12 +39,24 @@ export function switchesPage(faults: Faults): string {
       <select name="refuse"><option>everything</option><option>read</option><option>write</option><option>delete</option></select>
     </label>
   </fieldset>
+  <fieldset>
+    <legend>Desktop program</legend>
+    <label>Pages loaded from now on are
+      <select name="desktopUpdate">
+        <option value="">in a browser</option>
+        <option value="works">in it, and a new version comes</option>
+        <option value="slow">in it, and a new version comes slowly</option>
+        <option value="stalled">in it, and the download stalls</option>
+        <option value="fails">in it, and its updates cannot be reached</option>
+      </select>
+    </label>
+  </fieldset>
   <button>Apply</button> <output></output>
 </form>
 <script type="application/json" id="faults">${JSON.stringify(faults).replaceAll("<", "\\u003c")}</script>
 <script>
   const form = document.querySelector("form");
-  const { connection = "open", lateMs = 0, calls: [call] = [], documents: [rule] = [] } =
+  const { connection = "open", lateMs = 0, calls: [call] = [], documents: [rule] = [], desktopUpdate = "" } =
     JSON.parse(document.getElementById("faults").textContent);
   const fields = form.elements;
   fields.connection.value = connection;
@@ -54,6 +66,7 @@ export function switchesPage(faults: Faults): string {
   if (call?.refuse) fields.message.value = call.refuse;
   fields.path.value = rule?.path ?? "";
   fields.refuse.value = rule?.refuse ?? "everything";
+  fields.desktopUpdate.value = desktopUpdate;
   form.onsubmit = async (event) => {
     event.preventDefault();
     const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { [fields.fault.value]: true };
@@ -62,6 +75,7 @@ export function switchesPage(faults: Faults): string {
       lateMs: Number(fields.lateMs.value),
       calls: fields.call.value ? [{ name: fields.call.value, ...fault }] : [],
       documents: fields.path.value ? [{ path: fields.path.value, refuse: fields.refuse.value }] : [],
+      desktopUpdate: fields.desktopUpdate.value || undefined,
     };
     await fetch("/switches", { method: "POST", body: JSON.stringify(faults) });
     document.querySelector("output").textContent = "In force since " + new Date().toLocaleTimeString();

@@ -6,6 +6,7 @@ import { DatabaseRefusal, type Status } from "../database/refusal";
 import type { Fields } from "../database/types";
 import { type RefusalCode, statusOf } from "../functions/types";
 import { type Call, type Service, sendJson } from "../http";
+import { type DesktopUpdate, desktopHostScript } from "./desktop-host";
 import { switchesPage } from "./page";
 
 /** What goes wrong on purpose, for tests and for trying out. Without any entry everything works. */
@@ -16,6 +17,8 @@ export interface Faults {
   lateMs?: number;
   calls?: CallFault[];
   documents?: DocumentFault[];
+  /** Pages that are loaded from now on believe themselves in the desktop host, which finds a new version. */
+  desktopUpdate?: DesktopUpdate;
 }
 
 export interface CallFault {
@@ -51,6 +54,8 @@ export interface Switches {
   /** The page of the switches and the address that sets them. */
   service: Service;
   set(faults: Faults): void;
+  /** What pages have in their heads by it. */
+  pageHead(): string;
   /** The same service, with the faults that are switched on. */
   wrap(service: Service): Service;
   /** The access rules, with the faults that are switched on. */
@@ -119,6 +124,7 @@ export function createSwitches(): Switches {
 
   return {
     set,
+    pageHead: () => (faults.desktopUpdate ? desktopHostScript(faults.desktopUpdate) : ""),
     wrap: (service) => ({ ...service, answer: (call) => answer(service, call) }),
     wrapAccess: ({ mayRead, mayWrite }) => ({
       mayRead: (caller, path, stored) => !isRefused(path, "read", stored) && mayRead(caller, path, stored),

@@ -82,8 +82,10 @@ export const updatePage: OpenSettingsPage = ({ redraw }) => {
       if (status.state === "downloaded") return await install();
       const found = await updates.checkNow();
       if (found.state === "error") throw new Error(found.error);
-      // after that the host tells of the download by itself
-      if (found.state !== "available" || status.state !== "downloading") take(found);
+      if (found.state === "available") {
+        // from here on the host tells of the download by itself
+        showToast(`Downloading update v${found.version ?? ""}…`, "info", { ttlMs: 3_000 });
+      } else take(found);
       if (found.state === "up-to-date") {
         showToast(`You're on the latest version (v${found.currentVersion ?? ""})`, "info", { ttlMs: 3_000 });
       }
