@@ -10,6 +10,7 @@ const said = (lines: OrderItem[]) =>
   lines.map(({ lineId, quantity, voided }) => `${quantity} ${lineId}${voided ? " voided" : ""}`);
 
 const [soup, tea] = [line("soup"), line("tea", 2)];
+const cup = (lineId: string) => line(lineId, 1, { voided: true, voidsLineId: "tea" });
 test.each([
   ["nobody else did anything", [line("soup", 3), tea], [soup, tea], ["3 soup", "2 tea"]],
   [
@@ -26,8 +27,29 @@ test.each([
   ],
   ["taken off here, changed there", [soup], [soup, line("tea", 5)], ["1 soup"]],
   ["taken off there, not touched here", [soup, tea], [soup], ["1 soup"]],
+  [
+    "two more here, one voided there",
+    [soup, line("tea", 4)],
+    [soup, line("tea"), cup("theirs")],
+    ["1 soup", "3 tea", "1 theirs voided"],
+  ],
+  [
+    "one voided here, the other there",
+    [soup, line("tea"), cup("ours")],
+    [soup, line("tea"), cup("theirs")],
+    ["1 soup", "1 tea voided", "1 theirs voided"],
+  ],
+  [
+    "a note here, voided there",
+    [soup, line("tea", 2, { note: "hot" })],
+    [soup, line("tea", 2, { voided: true })],
+    ["1 soup", "2 tea voided"],
+  ],
 ])("an edit lies on top of the order as it is by then: %s", (_, edited, now, result) => {
-  expect(said(editOnTop([soup, tea], edited, now))).toEqual(result);
+  const saved = editOnTop([soup, tea], edited, now);
+  expect(said(saved)).toEqual(result);
+  // until the board knows that it was saved, it lays the edit over the saved order too
+  expect(said(editOnTop([soup, tea], edited, saved))).toEqual(result);
 });
 
 test("two edits that wait become one, also when the later began without the earlier, which may have arrived", () => {

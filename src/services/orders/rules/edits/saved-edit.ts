@@ -1,5 +1,6 @@
 import { haveSameContent } from "../copies";
-import { readLines } from "../items/line";
+import { readLine, readLines, takeUnits } from "../items/line";
+import { toOrderItem } from "../items/written-line";
 import type { OrderItem } from "../order-document";
 
 /** What may be saved over an order, and what becomes of lines that somebody else has changed meanwhile. */
@@ -8,7 +9,7 @@ const idOf = ({ lineId = "" }: OrderItem) => lineId;
 
 /**
  * The lines to save. One that the edit has not touched goes out as it stands in the order by now: changed, voided or
- * gone. What another till has added stays.
+ * gone. What another till has added stays, and what it has voided stays voided. Saved already, the edit changes nothing.
  */
 export function editOnTop(
   start: readonly OrderItem[],
@@ -17,14 +18,35 @@ export function editOnTop(
 ): OrderItem[] {
   const before = new Map(start.map((line) => [idOf(line), line]));
   const current = new Map(now.map((line) => [idOf(line), line]));
-  const kept = edited.flatMap((line) => {
-    const id = idOf(line);
+  const isKnown = new Set([...before.keys(), ...edited.map(idOf)]);
+  const theirs = now.filter((line) => !isKnown.has(idOf(line)));
+  const own = edited.filter((line) => !before.has(idOf(line)));
+  const gone = new Set<string>();
+  const kept = edited.flatMap((item) => {
+    const id = idOf(item);
     const was = before.get(id);
-    const isTouched = !was || !isSameLine(was, line);
-    return isTouched ? line : (current.get(id) ?? []);
+    if (was && isSameLine(was, item)) return current.get(id) ?? [];
+    const line = readLine(item);
+    const taken = unitsVoidedOf(id, theirs);
+    const there = current.get(id);
+    const isVoidedThere = !line.voided && there !== undefined && readLine(there).voided;
+    if (taken === 0 && !isVoidedThere) return item;
+    if (!line.voided && !isVoidedThere && line.quantity > taken) {
+      return toOrderItem(takeUnits(line, taken).left);
+    }
+    // between them they have voided it all: each unit counts once
+    gone.add(id);
+    const quantity = Math.max(1, line.quantity + unitsVoidedOf(id, own) - taken);
+    return toOrderItem({ ...line, voided: true, quantity });
   });
-  const isKnown = new Set([...before.keys(), ...kept.map(idOf)]);
-  return [...kept, ...now.filter((line) => !isKnown.has(idOf(line)))];
+  return [...kept.filter((line) => !own.includes(line) || !gone.has(line.voidsLineId ?? "")), ...theirs];
+}
+
+/** Units of a line that were voided by themselves. */
+function unitsVoidedOf(lineId: string, items: readonly OrderItem[]): number {
+  return items
+    .filter(({ voidsLineId }) => voidsLineId === lineId)
+    .reduce((sum, item) => sum + readLine(item).quantity, 0);
 }
 
 export interface Edit {
