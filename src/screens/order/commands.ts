@@ -3,6 +3,7 @@ import { isRecord, textOf } from "../../base/text";
 import { onMessage } from "../../services/frames/frames";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
+import { dropOldToasts } from "../../ui/overlays/toast";
 
 /**
  * What the shell around this screen wants of it. A command can come before the menu is there, and again after a load:
@@ -27,6 +28,8 @@ function open(nonce: unknown, begin: (nonce: string) => void): void {
   const own = textOf(nonce);
   if (own === "" || own === opening?.nonce) return;
   opening = { nonce: own, begin: () => begin(own) };
+  // the frame was hidden too soon for anybody to read them
+  dropOldToasts();
   if (isStarted) opening.begin();
 }
 

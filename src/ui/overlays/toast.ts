@@ -48,6 +48,11 @@ export function showToast(message: unknown, kind = "info", options: ToastOptions
   else host.append(toast);
 }
 
+/** Takes away what was said of work that is over. What has failed stays. */
+export function dropOldToasts(): void {
+  for (const toast of document.querySelectorAll(".ui-toast:not(.ui-toast-error)")) toast.remove();
+}
+
 const hosts = new Map<string, HTMLElement>();
 
 function hostOf(place: string): HTMLElement {
