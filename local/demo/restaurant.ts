@@ -38,6 +38,14 @@ export const ROLES = [
     ],
   },
   {
+    id: "books",
+    name: "Books",
+    rights: [
+      ...["viewReport", "printReport", "reportEdited", "reportDeleted", "reportNoShow", "reportUnsent"],
+      ...["reportTimestamps", "deleteOrder", "customerList", "logs"],
+    ],
+  },
+  {
     id: "cashier",
     name: "Cashier",
     rights: ["cashDrawer", "pay", "splitOrder", "reprintReceipt", "soldOut"],
@@ -50,6 +58,7 @@ export const EMPLOYEES = [
   { id: "emp_ben", name: "Ben Fisher", roleId: "shift_lead", pin: "2222", isActive: true },
   { id: "emp_lena", name: "Lena Brooks", roleId: "cashier", pin: "3333", isActive: true },
   { id: "emp_omar", name: "Omar Haddad", roleId: "cashier", pin: "4444", isActive: true },
+  { id: "emp_nora", name: "Nora Lind", roleId: "books", pin: "6666", isActive: true },
   { id: "emp_ruth", name: "Ruth Bell", roleId: "cashier", pin: "5555", isActive: false },
 ];
 
@@ -137,12 +146,12 @@ export const outOfStock = (now: number) => ({
 
 /** What the profit of a day is worked out with. */
 export const EXPENSES = {
-  rentAmount: 4200,
+  rentAmount: 1800,
   rentMode: "monthly",
-  laborDailyAmount: 620,
-  laborWeeklyEnabled: false,
-  laborByDayOfWeek: { "0": 0, "1": 0, "2": 0, "3": 0, "4": 0, "5": 0, "6": 0 },
-  insuranceUtilitiesAmount: 980,
+  laborDailyAmount: 190,
+  laborWeeklyEnabled: true,
+  laborByDayOfWeek: { "0": 160, "1": 160, "2": 160, "3": 160, "4": 190, "5": 260, "6": 260 },
+  insuranceUtilitiesAmount: 420,
   billsMode: "monthly",
   foodCleanPackagingRatio: 0.32,
   merchantFeePercent: 2.9,

@@ -39,7 +39,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
     branches.map(([branch, restaurant]) => openBranch(database, branch, restaurant, { openedAt, now })),
   );
 
-  const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY, index === 0));
+  const days = past.map((day, index) => planPastDay(day, createRandom(index + 1), ORDERS_A_DAY, index + 1));
   const today = planToday(now, createRandom(0), ordersToday);
   await Promise.all([
     ...[...days, today].map((plans) => placeOrders(database, BRANCH, plans)),

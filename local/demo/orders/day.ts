@@ -25,6 +25,8 @@ export interface Payment {
   /** In dollars; all that is due without it. */
   part?: number;
   tipPercent?: number;
+  /** Milliseconds after the others. */
+  later?: number;
 }
 
 /** What an order is like besides its lines. */
@@ -90,7 +92,7 @@ const regular: MakeKind = () => ({
 /** Everything that can happen to an order happens once today. Those of a group follow each other. */
 const TODAY: MakeKind[][] = [
   [turned(turns.fromPlatform)],
-  [turned(turns.refund, CASH)],
+  [turned(turns.refundBy("cash"), CASH)],
   [turned(turns.platformDone)],
   [turned(turns.split)],
   [turned(turns.merge), unpaid],
@@ -151,12 +153,29 @@ function planUntil(now: number, random: Random, kinds: MakeKind[]): Plan[] {
 
 const BUSY_HOURS = [11, 12, 12, 12, 13, 13, 14, 16, 17, 18, 18, 18, 19, 19, 20];
 
+/** What makes a day of the past unlike the others: one such thing a day, in turn. */
+const STORIES: MakeKind[][] = [
+  [turned(turns.refundBy("card"), card())],
+  [turned(turns.settled(turns.split))],
+  [turned(turns.settled(turns.merge)), unpaid],
+  [described({}, [{ tender: "cash", part: 5 }, { tender: "card" }])],
+  [described({ notes: "The office upstairs. Pays tomorrow." }, [{ tender: "card", later: DAY }])],
+  [turned(turns.olderRefund, CASH)],
+  [turned(turns.refundBy("cash", DAY), CASH)],
+  [described({ orderDiscount: { type: "percent", value: 10 } }, card(10))],
+  [turned(turns.settled(turns.voidLine))],
+  [turned(turns.settled(turns.cancelAfterKitchen))],
+  [turned(turns.unsent)],
+];
+
 /** A day of the past, with its rushes at noon and in the evening. On the last one a guest left without paying. */
-export function planPastDay(day: number, random: Random, count: number, isLast = false): Plan[] {
-  const rare = [turned(turns.noShow), turned(turns.refund, CASH), turned(turns.platformDone)];
+export function planPastDay(day: number, random: Random, count: number, daysAgo: number): Plan[] {
+  const rare = [turned(turns.noShow), turned(turns.refundBy("cash"), CASH), turned(turns.platformDone)];
   const kinds = Array.from({ length: count }, () => (random.chance(0.08) ? random.pick(rare) : everyday));
+  const story = STORIES[daysAgo % STORIES.length]!;
+  kinds.splice(count >> 1, story.length, ...story);
   if (new Date(day).getDay() === 5) kinds[0] = regular;
-  if (isLast) kinds[count - 1] = unpaid;
+  if (daysAgo === 1) kinds[count - 1] = unpaid;
   const times = kinds.map(() => day + (random.pick(BUSY_HOURS) + random.next()) * HOUR);
   return plan(times, kinds, random);
 }

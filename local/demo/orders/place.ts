@@ -24,7 +24,7 @@ export async function placeOrders(database: Database, branch: string, plans: Pla
         inBranch(request, branch),
       );
       for (const [index, payment] of payments.entries()) {
-        const moment = { database, branch, at: at + (index + 1) * MINUTE };
+        const moment = { database, branch, at: at + (index + 1) * MINUTE + (payment.later ?? 0) };
         await callAt(moment, updateOrderPayment, paymentRequest(order, payment));
       }
       return order.orderId;

@@ -1,11 +1,14 @@
 import { roundToCents } from "../../../src/base/money";
+import { readTime } from "../../../src/base/time";
 import { mergeOrders } from "../../../src/services/orders/rules/billing/merge";
 import { splitOrder, splittableLines } from "../../../src/services/orders/rules/billing/split";
 import { cancelUnits } from "../../../src/services/orders/rules/edits/cancel";
 import { applyVoidToLine } from "../../../src/services/orders/rules/edits/lines";
+import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
-import type { CloudOrderId, StoredTime } from "../../../src/services/orders/rules/order-document";
+import type { CloudOrderId, StoredTime, Tender } from "../../../src/services/orders/rules/order-document";
 import { storedTotals } from "../../../src/services/orders/rules/totals";
+import { Timestamp } from "../../database/types";
 import { OWNER } from "../restaurant";
 import { subTicket, type Ticket, withItems } from "./ticket";
 
@@ -94,36 +97,58 @@ export const merge: Turn = (ticket, at, next) => {
   return [...sources.map((source) => ({ ...source, ...marks })), merged];
 };
 
-/** One unit of the first line, paid back in cash. */
-export const refund: Turn = (ticket, at) => {
-  const [first = {}, ...others] = ticket.items ?? [];
+/** One unit of the first line, paid back at once or so much later. */
+export const refundBy =
+  (method: Tender, later = 0): Turn =>
+  (ticket, paidAt) => {
+    const at = Timestamp.fromMillis((readTime(paidAt) ?? 0) + later);
+    const receipt = { ...refundTicket(ticket, at, method), isRefundDisplayOnly: true };
+    const { refundAmount: total = 0, refundedItems = [] } = receipt;
+    const [first = {}, ...others] = ticket.items ?? [];
+    const subtotal = refundedItems[0]?.totalPrice ?? 0;
+    const refunds = [{ qty: 1, subtotal, tax: roundToCents(total - subtotal), total, method }];
+    const order: Ticket = {
+      ...ticket,
+      // the order itself counts the refund; its ticket only shows it
+      items: [{ ...first, refundedQty: 1, refunds }, ...others],
+      hasRefund: true,
+      refundStatus: "partial",
+      refundTicketIds: [receipt.id],
+      updatedAt: at,
+    };
+    return [order, receipt];
+  };
+
+/** As refunds once were: the order knows nothing of it. */
+export const olderRefund: Turn = (ticket, at) => [ticket, refundTicket(ticket, at, "cash")];
+
+function refundTicket(ticket: Ticket, at: StoredTime, method: Tender): Ticket {
+  const first = ticket.items?.[0] ?? {};
   const subtotal = roundToCents((first.totalPrice ?? 0) / (first.quantity ?? 1));
   const tax = roundToCents((subtotal * (ticket.taxRate ?? 0)) / 100);
   const total = roundToCents(subtotal + tax);
   const refundedItems = [{ ...first, quantity: 1, totalPrice: subtotal }];
-  const receipt: Ticket = {
+  return {
     ...subTicket(ticket, at, "R1", { type: "refund", orderId: ticket.id, items: refundedItems }),
     ...storedTotals({ subtotal: -subtotal, tax: -tax, total: -total }),
-    // the order itself counts the refund; this ticket only shows it
-    isRefundDisplayOnly: true,
-    refundMethod: "cash",
+    refundMethod: method,
     refundAmount: total,
     refundedItems,
     paymentStatus: "paid",
-    paymentType: "cash",
+    paymentType: method,
     paidAt: at,
   };
-  const refunds = [{ qty: 1, subtotal, tax, total, method: "cash" as const }];
-  const order: Ticket = {
-    ...ticket,
-    items: [{ ...first, refundedQty: 1, refunds }, ...others],
-    hasRefund: true,
-    refundStatus: "partial",
-    refundTicketIds: [receipt.id],
-    updatedAt: at,
-  };
-  return [order, receipt];
-};
+}
+
+/** What came of it was paid by card in the end. */
+export const settled =
+  (turn: Turn): Turn =>
+  (ticket, at, next) =>
+    turn(ticket, at, next).map((each) => {
+      if (moneyOf(each).due === 0) return each;
+      const payment = { details: { paymentId: `pi_${each.id}` }, at: readTime(at) ?? 0 };
+      return { ...each, ...payOrder(each, { tender: "card", ...payment }), paidAt: at };
+    });
 
 /** The guest came back for one more of the first dish. */
 export const addOn: Turn = (ticket, at) => [

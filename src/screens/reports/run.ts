@@ -58,21 +58,28 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
     }
   };
 
+  const read =
+    (field: string, bounds: readonly [Date, Date] | readonly [number, number], lack?: string) => async () => {
+      const found = awaitAnswer(readRange<Date | number>(path("orders"), field, bounds), DAY_LIMIT);
+      take(await (lack ? found.catch(tolerate(lack)) : found));
+    };
+  const reads = [
+    ...daysOf(range).flatMap((day) => [
+      read("createdAt", datesOf(day)),
+      read("paidAt", datesOf(day), LACKS.paid),
+      read("updatedAt", datesOf(day), LACKS.paid),
+    ]),
+    // few are made for another day; older ones keep the time that they are due as a timestamp
+    read("scheduledFor", [range.start, range.end], LACKS.due),
+    read("scheduledFor", datesOf(range), LACKS.due),
+  ];
+
   const [payouts, employees] = await Promise.all([
     awaitAnswer(readRange(path("payouts"), "createdAt", datesOf(range)), DAY_LIMIT).catch(
       tolerate(LACKS.payouts),
     ),
     awaitAnswer(readRecords(path("employees"), 1_000), DAY_LIMIT).catch(tolerate(LACKS.employees)),
-    eachDay(range, async (day) => {
-      const orders = (field: string, bounds: readonly [Date, Date] | readonly [number, number]) =>
-        awaitAnswer(readRange<Date | number>(path("orders"), field, bounds), DAY_LIMIT);
-      take(await orders("createdAt", datesOf(day)));
-      // older orders keep the time that they are due as a timestamp
-      take(await orders("scheduledFor", [day.start, day.end]).catch(tolerate(LACKS.due)));
-      take(await orders("scheduledFor", datesOf(day)).catch(tolerate(LACKS.due)));
-      take(await orders("paidAt", datesOf(day)).catch(tolerate(LACKS.paid)));
-      take(await orders("updatedAt", datesOf(day)).catch(tolerate(LACKS.paid)));
-    }),
+    inTurn(reads),
   ]);
   for (const order of unsentOrders()) {
     const copy = [...sales].find(([id, { order: read }]) => id === order.id || isCopy(read, order));
@@ -102,7 +109,7 @@ function isCopy(read: ReportOrder, { clientOrderId }: ReportOrder): boolean {
   return clientOrderId !== undefined && read.clientOrderId === clientOrderId;
 }
 
-async function eachDay(range: Range, work: (day: Range) => Promise<void>): Promise<void> {
+function daysOf(range: Range): Range[] {
   const days: Range[] = [];
   for (let start = range.start; start <= range.end; ) {
     // a day has 23 or 25 hours when the clocks change
@@ -110,8 +117,12 @@ async function eachDay(range: Range, work: (day: Range) => Promise<void>): Promi
     days.push({ start, end: next - 1 });
     start = next;
   }
+  return days;
+}
+
+async function inTurn(work: (() => Promise<void>)[]): Promise<void> {
   const goOn = async () => {
-    for (let day = days.shift(); day; day = days.shift()) await work(day);
+    for (let next = work.shift(); next; next = work.shift()) await next();
   };
   await Promise.all(Array.from({ length: AT_ONCE }, goOn));
 }

@@ -5,14 +5,15 @@ import "./tabs.css";
 /** One view or filter out of a few. */
 export function tabs<Value extends string>(props: {
   label: string;
-  options: readonly { value: Value; label: string; count?: number }[];
+  options: readonly { value: Value; label: string; count?: number; id?: string }[];
   chosen: Value;
   onChoose: (value: Value) => void;
 }): TemplateResult {
   return html`<div class="ui-tabs" role="group" aria-label=${props.label}>
     ${props.options.map(
-      ({ value, label, count }) => html`<button
+      ({ value, label, count, id }) => html`<button
         type="button"
+        id=${id ?? nothing}
         class="ui-tab"
         aria-pressed=${value === props.chosen ? "true" : "false"}
         @click=${() => props.onChoose(value)}

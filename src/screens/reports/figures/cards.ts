@@ -44,7 +44,7 @@ export function cardOf(figures: Figures, name: keyof Figures): Card {
   const amount = figures[name];
   const value =
     as === "count" ? String(amount) : as === "deduction" ? deductionText(amount) : formatCurrency(amount);
-  return { name, label: card, value, isDeduction: as === "deduction" };
+  return { name, label: card, value, isDeduction: as === "deduction" && amount !== 0 };
 }
 
 /** "Net Sales: $120.00" */

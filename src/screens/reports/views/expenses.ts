@@ -16,6 +16,8 @@ import { formatCurrency } from "../texts";
 /** Of the branch that they were read for. Until then there is nothing to change, and nothing is saved over them. */
 let known: { branch: string; costs: Costs } | undefined;
 let note = "";
+/** Costs are entered once: from then on their sums are what matters. */
+let isNew = false;
 /** As somebody is typing them: "12." is on its way to 12.5. */
 let typed: Record<string, string> = {};
 let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -30,6 +32,7 @@ export async function readExpenses(branch: string): Promise<void> {
   try {
     const costs = await loadCosts(branch);
     if (waiting === undefined) known = { branch, costs };
+    isNew = costs.rentAmount + costs.laborDailyAmount + Math.max(...costs.laborByDayOfWeek) === 0;
     note = SAVED;
     typed = {};
   } catch (error) {
@@ -104,9 +107,7 @@ export function expenseLines(shown: Shown): string[] {
 export function expenses(shown: Shown): TemplateResult {
   const worked = workOut(shown);
   if (!worked || !known) return card("Expenses", html`<p class="quiet" role="status">${note}</p>`);
-  // entered once: from then on their sums are what matters
   const { costs } = known;
-  const isNew = costs.rentAmount + costs.insuranceUtilitiesAmount + worked.labor === 0;
   return card(
     "Expenses",
     html`${results(worked)}

@@ -168,8 +168,9 @@ function payment({ order, money, kind, takings }: Sale): TemplateResult {
     .map((payment) => ({ ...payment, at: readTime(payment.entry.at) ?? 0 }))
     .sort((one, other) => one.at - other.at);
   const over = isRefund ? "" : overText(money);
+  const look = due > 0 ? "owing" : paid === 0 && !isRefund ? "nothing" : "";
   return html`<h2>Payment</h2>
-    <div class="report-paid ui-number ${due > 0 ? "owing" : ""}">
+    <div class="report-paid ui-number ${look}">
       <p>Paid: ${formatCurrency(isRefund ? -takings.refunded.total : paid)}</p>
       <p>Remaining: ${formatCurrency(due)}</p>
       ${addonsDue > 0 ? html`<p>Add-ons due: ${formatCurrency(addonsDue)}</p>` : nothing}

@@ -68,15 +68,15 @@ function header(): TemplateResult {
   </header>`;
 }
 
-const LISTS: Record<ListName, string> = {
-  all: "All",
-  paid: "Paid",
-  cash: "Cash",
-  card: "Card",
-  v2_local_card: "V2 Local Card",
-  unpaid: "Unpaid",
-  edited: "Edited",
-  deleted: "Deleted",
+const LISTS: Record<ListName, { label: string; id: string }> = {
+  all: { label: "All", id: "filterAllBtn" },
+  paid: { label: "Paid", id: "filterPaidBtn" },
+  cash: { label: "Cash", id: "filterCashBtn" },
+  card: { label: "Card", id: "filterCardBtn" },
+  v2_local_card: { label: "V2 Local Card", id: "filterV2LocalCardBtn" },
+  unpaid: { label: "Unpaid", id: "filterUnpaidBtn" },
+  edited: { label: "Edited", id: "filterEditedBtn" },
+  deleted: { label: "Deleted", id: "filterDeletedBtn" },
 };
 
 function figures(shown: Shown, rights: ReportRights, run: () => void): TemplateResult {
@@ -93,7 +93,7 @@ function figures(shown: Shown, rights: ReportRights, run: () => void): TemplateR
         <h2>Financial Orders</h2>
         ${tabs({
           label: "Orders",
-          options: names.map((value) => ({ value, label: LISTS[value] })),
+          options: names.map((value) => ({ value, ...LISTS[value] })),
           chosen: state.list,
           onChoose: (list) => choose({ list }),
         })}
