@@ -1,8 +1,10 @@
 import { fromCents } from "../../src/base/money";
+import { textOf } from "../../src/base/text";
 import { moneyOf } from "../../src/services/orders/rules/money/money";
 import { dueOf } from "../../src/services/payments/rules/due";
+import type { Fields } from "../database/types";
 import { branchOf } from "../functions/caller";
-import { findOrder, readBranchSettings, readId } from "../functions/orders/store";
+import { findOrder, readBranchSettings } from "../functions/orders/store";
 import { updateOrderPayment } from "../functions/orders/update-order-payment";
 import type { CallableFunction, FunctionContext } from "../functions/types";
 import { type CardCharge, changeCharge, chargesOf } from "./charges";
@@ -28,11 +30,24 @@ export async function bookCharge(cloud: Cloud, charge: CardCharge): Promise<void
   await cloud.database.transaction((transaction) => changeCharge(transaction, id, { isBooked: true }));
 }
 
+function idOfNumber({ orderNumber }: Fields, branch: string, { database }: FunctionContext): string {
+  const [found] = database.query({
+    collection: `branches/${branch}/orders`,
+    where: [["orderNumber", "==", textOf(orderNumber)]],
+    limit: 1,
+  });
+  return found?.path.split("/").at(-1) ?? "";
+}
+
 /** Looks for charges of the order that it does not show yet. */
 export const reconcileStripeOrder: CallableFunction<"reconcileStripeOrder"> = async (data, context) => {
   const branch = branchOf(data, context);
-  const orderId = readId(data.orderId);
-  const { id } = findOrder(context.database, branch, orderId);
+  const { id, order } = findOrder(
+    context.database,
+    branch,
+    data.orderId || idOfNumber(data, branch, context),
+  );
+  if (moneyOf(order).due === 0) return { reconciled: false, reason: "already_paid" };
   const charges = chargesOf(context.database, branch).filter((charge) => charge.orderId === id);
   for (const charge of charges) await bookCharge(context, charge);
   const isPaid = moneyOf(findOrder(context.database, branch, id).order).due === 0;

@@ -4,6 +4,7 @@ import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
 import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
+import { createPayout } from "./payouts";
 import { enqueueOrderPrintJob } from "./print-jobs";
 import { logPinApproval, upsertEmployee, verifyEmployeePin } from "./staff";
 import type { CallableFunctions } from "./types";
@@ -13,6 +14,7 @@ export const callableFunctions: CallableFunctions = {
   clearManagerSessionScope,
   createM2ConnectionToken,
   createM2PaymentIntent,
+  createPayout,
   // the older name
   createDeviceSecret: generateDeviceSecret,
   enqueueOrderPrintJob,

@@ -46,7 +46,7 @@ test("an order that stays wrong is reported until it is put right, and no other"
     database.transaction((transaction) => transaction.update(path, fields));
 
   // of all that can happen to an order, only what somebody has written past the system
-  const wrong = ["#12: paidCents,cardCents", "#5: totalCents"];
+  const wrong = ["#12: paidCents,cashCents", "#5: totalCents"];
   expect(await next()).toEqual([]);
   expect(await next()).toEqual(wrong);
   expect(flagged(false)).toEqual(["#2: totalCents", "#9: totalCents"]);

@@ -89,6 +89,23 @@ const regular: MakeKind = () => ({
   payments: card(20),
 });
 
+/** Six friends who want to pay apart: some have ordered the same. */
+const table: MakeKind = (random) => {
+  const items = randomLines(random, { isCardMenu: false, least: 12 });
+  return {
+    items: items.map((item, at) => ({ ...item, quantity: at % 4 === 0 ? 3 : item.quantity })),
+    metadata: { customerName: "Table 6", orderDiscount: { type: "percent", value: 10 } },
+  };
+};
+/** They have come together, and one of them will pay for all. */
+const bookClub = described({ customerName: "Book club", customerPhone: "(207) 555-0196" });
+const inFourParts: Payment[] = [
+  { tender: "cash", part: 4 },
+  { tender: "card", part: 3, tipPercent: 20 },
+  { tender: "card", part: 2 },
+  { tender: "cash", part: 1 },
+];
+
 /** Everything that can happen to an order happens once today. Those of a group follow each other. */
 const TODAY: MakeKind[][] = [
   [turned(turns.fromPlatform)],
@@ -118,6 +135,9 @@ const TODAY: MakeKind[][] = [
   [() => ({ metadata: { orderStatus: "NEW", sentMode: "kitchen" }, paymentType: "pending" })],
   [unpaid],
   [turned(turns.addItem, CASH)],
+  [table],
+  [bookClub, bookClub],
+  [(random) => ({ items: randomLines(random, { isCardMenu: false, least: 3 }), payments: inFourParts })],
 ];
 
 /** Today's orders up to now: about 40, or as many more as are asked for. */

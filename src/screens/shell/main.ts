@@ -8,6 +8,7 @@ import { startBoot } from "./boot/start";
 import { startDatePicker } from "./header/date-picker";
 import { startHeader } from "./header/header";
 import { cleanDashboardAddress, followMobileLayout } from "./hosted-web";
+import { startLateParts } from "./late-parts";
 import { buildLayout } from "./layout";
 import { installPanelAlertToToast } from "./notices/alerts";
 import { initPanelWarningBanner } from "./notices/warning-banner";
@@ -28,6 +29,7 @@ signInToShell(root, (context, logOut) => {
   runSteps([
     // first, as the controls look for what they open
     startOverlays,
+    startLateParts,
     () => startHeader(header, logOut),
     () => startBoard(orders),
     startPastDays,

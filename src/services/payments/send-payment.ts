@@ -8,14 +8,15 @@ import { startOutbox } from "../outbox/outbox";
 import type { PaymentWork } from "../outbox/rules/work";
 import { QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
 import { checkTotals } from "./check-totals";
+import { sendPayout } from "./payouts";
 
-/** Sends the payments that were taken on this device, from its first call on. */
-export const getPaymentOutbox = () =>
-  startOutbox(
-    QUEUES.payments,
-    (task): Promise<unknown> =>
-      task.type === "verifyOrderTotals" ? checkTotals(task.payload) : sendPayment(task.payload),
-  );
+/** Sends what was taken and given out on this device, from its first call on. */
+export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send);
+
+function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
+  if (task.type === "verifyOrderTotals") return checkTotals(task.payload);
+  return task.type === "createPayout" ? sendPayout(task.payload) : sendPayment(task.payload);
+}
 
 /**
  * The cloud records one payment once, by the ids in its details, however often it comes. Nothing marks the order as paid

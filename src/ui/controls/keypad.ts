@@ -1,10 +1,10 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { moneyText, readCents } from "../../base/money";
 import { sign } from "../signs";
 import "./keypad.css";
 
-export type Key = "0" | "1" | "2" | "3" | "4" | "5" | "6" | "7" | "8" | "9" | "00" | "clear" | "back";
+export type Key = "0" | "1" | "2" | "3" | "4" | "5" | "6" | "7" | "8" | "9" | "00" | "." | "clear" | "back";
 
 /** Grid areas cannot begin with a digit. */
 const AREAS: [Key, string][] = [
@@ -19,13 +19,23 @@ const AREAS: [Key, string][] = [
   ["9", "nine"],
   ["0", "zero"],
   ["00", "zeros"],
+  [".", "point"],
   ["clear", "clear"],
   ["back", "back"],
 ];
 
-/** The keys alone. `money` has a double zero. A tap leaves the focus in the field that is being filled. */
-export function keypad(kind: "money" | "pin", onKey: (key: Key) => void): TemplateResult {
-  const keys = kind === "money" ? AREAS : AREAS.filter(([key]) => key !== "00");
+const WITHOUT = {
+  money: ["."],
+  pin: ["00", "."],
+  /** As high and wide as that for a PIN, where one follows the other. */
+  amount: [".", "clear"],
+  percent: ["00", "clear"],
+} satisfies Record<string, Key[]>;
+export type KeypadKind = keyof typeof WITHOUT;
+
+/** The keys alone. A tap leaves the focus in the field that is being filled. */
+export function keypad(kind: KeypadKind, onKey: (key: Key) => void): TemplateResult {
+  const keys = AREAS.filter(([key]) => !(WITHOUT[kind] as Key[]).includes(key));
   return html`<div class="ui-keypad ui-keypad-${kind}" @pointerdown=${stayInField} @mousedown=${stayInField}>
     ${keys.map(
       ([key, area]) => html`<button
@@ -47,6 +57,7 @@ function stayInField(event: Event): void {
 export function typeKey(digits: string, key: Key, limit = 9): string {
   if (key === "clear") return "";
   if (key === "back") return digits.slice(0, -1);
+  if (key === ".") return digits.includes(".") ? digits : `${digits || "0"}.`;
   if (digits.length >= limit || (key === "00" && digits === "")) return digits;
   return digits + key;
 }
@@ -57,10 +68,19 @@ export interface AmountEntry {
   digits: string;
   onDigits: (digits: string) => void;
   onEnter?: () => void;
+  /** Of the field. */
+  id?: string;
+  keys?: KeypadKind;
+  /** Stands between the amount and its keys. */
+  between?: unknown;
+  /** The first key begins anew. */
+  isReplaced?: boolean;
 }
 
 /** An amount with its keypad. Keys of a keyboard and a pasted "$12.50" count too. */
-export function amountEntry({ label, digits, onDigits, onEnter }: AmountEntry): TemplateResult {
+export function amountEntry(props: AmountEntry): TemplateResult {
+  const { label, digits, onDigits, onEnter, id, keys = "money", between = nothing } = props;
+  const before = props.isReplaced ? "" : digits;
   const edit = (event: InputEvent) => {
     event.preventDefault();
     const input = event.target as HTMLInputElement;
@@ -72,9 +92,10 @@ export function amountEntry({ label, digits, onDigits, onEnter }: AmountEntry): 
   };
   return html`<div class="ui-amount">
     <label>${label}
-      <input class="ui-number" inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
+      <input id=${id ?? nothing} class="ui-number" inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
     </label>
-    ${keypad("money", (key) => onDigits(typeKey(digits, key)))}
+    ${between}
+    ${keypad(keys, (key) => onDigits(typeKey(before, key)))}
   </div>`;
 }
 

@@ -8,13 +8,19 @@ export interface ModalOptions {
   subtitle?: string;
   /** Plain text under the title; its line breaks show. */
   message?: string;
-  /** 480, 640 or 980 px wide at most. */
-  size?: "small" | "medium" | "large";
+  /** 480, 640, 980 or 1456 px wide at most; `full` takes the whole window. */
+  size?: "small" | "medium" | "large" | "wide" | "full";
+  /** "split" names the card `splitModal` and the layer behind it `splitOverlay`. */
+  name?: string;
+  /** In place of ✕. */
+  closeLabel?: string;
   content: () => TemplateResult;
   /** Asked for by ✕, Escape or a tap beside the card. It closes the modal, or leaves it when it must stay. */
   onDismiss: () => void;
   /** For a prompt that a stray Escape must not end. */
   ignoreEscape?: boolean;
+  /** The same for a tap beside the card. */
+  ignoreTapBeside?: boolean;
 }
 
 export interface Modal {
@@ -30,6 +36,7 @@ export function openModal(options: ModalOptions): Modal {
   const focusedBefore = document.activeElement;
   const host = document.createElement("div");
   host.className = "ui-modal";
+  if (options.name) host.id = `${options.name}Overlay`;
   host.tabIndex = -1;
   const id = `ui-modal-${++count}`;
   const draw = () => render(card(id, options), host);
@@ -40,7 +47,7 @@ export function openModal(options: ModalOptions): Modal {
   });
   host.addEventListener("click", (event) => {
     // a text selection that ends beside the card is no tap beside it
-    if (event.target === host && pressed === host) options.onDismiss();
+    if (event.target === host && pressed === host && !options.ignoreTapBeside) options.onDismiss();
   });
   // the screen behind has keys of its own
   host.addEventListener("keydown", (event) => event.stopPropagation());
@@ -78,8 +85,10 @@ export function openModal(options: ModalOptions): Modal {
   };
 }
 
-function card(id: string, { title, subtitle, message, size = "small", content, onDismiss }: ModalOptions) {
+function card(id: string, options: ModalOptions) {
+  const { title, subtitle, message, size = "small", name, closeLabel, content, onDismiss } = options;
   return html`<section
+    id=${name ? `${name}Modal` : nothing}
     class="ui-modal-card ui-modal-${size}"
     role="dialog"
     aria-modal="true"
@@ -88,7 +97,11 @@ function card(id: string, { title, subtitle, message, size = "small", content, o
   >
     <header class="ui-modal-head">
       <div><h2 id=${id}>${title}</h2>${subtitle ? html`<p>${subtitle}</p>` : nothing}</div>
-      ${button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", onTap: onDismiss })}
+      ${
+        closeLabel
+          ? button({ label: closeLabel, onTap: onDismiss })
+          : button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", onTap: onDismiss })
+      }
     </header>
     ${message ? html`<p class="ui-modal-message" id="${id}-message">${message}</p>` : nothing}
     <div class="ui-modal-body">${content()}</div>

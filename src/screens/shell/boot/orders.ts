@@ -11,6 +11,7 @@ import { tellOfPriceMismatches } from "../notices/price-mismatch";
 import { tellOfRefusedEdits } from "../notices/refused-edits";
 import { tellOfRefusedVoids } from "../notices/refused-voids";
 import { tellOfRefusedWork } from "../notices/refused-work";
+import { tellOfWaitingPayouts } from "../notices/waiting-payouts";
 import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
 import { followDays } from "./days";
 import { keepSelection } from "./first-selection";
@@ -38,6 +39,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   tellOfRefusedVoids();
   tellOfRefusedEdits();
   tellOfRefusedWork();
+  tellOfWaitingPayouts();
   const sync = new TodayOrdersSync(store);
   followCloudState(store);
   loadOrdersAgain.fill(() => sync.follow());

@@ -79,6 +79,8 @@ function whatOf({ type, payload }: TaskOf, order: string): string {
     const amount = moneyText(readCents(applyAmount) ?? readCents(amountReceived) ?? 0);
     return `A payment of ${amount} for ${order} was not recorded`;
   }
+  if (type === "createPayout")
+    return `A payout of ${moneyText(readCents(payload.amount) ?? 0)} was not recorded`;
   if ("items" in payload) return `A change of ${order} was not saved`;
   return `${order[0]!.toUpperCase()}${order.slice(1)} was not sent`;
 }

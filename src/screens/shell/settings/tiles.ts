@@ -10,6 +10,7 @@ import { modePage } from "./mode";
 import { openOutOfStock } from "./out-of-stock/page";
 import type { OpenSettingsPage, Settings } from "./page";
 import { paymentPage } from "./payment/page";
+import { payOut } from "./payout";
 import { printersPage } from "./printers/page";
 import { factoryReset } from "./reset";
 import { installDownloaded, updatePage, updateTileNews } from "./update";
@@ -72,7 +73,13 @@ export const TILES: readonly Tile[] = [
     ...{ key: "employees", icon: "🧑‍🍳", title: "Employees", hint: "Roles · PINs · Permissions" },
     action: (settings) => openSecurityScreen(settings, "employees"),
   },
-  { key: "payout", icon: "💵", title: "Payout", hint: "Cash drawer out" },
+  {
+    ...{ key: "payout", icon: "💵", title: "Payout", hint: "Cash drawer out" },
+    action(settings) {
+      settings.close();
+      return payOut();
+    },
+  },
   {
     ...{ key: "factory", icon: "🏭", title: "Factory Reset", hint: "Restore default settings" },
     pin: { key: "factoryReset", reason: "Factory Reset (restore default settings)", action: "factoryReset" },

@@ -41,10 +41,16 @@ export interface CloudFunctions {
     deviceId: string;
     idempotencyKey: string;
   }): { clientSecret: string; paymentIntentId: string };
-  /** Looks for card payments of the order that it does not show yet. `reconciled`: it is settled. */
-  reconcileStripeOrder(request: { orderId: CloudOrderId; branchCode: string }): {
+  /** Looks for card payments of the order that it does not show yet. `reconciled`: they have settled it. */
+  reconcileStripeOrder(request: {
+    orderId?: CloudOrderId;
+    branchCode: string;
+    /** Of today, in place of the id. */
+    orderNumber?: string;
+  }): {
     reconciled: boolean;
-    paymentStatus: string;
+    /** Missing when it was paid before. */
+    paymentStatus?: string;
     reason?: string;
   };
   /** Makes the order a ticket of its parent. */
@@ -97,10 +103,12 @@ export interface CloudFunctions {
     note: string;
     deviceId: string;
     idempotencyKey: string;
+    /** Empty when it has waited in a queue: then the name says whose payout it is. */
     employeePin: string;
     employeeId: string;
     employeeName: string;
-  }): unknown;
+    takenAt: number;
+  }): { success: boolean };
   /** Of an unpaid order; the type null clears it. */
   setOrderDiscount(request: {
     /** A ticket that is not resolved yet goes by its id on the device. */

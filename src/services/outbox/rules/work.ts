@@ -1,4 +1,4 @@
-import type { OrderEdit } from "../../cloud/rules/functions";
+import type { OrderEdit, RequestOf } from "../../cloud/rules/functions";
 import type {
   DiscountType,
   OrderItem,
@@ -34,8 +34,12 @@ export interface QueuedWork {
   [QUEUES.checkout]: { m2_placeOrder: CheckoutWork; m2_editOrder: EditWork };
   /** Of the menu editor; no module carries it out yet. */
   [QUEUES.menuEditorCheckout]: { new_panel_placeOrder: CheckoutWork };
-  /** `payments/send-payment.ts` and `payments/check-totals.ts` */
-  [QUEUES.payments]: { updateOrderPayment: PaymentWork; verifyOrderTotals: TotalsWork };
+  /** `payments/send-payment.ts`, `payments/check-totals.ts` and `payments/payouts.ts` */
+  [QUEUES.payments]: {
+    updateOrderPayment: PaymentWork;
+    verifyOrderTotals: TotalsWork;
+    createPayout: PayoutWork;
+  };
   /** `orders/edits/send-edit.ts` */
   [QUEUES.orderEdits]: { m2EditSave: EditWork };
   /** `orders/voids.ts` */
@@ -109,6 +113,9 @@ export interface TotalsWork extends Work {
   discountType: DiscountType | null;
   discountValue: number;
 }
+
+/** Cash that left the drawer, and who took it. Its PIN is never stored. */
+export interface PayoutWork extends Work, Omit<RequestOf<"createPayout">, "employeePin"> {}
 
 export interface VoidWork extends WorkOnOrder {
   employeeId: string;

@@ -16,6 +16,7 @@ test("what waits on a device, and what it is worth", () => {
       task("m2EditSave", { orderId: "loc_2", items: soup(2) }),
       cash({ paymentId: "one", applyAmount: 10.8, amountReceived: 20 }),
       cash({ paymentId: "two", amountReceived: 5 }),
+      task("createPayout", { amount: 20, idempotencyKey: "payout_1" }),
       task("setNoShow", { orderId: "K1" }),
       task("m2EditSave", { orderId: "K1", items: soup(1) }),
     ],
@@ -25,6 +26,7 @@ test("what waits on a device, and what it is worth", () => {
     ["2 unsent orders", 3240],
     ["2 unsent cash payments", 1580],
     ["0 unsent card payments", 0],
+    ["1 unsent payout", 2000],
     ["1 unsent change", undefined],
   ]);
 });

@@ -12,6 +12,7 @@ const WORDS = {
   orders: ["unsent order", "unsent orders"],
   cash: ["unsent cash payment", "unsent cash payments"],
   card: ["unsent card payment", "unsent card payments"],
+  payouts: ["unsent payout", "unsent payouts"],
   changes: ["unsent change", "unsent changes"],
 } as const;
 
@@ -34,6 +35,7 @@ export function unsentSums(tasks: readonly TaskOf[], taxRate: number): UnsentSum
     }),
   );
   const taken: { [tender in Tender]: Cents[] } = { cash: [], card: [] };
+  const payouts: Cents[] = [];
   const changed = new Set<string>();
   for (const task of tasks) {
     const names = orderNamesOf(task);
@@ -43,7 +45,8 @@ export function unsentSums(tasks: readonly TaskOf[], taxRate: number): UnsentSum
       // an older version may have left it without
       const { applyAmount, amountReceived } = recordOf(paymentDetails);
       taken[paymentType === "cash" ? "cash" : "card"].push(centsOf(applyAmount ?? amountReceived));
-    } else if (!order) changed.add(names[0] ?? task.id);
+    } else if (task.type === "createPayout") payouts.push(centsOf(task.payload.amount));
+    else if (!order) changed.add(names[0] ?? task.id);
     else if ("items" in task.payload) {
       const edited = { ...order, ...task.payload } as OrderRow;
       const totals = recalcOrderTotalsFromItems(task.payload.items, edited, taxRate);
@@ -61,6 +64,7 @@ export function unsentSums(tasks: readonly TaskOf[], taxRate: number): UnsentSum
     ),
     sum("cash", taken.cash),
     sum("card", taken.card),
+    sum("payouts", payouts),
     counted("changes", changed.size),
   ];
 }

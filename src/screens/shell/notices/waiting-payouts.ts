@@ -1,0 +1,27 @@
+import { centsOf, moneyText } from "../../../base/money";
+import { listTasks, onUnsentWork, QUEUES } from "../../../services/outbox/tasks";
+import { showPanelWarningBanner } from "./warning-banner";
+
+/** Cash that has left the drawer and is in no report yet: whoever counts it in the evening has to know. */
+export function tellOfWaitingPayouts(): void {
+  let told = "";
+  let takeAway = () => {};
+  const tell = () => {
+    const waiting = listTasks(QUEUES.payments).flatMap((task) =>
+      task.type === "createPayout" ? centsOf(task.payload.amount) : [],
+    );
+    const sum = moneyText(waiting.reduce((all, cents) => all + cents, 0));
+    const what =
+      waiting.length === 1 ? `A payout of ${sum} waits` : `${waiting.length} payouts of ${sum} wait`;
+    const text =
+      waiting.length > 0
+        ? `${what} for the connection and will be recorded by itself. Do not enter it again.`
+        : "";
+    if (text === told) return;
+    told = text;
+    takeAway();
+    takeAway = showPanelWarningBanner(text, { persist: false });
+  };
+  onUnsentWork(tell);
+  tell();
+}

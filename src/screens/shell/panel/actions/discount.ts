@@ -1,0 +1,152 @@
+import { html } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { centsOf, fromCents, readNumber } from "../../../../base/money";
+import { messageOf } from "../../../../base/text";
+import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
+import type { DiscountType } from "../../../../services/orders/rules/order-document";
+import type { TodayOrderRow } from "../../../../services/orders/today";
+import { button } from "../../../../ui/controls/button";
+import { form } from "../../../../ui/controls/field";
+import { amountEntry, type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
+import { openModal } from "../../../../ui/overlays/modal";
+import { showToast } from "../../../../ui/overlays/toast";
+import { changeBills, settledOrderId } from "./cloud";
+import "./discount.css";
+
+/** A share or an amount off an unpaid order. The cloud works out what it then costs. */
+export function openDiscount(order: TodayOrderRow): void {
+  const { discountType, discountValue } = order;
+  let mode: DiscountType = discountType === "cash" ? "cash" : "percent";
+  let percent = discountType === "percent" && discountValue ? String(discountValue) : "";
+  // as typed: "250" is $2.50
+  let cash = discountType === "cash" ? String(centsOf(discountValue) || "") : "";
+  let error = "";
+  // the first key replaces the discount that there is
+  let isTyped = false;
+
+  const set = (change: () => void) => {
+    change();
+    isTyped = true;
+    error = "";
+    modal.redraw();
+  };
+  const confirm = () => {
+    const value = mode === "cash" ? fromCents(Number(cash)) : percent === "" ? 0 : readNumber(percent);
+    if (value === undefined || value < 0) {
+      error = "Enter a valid discount value.";
+      modal.redraw();
+      return;
+    }
+    modal.close();
+    applyDiscount(order, { type: mode, value });
+  };
+  const clear = () => {
+    modal.close();
+    clearDiscount(order);
+  };
+  const choose = (type: DiscountType) => () => {
+    set(() => {
+      mode = type;
+    });
+    startEntry();
+  };
+  const startEntry = () => {
+    isTyped = false;
+    const field = document.querySelector<HTMLInputElement>("#discountModal .ui-amount input");
+    field?.focus();
+    field?.select();
+  };
+
+  const tab = (type: DiscountType, id: string, label: string) => html`<button
+    type="button"
+    id=${id}
+    aria-pressed=${mode === type ? "true" : "false"}
+    @click=${choose(type)}
+  >${label}</button>`;
+  const note = () => html`<p id="discountMsg" class="ui-entry-error" role="alert">${error}</p>`;
+  const percentEntry = () => html`<div class="ui-amount">
+    <label>Percent
+      <span class="discount-percent"><input
+        id="discountPercentInput"
+        class="ui-number"
+        inputmode="none"
+        autocomplete="off"
+        placeholder="e.g. 10"
+        .value=${live(percent)}
+        @input=${({ target }: Event) =>
+          set(() => {
+            percent = (target as HTMLInputElement).value;
+          })}
+      />%</span>
+    </label>
+    ${note()}
+    ${keypad("percent", (key: Key) =>
+      set(() => {
+        percent = typeKey(isTyped ? percent : "", key, 6);
+      }),
+    )}
+  </div>`;
+  const cashEntry = () =>
+    amountEntry({
+      ...{ label: "Cash", id: "discountCashInput", keys: "amount", digits: cash, between: note() },
+      isReplaced: !isTyped,
+      onEnter: confirm,
+      onDigits: (digits) =>
+        set(() => {
+          cash = digits;
+        }),
+    });
+  const modal = openModal({
+    name: "discount",
+    title: "Discount",
+    subtitle: `#${getDisplayNumber(order)}`,
+    onDismiss: () => modal.close(),
+    content: () =>
+      form(
+        confirm,
+        html`<div class="discount-tabs" role="group" aria-label="Kind of discount">
+            ${tab("percent", "discountTabPercent", "Percent %")} ${tab("cash", "discountTabCash", "Cash $")}
+          </div>
+          ${mode === "cash" ? cashEntry() : percentEntry()}
+          <div class="ui-modal-actions">
+            ${button({ label: "Clear", onTap: clear })}
+            ${button({ label: "Cancel", onTap: () => modal.close() })}
+            ${button({ label: "Confirm", look: "main" })}
+          </div>`,
+      ),
+  });
+  startEntry();
+}
+
+function applyDiscount(order: TodayOrderRow, discount: { type: DiscountType; value: number }): Promise<void> {
+  return send(order, discount, {
+    busy: "Applying discount…",
+    done: "Discount applied.",
+    failed: "Discount failed",
+  });
+}
+
+/** Also by the × beside the discount in the panel. */
+export function clearDiscount(order: TodayOrderRow): Promise<void> {
+  return send(
+    order,
+    { type: null, value: 0 },
+    { busy: "Clearing discount…", done: "Discount cleared.", failed: "Clear discount failed" },
+  );
+}
+
+async function send(
+  order: TodayOrderRow,
+  { type, value }: { type: DiscountType | null; value: number },
+  { busy, done, failed }: { busy: string; done: string; failed: string },
+): Promise<void> {
+  showToast(busy, "info", { ttlMs: 1_800 });
+  try {
+    const orderId = await settledOrderId(order);
+    if (!orderId) throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
+    await changeBills("setOrderDiscount", { orderId, type, value });
+    showToast(done, "success", { ttlMs: 3_500 });
+  } catch (error) {
+    showToast(`${failed}: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
+  }
+}

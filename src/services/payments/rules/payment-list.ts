@@ -1,0 +1,137 @@
+import { type Cents, centsOf, readCents, readNumber } from "../../../base/money";
+import { firstText, recordOf, textOf, wordOf } from "../../../base/text";
+import { readTime } from "../../../base/time";
+import { moneyOf } from "../../orders/rules/money/money";
+import { type ListedPayment, paymentsOf, recordsOf } from "../../orders/rules/money/taken";
+import type { OrderDoc, PaymentEntry } from "../../orders/rules/order-document";
+
+/** A payment as people read it. */
+export interface PaymentRow {
+  /** "cash", "card", or what its writer calls it. */
+  type: string;
+  applied: Cents;
+  received: Cents;
+  change: Cents;
+  tip: Cents;
+  /** 0 when nobody noted it. */
+  at: number;
+  paidFrom: "Online" | "M2/Kiosk" | "Front" | "Unknown";
+  /** Of the card; empty when it is not known. */
+  last4: string;
+  note: string;
+}
+
+/** Every payment of an order and of what was added to it, once and in their order. */
+export function paymentRowsOf(order: OrderDoc): PaymentRow[] {
+  const entries = [order, ...recordsOf(order.addons)].flatMap((ticket) => paymentsOf(ticket));
+  const rows = entries.length > 0 ? entries.map((payment) => rowOf(payment, order)) : summaryOf(order);
+  return rows.sort((one, other) => one.at - other.at);
+}
+
+/** Fields of other writers. */
+interface Details extends PaymentEntry {
+  paymentType?: string;
+  createdAt?: unknown;
+  paidAt?: unknown;
+  timestamp?: unknown;
+  last4?: string;
+  card_last4?: string;
+  payment_method_details?: unknown;
+  paymentSource?: string;
+  paidFrom?: string;
+  origin?: string;
+  source?: string;
+  chargedTotal?: number;
+  total?: number;
+  change?: number;
+  tip?: number;
+  gratuityAmount?: number;
+  gratuity?: number;
+  serviceCharge?: number;
+  appliedAmountCents?: number;
+}
+
+function rowOf({ entry, cents: applied }: ListedPayment, order: OrderDoc): PaymentRow {
+  const payment: Details = entry;
+  const type = wordOf(payment.method || payment.type || payment.paymentType) || "payment";
+  const handed = centsOf(payment.amountReceived);
+  const change =
+    centsOf(payment.changeDue ?? payment.change) || (type === "cash" ? Math.max(0, handed - applied) : 0);
+  const received =
+    centsOf(payment.amountReceived ?? payment.chargedTotal ?? payment.total) ||
+    readNumber(payment.totalCents) ||
+    applied + change;
+  const tip = tipOf(payment);
+  return {
+    ...{ type, applied, change, tip },
+    // what a card was charged is more than what the order got of it
+    received: type === "card" ? Math.max(received, applied + tip) : received,
+    at: timeOf(
+      payment.at,
+      payment.createdAt,
+      payment.paidAt,
+      payment.timestamp,
+      order.paidAt,
+      order.updatedAt,
+    ),
+    paidFrom: placeOf(wordsOf(payment, "note"), order, payment.deviceId),
+    last4: type === "card" ? digitsOf(payment, order) : "",
+    note: firstText(payment.note, payment.source),
+  };
+}
+
+function tipOf(payment: Details): Cents {
+  const { tipAmount, tip, gratuityAmount, gratuity, serviceCharge, totalCents, amountCents } = payment;
+  const said = readCents(tipAmount ?? tip ?? gratuityAmount ?? gratuity ?? serviceCharge);
+  const cents = amountCents ?? payment.appliedAmountCents;
+  const charged = cents === undefined ? 0 : Math.max(0, (totalCents ?? 0) - cents);
+  return said || readNumber(payment.tipCents) || charged;
+}
+
+/** Of an order that only says how much came by which way. */
+function summaryOf(order: OrderDoc): PaymentRow[] {
+  const { cash, card } = moneyOf(order);
+  const at = timeOf(order.paidAt, order.updatedAt, order.createdAt);
+  const row = (type: "cash" | "card", applied: Cents): PaymentRow => ({
+    ...{ type, applied, received: applied, change: 0, tip: 0, at, note: "summary" },
+    paidFrom: placeOf(type, order, type === "card" ? order.deviceId : undefined),
+    last4: type === "card" ? digitsOf({}, order) : "",
+  });
+  return [...(cash > 0 ? [row("cash", cash)] : []), ...(card > 0 ? [row("card", card)] : [])];
+}
+
+const timeOf = (...times: unknown[]) => times.map(readTime).find(Boolean) ?? 0;
+
+function digitsOf(payment: Details, order: OrderDoc & { cardLast4?: string }): string {
+  const details = recordOf(payment.payment_method_details);
+  const number = firstText(
+    ...[payment.cardLast4, payment.last4, payment.card_last4],
+    ...[recordOf(details.card_present).last4, recordOf(details.card).last4, order.cardLast4],
+  );
+  const digits = number.replace(/\D/g, "");
+  return digits.length === 4 ? digits : "";
+}
+
+type Placed = Pick<Details, "paymentSource" | "paidFrom" | "origin" | "source" | "note">;
+
+const wordsOf = (payment: Placed, last: "note") =>
+  firstText(payment.paymentSource, payment.paidFrom, payment.origin, payment.source, payment[last]);
+
+/** The first that fits: writers name the place in many ways. */
+const PLACES = [
+  ["Online", /online-order|website|web-order|checkout/],
+  ["M2/Kiosk", /kiosk|m2|fastcardpay/],
+  ["Front", /front|panel|register|v2_local|draft_payment|^(cash|card)$/],
+] as const;
+
+function placeOf(
+  words: string,
+  order: OrderDoc & Placed,
+  deviceId: string | undefined,
+): PaymentRow["paidFrom"] {
+  const { paymentSource, paidFrom, source, orderSource, displaySlot } = order;
+  const ticket = firstText(paymentSource, paidFrom, source, orderSource, displaySlot);
+  const all = `${words} ${ticket}`.toLowerCase().trim();
+  const [place] = PLACES.find(([, pattern]) => pattern.test(all)) ?? [];
+  return place ?? (textOf(deviceId) ? "M2/Kiosk" : "Unknown");
+}

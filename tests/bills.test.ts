@@ -1,0 +1,150 @@
+import type { Browser, Page } from "playwright";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Fields } from "../local/database/types";
+import { callAt } from "../local/demo/clock";
+import { updateOrderItemsInline } from "../local/functions/orders/edit-order";
+import { placeOrder } from "../local/functions/orders/place-order";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import type { OrderDoc, PlaceOrderResponse } from "../src/services/orders/rules/order-document";
+import { logIn, openBrowser } from "./browser";
+import { addRestaurant, startTestCloud } from "./local-cloud";
+
+let cloud: RunningLocal;
+let browser: Browser;
+let restaurant: TestRestaurant;
+let page: Page;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  browser = await openBrowser();
+});
+beforeEach(async () => {
+  cloud.switches.set({});
+  restaurant = await addRestaurant(cloud.database);
+  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  page = await device.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, restaurant);
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await page.getByText("No orders found.").waitFor();
+  return () => device.close();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+});
+
+const moment = () => ({ database: cloud.database, branch: restaurant.branch, at: Date.now() });
+const dish = (name: string, quantity: number, price: number) => ({
+  ...{ lineId: `line_${name}`, itemId: name, name, item: name, quantity, path: [], price },
+});
+
+function order(customerName: string, items: object[]): Promise<PlaceOrderResponse> {
+  const metadata = { source: "register", customerName };
+  return callAt(moment(), placeOrder, { items, metadata, paymentType: "pay_later" });
+}
+
+const documents = (collection: string) =>
+  cloud.database.query({ collection: `branches/${restaurant.branch}/${collection}` });
+const bills = () =>
+  documents("orders")
+    .map(({ fields }) => fields as OrderDoc)
+    .filter(({ hiddenInRegister }) => !hiddenInRegister)
+    .map(({ displayNumber, total }) => `${displayNumber} ${total}`)
+    .sort();
+
+const card = (text: string) => page.getByRole("option").filter({ hasText: text });
+const action = (name: string) => page.locator(".order-footer").getByRole("button", { name, exact: true });
+const dialog = () => page.getByRole("dialog");
+const toast = (text: string) => page.getByRole("status").getByText(text);
+
+test("guests pay apart and together again, while another till adds a dessert and answers get lost", async () => {
+  const { orderId, displayNumber } = await order("Ann", [dish("Soup", 3, 3.33), dish("Tea", 1, 2)]);
+  const ticket = (letter: string) => dialog().getByRole("region", { name: `Ticket ${letter}`, exact: true });
+  const give = async (line: string, letter: string) => {
+    await ticket("A").getByRole("button", { name: line }).click();
+    await ticket(letter).getByRole("button", { name: "Ticket" }).click();
+  };
+  await card("Ann").click();
+  await action("Split").click();
+  await give("Soup", "B");
+  // elsewhere somebody adds a cake
+  const [soup, tea] = cloud.database.get(`branches/${restaurant.branch}/orders/${orderId}`)!.fields
+    .items as Fields[];
+  const cake = {
+    lineId: "line_Cake",
+    itemId: "Cake",
+    name: "Cake",
+    quantity: 1,
+    basePrice: 2,
+    totalPrice: 2,
+  };
+  await callAt(moment(), updateOrderItemsInline, { orderId, items: [soup, tea, cake] });
+  await dialog().getByRole("button", { name: "Split", exact: true }).click();
+  await page.getByText("The order has changed. Please open Split again.").waitFor();
+  await page.keyboard.press("Escape");
+
+  await expect.poll(() => page.getByRole("complementary").innerText()).toContain("Cake");
+  await action("Split").click();
+  await give("Soup", "B");
+  await ticket("B").getByRole("button", { name: "Ticket" }).click();
+  await dialog().getByRole("button", { name: "Add" }).click();
+  await give("Tea", "C");
+  await ticket("C").getByText("$2.16").waitFor();
+  cloud.switches.set({ calls: [{ name: "splitOrder", loseAnswer: true, times: 1 }] });
+  await dialog().getByRole("button", { name: "Split", exact: true }).dblclick();
+  await toast("Split complete.").waitFor();
+  const [a, b, c] = ["A", "B", "C"].map((letter) => `${displayNumber}-${letter}`) as [string, string, string];
+  expect(bills()).toEqual([`${a} 5.76`, `${b} 7.19`, `${c} 2.16`]);
+  await card(`#${c}`).waitFor();
+
+  await action("Merge").click();
+  for (const number of [a, c]) await dialog().getByText(`#${number}`, { exact: true }).click();
+  await dialog().getByRole("button", { name: "Merge", exact: true }).click();
+  await toast("Merge complete.").waitFor();
+  expect(bills()).toHaveLength(2);
+  await expect.poll(() => page.getByRole("option").count()).toBe(2);
+});
+
+test("a discount is given and taken back; what the cloud refuses says why", async () => {
+  await order("Ben", [dish("Soup", 2, 5)]);
+  await card("Ben").click();
+  await action("Discount").click();
+  await dialog().waitFor();
+  await page.keyboard.type("10");
+  await page.keyboard.press("Enter");
+  await card("$9.72").waitFor();
+  await action("Discount").click();
+  for (const key of ["2", "0", "0"]) await dialog().getByRole("button", { name: key, exact: true }).click();
+  await dialog().getByRole("button", { name: "Confirm" }).click();
+  await toast("A discount is 100 percent at most.").waitFor();
+  await page.getByRole("button", { name: "Remove discount" }).click();
+  await card("$10.80").waitFor();
+});
+
+test("cash taken out while the cloud is silent is recorded once it answers, without a PIN on the device", async () => {
+  const payouts = () => documents("payouts").map(({ fields }) => fields);
+  const payOut = async (digits: string) => {
+    await page.getByRole("button", { name: "Settings" }).click();
+    await dialog().getByText("Payout").click();
+    await page.getByPlaceholder("PIN").waitFor();
+    await page.keyboard.type(restaurant.bossPin);
+    await page.keyboard.press("Enter");
+    await page.getByText("Remove cash from drawer (logged)").waitFor();
+    await page.keyboard.type(digits);
+    await dialog().getByRole("button", { name: "Confirm payout" }).click();
+  };
+  await payOut("1250");
+  await toast("Payout recorded.").waitFor();
+  cloud.switches.set({ connection: "closed" });
+  await payOut("2000");
+  await page.getByText("A payout of $20.00 waits for the connection").waitFor();
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(`"${restaurant.bossPin}"`);
+  cloud.switches.set({ calls: [{ name: "createPayout", loseAnswer: true, times: 1 }] });
+  await page.getByText("A payout of $20.00 waits").waitFor({ state: "detached", timeout: 30_000 });
+  expect(payouts()).toMatchObject([
+    { amount: 12.5, createdBy: "Boss" },
+    { amount: 20, createdBy: "Boss" },
+  ]);
+});
