@@ -104,6 +104,14 @@ export async function approve(cloud: Cloud, id: string, tipCents: number): Promi
   await bookCharge(cloud, readCharge(cloud.database, id)!);
 }
 
+/** It was not, and the reader goes on waiting for another one. */
+export async function decline({ database }: Cloud, id: string): Promise<void> {
+  await database.transaction((transaction) => {
+    if (readCharge(transaction, id)?.isAtReader)
+      changeCharge(transaction, id, { declined: "generic_decline" });
+  });
+}
+
 /** The functions behind a reader that the cloud drives. They know a device by its secret. */
 export function cardEndpoints(cloud: Cloud): Service {
   return {

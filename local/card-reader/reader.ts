@@ -2,7 +2,7 @@ import { recordOf, textOf } from "../../src/base/text";
 import type { FunctionContext } from "../functions/types";
 import { type Call, isThisMachine, type Service, sendJson } from "../http";
 import { type CardCharge, changeCharge, newestCharges, readCharge } from "./charges";
-import { approve } from "./endpoints";
+import { approve, decline } from "./endpoints";
 import { READER_PAGE } from "./page";
 
 type Cloud = Omit<FunctionContext, "caller">;
@@ -47,10 +47,7 @@ async function act(sent: string, cloud: Cloud): Promise<CardCharge | undefined> 
   const charge = readCharge(cloud.database, id);
   if (!charge?.isAtReader) return charge;
   if (what === "approve") await approve(cloud, id, Math.max(0, Math.round(Number(tipCents) || 0)));
-  if (what === "decline") {
-    const declined = "generic_decline";
-    await cloud.database.transaction((transaction) => changeCharge(transaction, id, { declined }));
-  }
+  if (what === "decline") await decline(cloud, id);
   if (what === "release") {
     await cloud.database.transaction((transaction) => changeCharge(transaction, id, { isAtReader: false }));
   }

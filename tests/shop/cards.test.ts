@@ -18,7 +18,10 @@ const STEPS: Step[] = [
   staff.takeOrder,
   ...Array<Step>(5).fill(payByCard),
   ...Array<Step>(6).fill(holdCard),
+  goBack,
+  payInCash,
   failures.loseNetwork,
+  failures.losePower,
   failures.haveTrouble,
   failures.fillStorage,
   restart,
@@ -62,13 +65,10 @@ test.each(seeds(40, [630, 1256]))(
 );
 
 /** The whole of what the till shows as due. */
-async function payByCard({ random, shop, book }: Run, device: Device): Promise<void> {
-  const till = pickTill(device, shop.clock.now());
-  const mine = book.filter(({ taken }) => taken.till.device === device).map(({ id }) => id);
-  const row =
-    till && random.pick(boardOf(till).filter(({ clientOrderId = "" }) => mine.includes(clientOrderId)));
-  const due = row?.balanceDueCents ?? row?.totalCents ?? 0;
-  if (!till || !row || due < 50) return;
+async function payByCard(run: Run, device: Device): Promise<void> {
+  const { shop } = run;
+  const { till, row, due } = pickUnpaid(run, device) ?? {};
+  if (!till || !row || !due) return;
   const name = `${row.clientOrderId}, ${moneyText(due)}`;
   till.counter.payByCard(row, due).then(
     (isStarted) =>
@@ -77,12 +77,54 @@ async function payByCard({ random, shop, book }: Run, device: Device): Promise<v
   );
 }
 
-/** The guest at the reader pays, and sometimes another reads the amount first. */
-async function holdCard({ shop }: Run, device: Device): Promise<void> {
+function pickUnpaid({ random, shop, book, lastTaps }: Run, device: Device) {
+  const till = pickTill(device, shop.clock.now());
+  const mine = book.filter(({ taken }) => taken.till.device === device).map(({ id }) => id);
+  const row =
+    till && random.pick(boardOf(till).filter(({ clientOrderId = "" }) => mine.includes(clientOrderId)));
+  const due = row?.balanceDueCents ?? row?.totalCents ?? 0;
+  if (!till || !row || due < 50) return undefined;
+  lastTaps.set(device, { at: shop.clock.now(), till });
+  return { till, row, due };
+}
+
+function goBack(run: Run, device: Device): void {
+  const { till, row } = pickUnpaid(run, device) ?? {};
+  if (till && row && till.counter.leaveCard(row))
+    run.shop.tell(device.name, `goes back from ${row.clientOrderId}`);
+}
+
+/** All that is still due, when the cashier has looked for what a card has paid. */
+function payInCash(run: Run, device: Device): void {
+  const { till, row } = pickUnpaid(run, device) ?? {};
+  if (!till || !row) return;
+  const { clientOrderId = "" } = row;
+  const id = `cash_${++run.lastNumber}`;
+  const take = () => {
+    const now = boardOf(till).find((each) => each.clientOrderId === clientOrderId) ?? row;
+    const cents = now.balanceDueCents ?? now.totalCents ?? 0;
+    if (cents <= 0) return;
+    till.counter.payOrder(now, { id, tender: "cash", cents });
+    run.shop.tell(device.name, `takes ${moneyText(cents)} in cash for ${clientOrderId}`);
+    run.lastTaps.set(device, { at: run.shop.clock.now(), till });
+  };
+  const say = (error: Error) => run.shop.tell(device.name, `takes no cash: ${error.message}`);
+  till.counter
+    .mayTakeCash(row)
+    .then((isFree) => isFree && take())
+    .catch(say);
+}
+
+/** The guest at the reader pays, and sometimes another card is refused first. */
+async function holdCard({ random, shop }: Run, device: Device): Promise<void> {
   const charge = shop.cloud
     .charges()
     .find(({ deviceId, isAtReader }) => isAtReader && deviceId === device.name);
   if (!charge) return;
+  if (random.chance(0.2)) {
+    shop.tell(device.name, `refuses a card (${charge.id})`);
+    return shop.cloud.declineCard(charge.id);
+  }
   shop.tell(device.name, `is paid ${moneyText(charge.amountCents)} by card (${charge.id})`);
   await shop.cloud.tapCard(charge.id);
 }

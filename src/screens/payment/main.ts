@@ -53,22 +53,23 @@ async function start(context: RestaurantContext): Promise<void> {
   prewarmTerminalDeviceSecret();
   followServiceFees(context.branch, redraw);
   followCharges();
-  takeUpCharges();
   const address = new URLSearchParams(location.search);
   const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
   if (parent !== window) {
     await takeOrdersOfShell();
+    takeUpCharges();
     return;
   }
   await recoverUnsentWork().catch((error) => console.error("[PAYMENT]", error));
   const orders = await TodayOrdersStore.open(context, currentTime);
   useOrders(orders, window);
   sendQueuedWork();
+  takeUpCharges();
   await bringOrder(orders, address.get("branchCode") ?? address.get("branch") ?? "");
 }
 
-/** The shell has its orders as soon as the device's store is read. */
+/** The shell has its orders as soon as the device's store is read, and set right after a power cut. */
 async function takeOrdersOfShell(): Promise<void> {
   for (;;) {
     const orders = parent.__psV2TodayOrdersStore;

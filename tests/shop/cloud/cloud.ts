@@ -1,7 +1,7 @@
 import { DEVICE_SECRETS } from "../../../local/auth/secrets";
 import { reconcileStripeOrder } from "../../../local/card-reader/book";
 import { type CardCharge, newestCharges } from "../../../local/card-reader/charges";
-import { approve, cardEndpoints } from "../../../local/card-reader/endpoints";
+import { approve, cardEndpoints, decline } from "../../../local/card-reader/endpoints";
 import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
 import { createOrderCheck } from "../../../local/functions/order-check";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
@@ -25,6 +25,8 @@ export interface ShopCloud {
   charges(): CardCharge[];
   /** A guest's card is charged, unless the reader has let go of it. */
   tapCard(id: string): Promise<void>;
+  /** It is refused, and another one can be held to the reader. */
+  declineCard(id: string): Promise<void>;
   find(query: KitQuery): StoredDocument[];
   /** By their ids on the devices. Both answer false when it cannot be done any more. */
   split(id: string): Promise<boolean>;
@@ -85,6 +87,7 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
     },
     charges: () => newestCharges(database),
     tapCard: (id) => approve(context, id, 0),
+    declineCard: (id) => decline(context, id),
     async call(name, request) {
       try {
         const work = functions[name as FunctionName];

@@ -1,4 +1,5 @@
 import { currentTime } from "../../../src/base/clock";
+import { SECOND } from "../../../src/base/time";
 import { getCloud } from "../../../src/services/cloud/client";
 import { sendMessage } from "../../../src/services/frames/frames";
 import { queueEdit } from "../../../src/services/orders/edits/send-edit";
@@ -15,7 +16,13 @@ import { type OrderRow, orderIdOf } from "../../../src/services/orders/rules/ord
 import { namesOf } from "../../../src/services/orders/rules/today/today-order";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
 import { listDeadLetters, listTasks, QUEUES, readTask } from "../../../src/services/outbox/tasks";
-import { clearTheWay, findRun, startCharge, takeUpCharges } from "../../../src/services/payments/card/run";
+import {
+  clearTheWay,
+  endCharge,
+  findRun,
+  startCharge,
+  takeUpCharges,
+} from "../../../src/services/payments/card/run";
 import { shownOf } from "../../../src/services/payments/rules/card/charge";
 import { describePayment, takePayment } from "../../../src/services/payments/take-payment";
 
@@ -80,8 +87,8 @@ export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): 
   });
 }
 
-/** As the payment screen does at its start, for what a closed one has left. */
-takeUpCharges();
+/** As the payment screen does once the shell has its orders, for what a closed one has left. */
+setTimeout(takeUpCharges, SECOND);
 
 /** Answers whether a reader was asked: not while a card of the order may still be charged. */
 export async function payByCard(order: OrderRow, cents: number): Promise<boolean> {
@@ -95,10 +102,17 @@ export async function payByCard(order: OrderRow, cents: number): Promise<boolean
   return true;
 }
 
-/** What the cashier would see of it. */
-export function showCards(order: OrderRow): string {
+/** Back on the prompt of the reader; answers whether there is one. */
+export function leaveCard(order: OrderRow): boolean {
   const run = findRun(namesOf(order));
-  return run ? shownOf(run.attempt.charge) : "nothing";
+  if (!run || shownOf(run.attempt.charge) !== "prompt") return false;
+  endCharge(run, "back");
+  return true;
+}
+
+/** Answers whether cash may be taken: while a card may still be charged, this cashier waits. */
+export async function mayTakeCash(order: OrderRow): Promise<boolean> {
+  return (await clearTheWay({ tender: "cash", names: namesOf(order) })) === "take";
 }
 
 export function listUnsent(): string[] {

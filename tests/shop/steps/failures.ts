@@ -38,8 +38,12 @@ export function closeInTheMiddle(run: Run, device: Device): void {
 
 /** For everybody on the device at once, while staff are at work with it. */
 export function pullThePlug(run: Run, device: Device): void {
+  run.random.pick([staff.takeOrder, staff.editOrder, staff.pay, staff.voidOrder])(run, device);
+  losePower(run, device);
+}
+
+export function losePower(run: Run, device: Device): void {
   const { shop, random, lastTaps } = run;
-  random.pick([staff.takeOrder, staff.editOrder, staff.pay, staff.voidOrder])(run, device);
   const late = random.whole(0, 25 * SECOND);
   const pull = () => {
     const now = shop.clock.now();

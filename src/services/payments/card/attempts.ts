@@ -1,7 +1,8 @@
 import type { Cents } from "../../../base/money";
-import { keysWith, readJson, remove, type Stored, writeJson } from "../../../base/store";
+import { keysWith, readJson, readText, remove, type Stored, writeText } from "../../../base/store";
 import { asRecord, isRecord, textOf } from "../../../base/text";
 import { findRestaurantContext } from "../../identity/context";
+import { noteChange } from "../../outbox/journal";
 import type { PaymentWork } from "../../outbox/rules/work";
 import type { OpenCharge } from "../rules/card/tap";
 
@@ -36,12 +37,20 @@ export function listAttempts(): CardAttempt[] {
     .filter(({ uid, branch }) => uid === context?.uid && branch === context.branch);
 }
 
+/** Through a power cut, too: the guest may be charged meanwhile. */
 export function keepAttempt(attempt: CardAttempt): Stored {
-  return writeJson(ATTEMPTS + attempt.key, attempt);
+  const key = ATTEMPTS + attempt.key;
+  const text = JSON.stringify(attempt);
+  if (readText(key) === text) return "stored";
+  const stored = writeText(key, text);
+  if (stored === "stored") noteChange(key);
+  return stored;
 }
 
-export function forgetAttempt({ key }: CardAttempt): void {
-  remove(ATTEMPTS + key);
+export function forgetAttempt(attempt: CardAttempt): void {
+  const key = ATTEMPTS + attempt.key;
+  remove(key);
+  noteChange(key);
 }
 
 function decode(value: unknown): CardAttempt | undefined {
