@@ -41,6 +41,7 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     { calls: [{ name: "createandprocesspi", refuse: "FUNCTION_NOT_FOUND" }] },
     "own window",
   ],
+  ["while only the order tells of it", { calls: [{ name: "getpistatus", loseAnswer: true }] }],
 ])(
   "a guest who pays by card %s is charged once, and it stands on the order with the tip",
   async (_, faults, where) => {

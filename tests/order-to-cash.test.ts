@@ -62,7 +62,9 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   cloud.switches.set({});
   const added = () => ordersOfCloud().filter(({ clientOrderId }) => !before.has(clientOrderId));
   await expect
-    .poll(() => added().map(({ paymentStatus }) => paymentStatus), { timeout: 80_000 })
-    .toEqual(["paid"]);
+    .poll(() => added().map(({ paymentStatus, amountPaid }) => [paymentStatus, amountPaid]), {
+      timeout: 80_000,
+    })
+    .toEqual([["paid", Number(price.replace("$", ""))]]);
   await device.close();
 });

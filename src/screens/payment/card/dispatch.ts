@@ -103,7 +103,8 @@ async function begin(order: TodayOrderRow): Promise<void> {
   const { due, tendered } = figures;
   const orderId = findCloudId(names);
   if (due <= 0 || tendered <= 0) {
-    say(due > 0 ? "Enter an amount greater than $0.00." : "Nothing due for this order.", true);
+    // with nothing due, the screen itself says why
+    if (due > 0) say("Enter an amount greater than $0.00.", true);
     return;
   }
   if (orderId && tendered > due) {
