@@ -3,7 +3,9 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
 import { seedDemo } from "../local/demo/seed";
+import { createOrderCheck } from "../local/functions/order-check";
 import type { RunningLocal } from "../local/server/start";
+import { dayKey } from "../src/base/time";
 import { logIn, openBrowser } from "./browser";
 import { startTestCloud } from "./local-cloud";
 
@@ -105,6 +107,46 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
   await enterPin(page);
   await page.getByText("• Cleaning Fee: 3.00% on card (front)").waitFor();
   expect(ofBranch().serviceFees).toMatchObject([{ name: "Online fee" }, { enabled: true, value: 3 }, {}]);
+});
+
+test("an order that no longer adds up is named in Settings until it is put right", async () => {
+  const page = await openTill("Front counter");
+  const check = createOrderCheck(cloud.database, Date.now);
+  for (let run = 0; run < 2; run++) await check();
+  await press(page, "Settings");
+  const tile = page.locator("[data-ps-tile=health]");
+  await tile.getByText("!", { exact: true }).waitFor();
+  await tile.click();
+  const text = (id: string) => expect.poll(() => page.locator(`#${id}`).innerText(), { timeout: 15_000 });
+  await text("psHealthBadgeText").toBe("2 new orders need review");
+  const list = page.locator("#psHealthList");
+  const rows = await list.getByRole("listitem").allInnerTexts();
+  const wrong = rows.filter((row) => row.startsWith("NEW")).map((row) => row.split(/\s+/).join(" "));
+  expect(wrong.sort()).toEqual(["NEW #12 Paid, Card", "NEW #5 Total"]);
+
+  // what could not be read is no good news
+  const reports = `branches/${BRANCH}/reconciliationReports`;
+  cloud.switches.set({ documents: [{ path: `${reports}/*/orders`, refuse: "read" }] });
+  await page.locator("#psHealthRefreshBtn").click();
+  await text("psHealthBadgeText").toBe("Check failed");
+  expect(await list.getByRole("listitem").allInnerTexts()).toEqual(rows);
+  cloud.switches.set({});
+
+  const putRight = (number: string, fields: Record<string, number>) => {
+    const row = cloud.database.query({ collection: `${reports}/${dayKey(Date.now())}/orders` });
+    const { orderId } = row.find((report) => report.fields.orderNumber === number)!.fields;
+    const path = `branches/${BRANCH}/orders/${orderId}`;
+    const order = cloud.database.get(path)!.fields;
+    const right = Object.entries(fields).map(([name, more]) => [name, Number(order[name]) + more]);
+    return cloud.database.transaction((transaction) => transaction.update(path, Object.fromEntries(right)));
+  };
+  await putRight("5", { total: -10, totalCents: -1_000 });
+  await putRight("12", { amountPaid: 5, cardPaid: 5, paidCents: 500 });
+  await check();
+  await page.locator("#psHealthRefreshBtn").click();
+  await text("psHealthBadgeText").toBe("All good ✅");
+  await press(page, "← Back");
+  expect(await tile.innerText()).not.toContain("!");
 });
 
 test("a factory reset forgets the settings and none of the work", async () => {

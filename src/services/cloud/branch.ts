@@ -14,6 +14,8 @@ type BranchCollection =
   | "orderIdempotency"
   | "orders"
   | "printJobs"
+  | "reconciliationDaily"
+  | "reconciliationReports"
   | "roles"
   | "securityLogs"
   | "settings"

@@ -8,6 +8,7 @@ import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
 import { coverBoard } from "../orders";
+import { psRefreshSystemHealthSection } from "./health/page";
 import type { Settings, SettingsPage } from "./page";
 import { tileNewsChanged } from "./tile-news";
 import { TILES, type Tile } from "./tiles";
@@ -137,6 +138,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
       addEventListener("keydown", closeByKey);
       void loadSettingsFromCloud();
       stopNews = tileNewsChanged.listen(settings.redraw);
+      void psRefreshSystemHealthSection("verdict");
     },
   };
 }

@@ -5,6 +5,7 @@ import { colourPage } from "./colour";
 import { customerScreenPage } from "./customer-screen";
 import { devicePage } from "./device";
 import { displayPage } from "./display";
+import { healthPage, healthTileNews } from "./health/page";
 import { logoutPage } from "./logout";
 import { modePage } from "./mode";
 import { openOutOfStock } from "./out-of-stock/page";
@@ -55,7 +56,10 @@ export const TILES: readonly Tile[] = [
       openReportsPage();
     },
   },
-  { key: "health", icon: "🛡️", title: "System Health", hint: "Order checks & alerts" },
+  {
+    ...{ key: "health", icon: "🛡️", title: "System Health", hint: "Order checks & alerts" },
+    ...{ news: healthTileNews, page: healthPage },
+  },
   {
     ...{ key: "oos", icon: "📦", title: "Out of Stock", hint: "Mark prep items unavailable" },
     action: () => void openOutOfStock(),
