@@ -22,6 +22,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   const layer = document.createElement("div");
   Object.assign(layer, { id: "settingsOverlay", className: "settings", tabIndex: -1 });
   layer.setAttribute("role", "dialog");
+  layer.ariaModal = "true";
   layer.setAttribute("aria-labelledby", "psSettingsTitle");
 
   let reveal: (() => void) | undefined;
@@ -50,7 +51,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
     layer.remove();
     removeEventListener("keydown", closeByKey);
     stopNews();
-    shell().inert = false;
+    shell().removeEventListener("focusin", keepFocus);
     ignoreSecondTap();
     const uncover = reveal;
     reveal = undefined;
@@ -59,6 +60,8 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   const closeByKey = ({ key }: KeyboardEvent) => {
     if (key === "Escape") close();
   };
+  // to make the board inert would cost many frames: all its cards get their styles anew
+  const keepFocus = () => layer.focus();
   let stopNews = () => {};
 
   const settings: Settings = { redraw: () => reveal && draw(), close, logOut };
@@ -132,7 +135,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
       reveal = coverBoard();
       document.body.append(layer);
       draw();
-      shell().inert = true;
+      shell().addEventListener("focusin", keepFocus);
       layer.focus();
       ignoreSecondTap();
       addEventListener("keydown", closeByKey);
@@ -143,5 +146,5 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   };
 }
 
-/** What lies below takes no tap and no key meanwhile. */
+/** What lies below. */
 const shell = () => document.getElementById("app-root")!;
