@@ -75,6 +75,9 @@ const queueHalf: Step = () => {
 const unlinked = { clientOrderId: undefined };
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
 const sent: Step = () => removeTask(QUEUES.payments, "pay");
+const confirmCard: Step = (store) =>
+  store.noteCardPayments("K1", [{ id: "pi_1", cents: 1000, tipCents: 0, at: noon + 5 }]);
+const card = { ...paid, payments: [{ paymentIntentId: "pi_1", method: "card", amount: 10 }] };
 
 test.each<[string, Step[], string]>([
   ["taken here", [take], "loc_1 10 pending"],
@@ -157,6 +160,18 @@ test.each<[string, Step[], string]>([
     "lines came without a total, then half was taken off",
     [take, change({ items: [soup] }), change({ discountType: "percent", discountValue: 50 })],
     "loc_1 10.8 pending",
+  ],
+  ["the card processor has it before the copy", [cloud(copy(1)), confirmCard], "K1 10 paid"],
+  [
+    "then the copy has it too",
+    [cloud(copy(1)), confirmCard, cloud(copy(9, card)), confirmCard],
+    "K1 10 paid",
+  ],
+  ["a card payment that was given back since", [cloud(copy(9)), confirmCard], "K1 10 pending"],
+  [
+    "one that no copy ever has",
+    [cloud(copy(1)), confirmCard, wait(181 * SECOND), cloud(copy(2)), confirmCard],
+    "K1 10 pending",
   ],
   ["paid twice as told, once as counted", [take, pay, pay, cloud(copy(1, paid))], "K1 10 paid"],
 ])("%s", async (_, steps, shown) => {

@@ -1,8 +1,9 @@
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
+import { type Cents, fromCents } from "../../base/money";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
-import { DAY, dayKey, HOUR, readTime, startOfDay } from "../../base/time";
+import { DAY, dayKey, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { onUnsentWork, unsentWorkByOrder } from "../outbox/tasks";
 import { keepPaymentSnapshots } from "./payment-snapshot";
@@ -17,9 +18,11 @@ import {
 import { haveSameContent, plainCopy } from "./rules/copies";
 import { recalcOrderTotalsFromItems } from "./rules/edits/item-total";
 import { isLikelyLocalId } from "./rules/ids";
+import { moneyOf } from "./rules/money/money";
+import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
-import { orderOfTask } from "./rules/today/queued-work";
+import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
 import {
   type ChangeKind,
@@ -48,6 +51,14 @@ export type TodayStoreEvent = { restaurantUid: string; branchCode: string; dayKe
   | { event: "updated"; reason: string }
   | { event: "day_rollover"; fromDayKey: string; toDayKey: string }
 );
+
+export interface CardPayment {
+  /** By which the card processor knows it. */
+  id: string;
+  cents: Cents;
+  tipCents: Cents;
+  at: number;
+}
 
 export type Versions = Map<string, number | undefined>;
 
@@ -168,6 +179,35 @@ export class TodayOrdersStore {
     ...reference
   }: OrderReference & { paymentPatch: Partial<OrderRow> }): boolean {
     return this.applyChange("payment", reference, paymentPatch);
+  }
+
+  /**
+   * Card payments that the cloud has confirmed, perhaps before it has told of the order. Those that its copy is newer than
+   * are in it already, or were given back since; the others count until a copy shows them, and no longer than it takes one.
+   */
+  noteCardPayments(orderId: string, confirmed: readonly CardPayment[]): void {
+    const order = this.book.records.named(orderId);
+    const copiedAt = order?.source === "cloud" ? readTime(order.doc.updatedAt) : undefined;
+    if (!order || copiedAt === undefined) return;
+    const row = this.book.rowOf(order);
+    const now = this.now();
+    const news = confirmed.filter(
+      ({ id, at }) => at > copiedAt && now - at < MINUTE && !isRecorded(row, { paymentId: id }),
+    );
+    let { due } = moneyOf(row);
+    const payments = news.flatMap(({ id, cents, tipCents, at }): QueuedPayment[] => {
+      // its fee is not known here: more than is due would look like too much
+      const applied = Math.min(cents, due);
+      due -= applied;
+      const details = { paymentIntentId: id, applyAmount: fromCents(applied), tipCents };
+      return applied > 0 ? [{ id, tender: "card", details, at, sentAt: now }] : [];
+    });
+    if (payments.length === 0) return;
+    this.book.change(order, (current) => ({
+      ...current,
+      payments: [...(current.payments ?? []), ...payments],
+    }));
+    this.changed("card_payment");
   }
 
   /** Takes back what the cloud has refused: the order is again as it was, without a trace of the change. */

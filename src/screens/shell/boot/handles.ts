@@ -7,6 +7,13 @@ import { listDeadLetters, QUEUES, requeueDeadLetters, type TaskOf } from "../../
 import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "./days";
 import { clearDeletedOrders } from "./dead-tasks";
 import type { ShellLedger } from "./ledger";
+import {
+  getEventStoreReadKillBranches,
+  getEventStoreReadMode,
+  isEventStoreCanaryMatch,
+  isEventStoreReadKilledForBranch,
+  shouldUseEventStoreRows,
+} from "./read-mode";
 
 /** What the shell offers on its window: to the screens in its frames, and to technicians at the console. */
 declare global {
@@ -15,6 +22,12 @@ declare global {
     __psV2TodayOrdersSync?: TodayOrdersSync;
     __psV2EventOrderStore?: OrderStore;
     __psV2EventOrderSync?: EventOrderSyncEngine;
+    /** Whether the board listens to the ledger, and why. */
+    __psV2UseEventStoreRows?: typeof shouldUseEventStoreRows;
+    __psV2EventStoreReadMode?: typeof getEventStoreReadMode;
+    __psV2EventStoreCanaryMatch?: typeof isEventStoreCanaryMatch;
+    __psV2EventStoreReadKillBranches?: typeof getEventStoreReadKillBranches;
+    __psV2EventStoreReadKilled?: typeof isEventStoreReadKilledForBranch;
     ZelEventSourcing?: typeof ZelEventSourcing;
     __psV2RunFiveAmMaintenanceNow?: (reason?: string) => ReturnType<typeof runFiveAmMaintenance>;
     __psV2ForceDayRolloverTest?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
@@ -36,6 +49,11 @@ export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): 
     __psV2TodayOrdersSync: sync,
     __psV2EventOrderStore: ledger?.orders,
     __psV2EventOrderSync: ledger?.sync,
+    __psV2UseEventStoreRows: shouldUseEventStoreRows,
+    __psV2EventStoreReadMode: getEventStoreReadMode,
+    __psV2EventStoreCanaryMatch: isEventStoreCanaryMatch,
+    __psV2EventStoreReadKillBranches: getEventStoreReadKillBranches,
+    __psV2EventStoreReadKilled: isEventStoreReadKilledForBranch,
     ZelEventSourcing,
     __psV2RunFiveAmMaintenanceNow: (reason) => runFiveAmMaintenance(work, reason),
     __psV2ForceDayRolloverTest: changeDay,

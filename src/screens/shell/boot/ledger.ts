@@ -14,9 +14,10 @@ import { stateOf } from "../../../services/orders/rules/state";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 import { startSettings, startSwitches } from "../../../services/platform/start-settings";
+import { shouldUseEventStoreRows } from "./read-mode";
 
 /** A page in somebody's own browser is no device of the restaurant, and still tells its changes from others'. */
-const NO_DEVICE = "zuriz-ivere-v2";
+export const NO_DEVICE = "zuriz-ivere-v2";
 
 /** An order as it was before the news about it, and what the news says of it by itself. */
 export interface Subject {
@@ -55,8 +56,24 @@ export class ShellLedger {
       if (detail.event === "day_rollover") await orders.dropEarlierDays().catch(report);
       this.seed();
     });
+    addEventListener("ps:v2:event-sync", ({ detail }) => {
+      if (detail.event === "flush_success" && detail.remoteOpsApplied > 0) this.showCardPayments();
+    });
     this.sync.start();
     this.seed();
+  }
+
+  /** The cloud tells the ledger of a card payment at once, also while the order's own copy is late. */
+  private showCardPayments(): void {
+    if (!shouldUseEventStoreRows()) return;
+    for (const { orderId, payments, voidedPaymentOpIds } of this.orders.listOrders()) {
+      const cards = payments.flatMap((entry) => {
+        if (entry.method !== "card" || voidedPaymentOpIds.includes(entry.opId)) return [];
+        const { paymentIntentId: id, amountCents, tipCents, at } = entry;
+        return id ? [{ id, cents: amountCents, tipCents, at }] : [];
+      });
+      if (cards.length > 0) this.today.noteCardPayments(orderId, cards);
+    }
   }
 
   /** Records what follows for the order that the news is about. */

@@ -1,0 +1,76 @@
+import { writeText } from "../../../base/store";
+import { wordOf } from "../../../base/text";
+import { getStoredDeviceId } from "../../../services/devices/binding";
+import { findRestaurantContext } from "../../../services/identity/context";
+import { startSettings } from "../../../services/platform/start-settings";
+import { NO_DEVICE } from "./ledger";
+
+/**
+ * Whether the board listens to the ledger. It does, unless a technician has said otherwise for a branch or a device: in
+ * the page's address, or on the device. Asked anew each time.
+ */
+
+const MODES = ["off", "shadow", "canary", "all"] as const;
+export type EventStoreReadMode = (typeof MODES)[number];
+
+const MODE = "eventStoreReadMode";
+const KILLED = "eventStoreReadKillBranches";
+const BRANCHES = "eventStoreCanaryBranches";
+const DEVICES = "eventStoreCanaryDevices";
+
+export function getEventStoreReadMode(): EventStoreReadMode {
+  const asked = startSettings(MODE).map(wordOf);
+  return (
+    MODES.find((mode) => mode === asked.find((word) => MODES.some((known) => known === word))) ?? "canary"
+  );
+}
+
+/** Names in small letters. The address replaces what the device says. */
+const listOf = (name: string) =>
+  startSettings(name)
+    .map(parseList)
+    .find((list) => list.length > 0) ?? [];
+
+function parseList(text: string): string[] {
+  return text
+    .split(/[,;\r\n]+/)
+    .map(wordOf)
+    .filter((entry) => entry !== "");
+}
+
+const currentBranch = () => wordOf(findRestaurantContext()?.branch);
+
+export const getEventStoreReadKillBranches = () => listOf(KILLED);
+
+export function isEventStoreReadKilledForBranch(): boolean {
+  return listOf(KILLED).includes(currentBranch());
+}
+
+/** An empty list holds for everybody. */
+export function isEventStoreCanaryMatch(): boolean {
+  const [devices, branches] = [listOf(DEVICES), listOf(BRANCHES)];
+  const device = wordOf(getStoredDeviceId() || NO_DEVICE);
+  return (
+    (devices.length === 0 || devices.includes(device)) &&
+    (branches.length === 0 || branches.includes(currentBranch()))
+  );
+}
+
+export function shouldUseEventStoreRows(): boolean {
+  const mode = getEventStoreReadMode();
+  if (isEventStoreReadKilledForBranch()) return false;
+  return mode === "all" || (mode === "canary" && isEventStoreCanaryMatch());
+}
+
+export const isBranchAllowed = () => parseList(startSettings(BRANCHES)[1]).includes(currentBranch());
+
+/** For the branch, on this device. Says whether the device could store it. */
+export function chooseOrderSource(source: "NEW" | "OLD"): boolean {
+  const branch = currentBranch();
+  const change = (name: string, isIn: boolean) => {
+    const others = parseList(startSettings(name)[1]).filter((entry) => entry !== branch);
+    return writeText(`ps:v2:${name}`, [...others, ...(isIn ? [branch] : [])].join(",")) === "stored";
+  };
+  if (source === "OLD") return change(KILLED, true);
+  return writeText(`ps:v2:${MODE}`, "canary") === "stored" && change(BRANCHES, true) && change(KILLED, false);
+}
