@@ -10,6 +10,7 @@ export interface Printer {
 export const RESTAURANT_PRINTERS: Printer[] = [
   { name: "Counter Receipt", paperWidth: 80 },
   { name: "Bar", paperWidth: 58 },
+  { name: "Save as PDF", paperWidth: 80 },
   { name: "Kitchen", address: "192.168.1.50:9100", paperWidth: 80 },
   { name: "Fryer", address: "192.168.1.51:9100", paperWidth: 58 },
 ];

@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { subscribeBranchSettingsFromCloud, writeBranchSettingsToCloud } from "./branch-settings";
+import { storeOwnPrinter } from "./own-printer";
 import { getProfile } from "./profiles";
 import {
   getRoute,
@@ -14,6 +15,8 @@ import {
   setRouteOverrideForDevice,
   upsertCustomRoute,
 } from "./routes";
+import { DEFAULT_PRINTER_CONFIG } from "./rules/printer-config";
+import { shareOwnPrinter } from "./share-own-printer";
 
 let own: SignedInForTest;
 const settings = () => doc(own.cloud.database, `branches/${own.branch}/settings/config`);
@@ -94,3 +97,32 @@ test("a save goes out only on the settings that it was made from, also when it w
     expect([getRoute("kitchen"), await routes()]).toMatchObject([kitchen, { kitchen }]);
   }
 }, 60_000);
+
+test("two counters get their own printers in the same minute, and no save of all printers takes one away", async () => {
+  const stop = subscribeBranchSettingsFromCloud(own.branch);
+  const pickup = { ...DEFAULT_PRINTER_CONFIG, id: "panel_pickup", printerName: "Pickup" };
+  const stored = (await getDoc(settings())).data()!;
+  await setDoc(
+    settings(),
+    {
+      psPrinterProfilesV1: [...stored.psPrinterProfilesV1, pickup],
+      psPrinterDeviceRouteOverridesV1: { pickup: { panel: pickup.id } },
+    },
+    { merge: true },
+  );
+  localStorage.deviceId = "front";
+  storeOwnPrinter({ ...DEFAULT_PRINTER_CONFIG, printerName: "Front" });
+  const [, saved] = await Promise.all([
+    shareOwnPrinter(own.branch),
+    writeBranchSettingsToCloud({ branch: own.branch }),
+  ]);
+  expect(saved.ok).toBe(true);
+  const { psPrinterProfilesV1: profiles, psPrinterDeviceRouteOverridesV1: devices } = (
+    await getDoc(settings())
+  ).data()!;
+  expect(profiles.map(({ id }: { id: string }) => id)).toEqual(
+    expect.arrayContaining(["panel", "panel_pickup", "panel_front"]),
+  );
+  expect(devices).toMatchObject({ pickup: { panel: "panel_pickup" }, front: { drawer: "panel_front" } });
+  stop();
+});

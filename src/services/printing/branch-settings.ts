@@ -11,7 +11,13 @@ import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { updateDevice } from "../devices/registry";
 import { loadSetting, storeSetting } from "./settings-store";
-import { buildBranchSettingsFirestorePayload, contentOf, takeOver } from "./shared-settings";
+import { shareOwnPrinter } from "./share-own-printer";
+import {
+  buildBranchSettingsFirestorePayload,
+  contentOf,
+  keepCounterPrinters,
+  takeOver,
+} from "./shared-settings";
 
 /**
  * The devices of a branch share their printers: each takes over what the others save. A save goes out only on the
@@ -75,6 +81,7 @@ export function subscribeBranchSettingsFromCloud(branch: string, onChange = tell
     // the news says that there is a connection again
     if (loadSharing().waiting.length > 0) await inTurn(() => sendWaiting(branch));
     hear(latest);
+    void shareOwnPrinter(branch, latest);
   });
   return stopFollowing;
 }
@@ -140,7 +147,9 @@ async function send(
         if (code === active) before = there;
         if (isFree) changed.delete(code);
         else changed.add(code);
-        return isFree ? { ...settings, [WRITTEN_AT]: serverTimestamp() } : undefined;
+        return isFree
+          ? { ...keepCounterPrinters(settings, stored), [WRITTEN_AT]: serverTimestamp() }
+          : undefined;
       }),
     ),
   );

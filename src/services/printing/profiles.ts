@@ -1,4 +1,5 @@
 import { asRecord, recordOf, textOf } from "../../base/text";
+import { loadOwnPrinter, ownPrinterId, storeOwnPrinter } from "./own-printer";
 import { getRoute } from "./routes";
 import {
   completeConfig,
@@ -47,12 +48,16 @@ export function loadProfiles(): PrinterProfile[] {
   const stored = readProfiles(loadSetting(PROFILES));
   const profiles = stored ?? profilesFromSingle(loadPrinterConfig());
   if (!stored) saveProfiles(profiles);
+  const own = loadOwnPrinter();
+  const all = own ? [...profiles.filter(({ id }) => id !== own.id), own] : profiles;
   const restaurant = restaurantInfo();
-  return profiles.map((profile) => ({ ...profile, ...restaurant }));
+  return all.map((profile) => ({ ...profile, ...restaurant }));
 }
 
 export function saveProfiles(profiles: PrinterProfile[]): boolean {
-  return storeSetting(PROFILES, profiles.filter(Boolean), "profiles");
+  const own = profiles.find((profile) => profile && profile.id === ownPrinterId());
+  const others = profiles.filter((profile) => profile && profile !== own);
+  return (!own || storeOwnPrinter(own)) && storeSetting(PROFILES, others, "profiles");
 }
 
 export function getProfile(id: string): PrinterProfile | undefined {

@@ -1,5 +1,6 @@
 import { textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
+import { loadOwnPrinter, routesTo } from "./own-printer";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./rules/language";
 import {
   BUILT_IN_ROUTE_CONTEXTS,
@@ -155,7 +156,9 @@ export function saveDeviceRouteOverrides(devices: unknown): boolean {
 }
 
 export function getRouteOverridesForDevice(deviceId = getStoredDeviceId()): Partial<PrinterRoutes> {
-  return loadDeviceRouteOverrides()[deviceId.trim()] ?? {};
+  const id = deviceId.trim();
+  const own = id === getStoredDeviceId() ? loadOwnPrinter() : undefined;
+  return { ...loadDeviceRouteOverrides()[id], ...(own && routesTo(own.id)) };
 }
 
 export function setRouteOverrideForDevice(

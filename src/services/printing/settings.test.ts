@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { applyBranchSettingsFromCloud } from "./branch-settings";
+import { chooseReceiptPrinter } from "./first-printer";
+import { storeOwnPrinter } from "./own-printer";
 import { getProfile, loadProfiles, savePrinterConfig, saveReceiptPrinter, upsertProfile } from "./profiles";
 import {
   clearRouteOverrideForDevice,
@@ -144,4 +146,37 @@ test("settings that a full device could not take over are tried again", () => {
   expect(loadAddress("printerProxyUrl")).toBe("http://10.0.0.2:17810/print");
   expect(applyBranchSettingsFromCloud({ psPrinterProxyUrl: "" })).toBe(1);
   expect(loadAddress("printerProxyUrl")).toBe("");
+});
+
+test("a counter keeps its own printer whatever the branch's devices share, and a new computer finds it there", () => {
+  const shared = {
+    psPrinterProfilesV1: [
+      { id: "panel", enabled: true, printerName: "Shared" },
+      { id: "panel_front", enabled: true, printerName: "Front" },
+      { id: "panel_pickup", enabled: true, printerName: "Pickup" },
+    ],
+    psPrinterRoutesV1: { panel: "panel", drawer: "panel" },
+    psPrinterDeviceRouteOverridesV1: { front: { panel: "panel_front" }, pickup: { panel: "panel_pickup" } },
+  };
+  const printerOf = (route: string) => getProfile(getRoute(route)!)?.printerName;
+  stored.set("deviceId", "front");
+  storeOwnPrinter({ ...DEFAULT_PRINTER_CONFIG, enabled: true, printerName: "New" });
+  applyBranchSettingsFromCloud(shared);
+  expect(["panel", "customer", "drawer"].map(printerOf)).toEqual(["New", "New", "New"]);
+  expect(getRoute("panel", { skipDeviceOverride: true })).toBe("panel");
+  saveReceiptPrinter({ printerName: "Newer" });
+  expect(printerOf("panel")).toBe("Newer");
+
+  stored.clear();
+  workFor("MAIN").set("deviceId", "front");
+  applyBranchSettingsFromCloud({ ...shared, psPrinterRoutesV1: { panel: "panel" } });
+  expect(["panel", "drawer"].map(printerOf)).toEqual(["Front", "Front"]);
+});
+
+test.each([
+  [["Save as PDF", "Office"], "Office"],
+  [["Office", "TM-20"], "TM-20"],
+  [["Save as PDF", "Fax"], undefined],
+])("of %j a new counter takes %s", (installed, chosen) => {
+  expect(chooseReceiptPrinter(installed)).toBe(chosen);
 });

@@ -1,6 +1,7 @@
-import { isRecord, textOf } from "../../base/text";
+import { isRecord, recordOf, textOf } from "../../base/text";
 import type { BranchSettings } from "../cloud/branch-settings";
 import { stableSig } from "../menu/rules/signature";
+import { isCounterPrinter, loadOwnPrinter, ownPrinterId } from "./own-printer";
 import { loadProfiles, saveProfiles } from "./profiles";
 import {
   getRouteCopyCount,
@@ -23,6 +24,34 @@ import { loadAddress, saveAddress } from "./settings-store";
 
 const isOfKitchenPrinter = (id: string) => id.startsWith("kv2_");
 
+/** Each counter brings its own printer into the list by itself. In nobody else's save it is news, or missing. */
+const PROFILES = "psPrinterProfilesV1";
+const DEVICE_ROUTES = "psPrinterDeviceRouteOverridesV1";
+
+function profilesIn(settings: BranchSettings, ofCounters: boolean): unknown[] {
+  const profiles = settings[PROFILES];
+  if (!Array.isArray(profiles)) return [];
+  return profiles.filter((profile) => isCounterPrinter(recordOf(profile).id) === ofCounters);
+}
+
+function deviceRoutesIn(settings: BranchSettings, toCounters: boolean): Record<string, object> {
+  const devices = Object.entries(recordOf(settings[DEVICE_ROUTES])).map(([device, routes]) => {
+    const found = Object.entries(recordOf(routes)).filter(([, id]) => isCounterPrinter(id) === toCounters);
+    return [device, Object.fromEntries(found)] as const;
+  });
+  return Object.fromEntries(devices.filter(([, routes]) => Object.keys(routes).length > 0));
+}
+
+/** This device's settings for a branch that has these now: the counters there keep their own printers. */
+export function keepCounterPrinters(settings: BranchSettings, stored: BranchSettings): BranchSettings {
+  const devices = deviceRoutesIn(settings, false);
+  for (const [device, routes] of Object.entries(deviceRoutesIn(stored, true))) {
+    devices[device] = { ...devices[device], ...routes };
+  }
+  const profiles = [...profilesIn(settings, false), ...profilesIn(stored, true)];
+  return { ...settings, [PROFILES]: profiles, [DEVICE_ROUTES]: devices };
+}
+
 interface SharedSetting {
   field: string;
   /** As the document holds it. */
@@ -39,14 +68,19 @@ const isThere = (value: unknown) => value !== undefined;
 
 const SHARED: SharedSetting[] = [
   {
-    field: "psPrinterProfilesV1",
+    field: PROFILES,
     // what a device knows of the paper in a kitchen printer is its own
-    collect: () => loadProfiles().filter(({ id }) => !isOfKitchenPrinter(id)),
+    collect: () => loadProfiles().filter(({ id }) => !isOfKitchenPrinter(id) && !isCounterPrinter(id)),
     fits: (value) => Array.isArray(value) && value.length > 0,
     apply(value) {
-      const profiles = value as PrinterProfile[];
+      // a replaced computer finds its counter's printer there
+      const missing = loadOwnPrinter() ? "" : ownPrinterId();
+      const profiles = (value as PrinterProfile[]).filter(
+        (profile) => profile && (!isCounterPrinter(profile.id) || profile.id === missing),
+      );
       const own = loadProfiles().filter(
-        ({ id }) => isOfKitchenPrinter(id) && !profiles.some((profile) => profile?.id === id),
+        ({ id }) =>
+          (isOfKitchenPrinter(id) || isCounterPrinter(id)) && !profiles.some((profile) => profile.id === id),
       );
       return saveProfiles([...profiles, ...own]);
     },
@@ -80,7 +114,7 @@ const SHARED: SharedSetting[] = [
     apply: saveCustomRoutes,
   },
   {
-    field: "psPrinterDeviceRouteOverridesV1",
+    field: DEVICE_ROUTES,
     collect: loadDeviceRouteOverrides,
     fits: isRecord,
     apply: saveDeviceRouteOverrides,
@@ -108,7 +142,13 @@ export function buildBranchSettingsFirestorePayload(): BranchSettings {
 /** Equal for equal printer settings, whatever else the document holds. Empty when it holds none. */
 export function contentOf(document: BranchSettings): string {
   const values = SHARED.map(({ field }) => document[field]);
-  return values.every((value) => value === undefined) ? "" : stableSig(values);
+  if (values.every((value) => value === undefined)) return "";
+  const shared: BranchSettings = {
+    ...document,
+    [PROFILES]: profilesIn(document, false),
+    [DEVICE_ROUTES]: deviceRoutesIn(document, false),
+  };
+  return stableSig(SHARED.map(({ field }) => shared[field]));
 }
 
 /** Stores on this device what the document holds: how many settings, and whether the device had room for all. */

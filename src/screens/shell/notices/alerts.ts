@@ -1,4 +1,4 @@
-import { textOf } from "../../../base/text";
+import { firstText, recordOf, textOf } from "../../../base/text";
 import { showPanelFriendlyMessage } from "./messages";
 
 /** The browser's own alert stops the whole shell until somebody answers it. Here it is a toast. */
@@ -17,10 +17,16 @@ function readable(text: string): string {
   return text.replace(/check console\.?/gi, "please try again.");
 }
 
-function getFriendlyPanelPrintErrorMessage(error: string): string {
-  if (/fetch|network|connection|refused/i.test(error)) {
+export const PRINTER_DISABLED = "Printer is disabled. Open Settings, then Printer Setup, to enable it.";
+
+/** For an error of any form: where the person at the counter looks first. */
+export function getFriendlyPanelPrintErrorMessage(error?: unknown): string {
+  const text = firstText(recordOf(error).message, recordOf(error).error, error);
+  // what a printer has answered came over a service that works
+  const isAnswer = /^(proxy http|network android)/i.test(text);
+  if (!isAnswer && /fetch|network|connection|refused/i.test(text)) {
     return "Printer service is not connected. Please make sure Zel Printer Service is running, then try again.";
   }
-  if (/disabled/i.test(error)) return "Printer is disabled. Open Settings, then Printer Setup, to enable it.";
+  if (/disabled/i.test(text)) return PRINTER_DISABLED;
   return "Could not print right now. Please check the printer setup and try again.";
 }

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../../base/text";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { autoSetupGdiPrinterOnStartup } from "../../../services/printing/first-printer";
 import { button } from "../../../ui/controls/button";
 import { notBuiltText } from "../../../ui/not-built";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
@@ -142,6 +143,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
       void loadSettingsFromCloud();
       stopNews = tileNewsChanged.listen(settings.redraw);
       void psRefreshSystemHealthSection("verdict");
+      void autoSetupGdiPrinterOnStartup();
     },
   };
 }

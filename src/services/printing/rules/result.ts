@@ -38,7 +38,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
 
 /** Whether the ticket may have come out after all: then only a person who has looked may print it again. */
 export function mayHavePrinted(result: PrintResult): boolean {
-  return result.success || /\btimeout\b/i.test(result.error);
+  return result.success || /\btimed?[ -]?out\b/i.test(result.error);
 }
 
 export function printFailure(error: string, config?: Partial<PrinterConfig>): PrintFailure {

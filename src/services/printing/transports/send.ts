@@ -14,6 +14,7 @@ import {
 import { type PrintResult, printFailure } from "../rules/result";
 import { isInAndroidApp, sendFromApp } from "./android";
 import { bridgeAddress, sendOverBridge } from "./bridge";
+import { makesFiles } from "./installed-printers";
 import { printAddress, sendBytes, sendLines } from "./print-service";
 
 /** What a job may do besides printing; the services are told, and everything else is taken out before. */
@@ -59,9 +60,6 @@ async function send(config: PrinterConfig, work: () => Promise<Sent>): Promise<P
   }
 }
 
-/** Installed "printers" that make a file and report success, whatever is sent to them. */
-const VIRTUAL = /pdf|xps|onenote|fax|microsoft print|document writer/i;
-
 function faultOf(config: PrinterConfig): string | undefined {
   if (!config.enabled) return "Printer not enabled";
   if (!isInstalledPrinter(config)) {
@@ -69,7 +67,7 @@ function faultOf(config: PrinterConfig): string | undefined {
   }
   const name = installedPrinter(config);
   if (name === "") return "Missing Windows Printer Name";
-  if (!VIRTUAL.test(name)) return undefined;
+  if (!makesFiles(name)) return undefined;
   return "Selected printer is a virtual PDF/XPS printer. Use a physical printer for POS printing.";
 }
 

@@ -7,7 +7,7 @@ import { showPanelFriendlyMessage } from "../../notices/messages";
 import { getSelectedOrder } from "../../selection";
 import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "../hooks";
 import { type FooterAction, type FooterLocks, footerLocks, isPaidInFull } from "./footer-state";
-import { printOrderReceipt } from "./print";
+import { printSelectedOrderReceiptFromZurizIvere } from "./print";
 import { voidOrder } from "./void";
 import "./footer.css";
 
@@ -22,7 +22,13 @@ interface Control {
 }
 
 const CONTROLS: Control[] = [
-  { action: "print", label: "Print", sign: "printer", title: "Print Receipt", start: printOrderReceipt },
+  {
+    action: "print",
+    label: "Print",
+    sign: "printer",
+    title: "Print Receipt",
+    start: printSelectedOrderReceiptFromZurizIvere,
+  },
   {
     action: "check",
     label: "Check",

@@ -1,28 +1,105 @@
+import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
-import { printCounterReceipt } from "../../../../services/kitchen-print/jobs/via-kitchen";
+import {
+  printCounterReceipt,
+  shouldPanelPrintViaKitchen,
+} from "../../../../services/kitchen-print/jobs/via-kitchen";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { isOnAndroid } from "../../../../services/platform/android";
+import { printReceipt } from "../../../../services/printing/print";
+import { getProfile } from "../../../../services/printing/profiles";
+import { getRoute } from "../../../../services/printing/routes";
+import { mayHavePrinted, type PrintResult } from "../../../../services/printing/rules/result";
 import { showToast } from "../../../../ui/overlays/toast";
+import { getFriendlyPanelPrintErrorMessage, PRINTER_DISABLED } from "../../notices/alerts";
 
 /** A printer at work is faster. A print service that hangs takes half a minute to be given up. */
 const SLOW_MS = 4 * SECOND;
 
-/** Prints the order's receipt on the counter's own printer. */
-export async function printOrderReceipt(order: TodayOrderRow | undefined): Promise<void> {
+/** The orders whose receipt is on its way: a second tap would print it twice. */
+const printing = new Set<string>();
+
+/** Prints the order's receipt on the counter's own printer, and says what became of it. */
+export async function printSelectedOrderReceiptFromZurizIvere(
+  order: TodayOrderRow | undefined,
+): Promise<void> {
+  if (order && printing.has(order.id)) return;
+  trace("clicked");
   if (!order) {
-    showToast("Please select an order first.");
+    trace("no order selected");
+    showToast("Please select an order first.", "info", { ttlMs: 3_500 });
     return;
   }
+  trace(`order ok id=${order.id.slice(0, 12)}`);
+  printing.add(order.id);
   // by the time that a printer answers, another order may be selected
   const name = `Receipt of #${getDisplayNumber(order)}`;
   const slow = setTimeout(() => {
     showToast(`${name}: the printer has not answered yet.`, "info", { ttlMs: 7_500 });
   }, SLOW_MS);
-  const result = await printCounterReceipt(isOnAndroid() ? "panelapk" : "panel", order).finally(() =>
-    clearTimeout(slow),
-  );
-  if (result.isSent) showToast(`${name} was sent to the kitchen's printer.`, "success");
-  else if (result.success) showToast("Print job dispatched.", "success", { ttlMs: 2_200 });
-  else showToast(`${name}: ${result.help}`, "error", { ttlMs: 7_500 });
+  try {
+    const result = await print(order);
+    if (!result) showToast(PRINTER_DISABLED, "info", { ttlMs: 5_500 });
+    else if (result.isSent) showToast(`${name} was sent to the kitchen's printer.`, "success");
+    else if (result.success) showToast("Print job dispatched.", "success", { ttlMs: 2_200 });
+    else showToast(failureText(result), "error", { ttlMs: 7_500 });
+  } catch (error) {
+    trace(`exc=${messageOf(error).slice(0, 80)}`);
+    showToast(getFriendlyPanelPrintErrorMessage(error), "error", { ttlMs: 7_500 });
+  } finally {
+    clearTimeout(slow);
+    printing.delete(order.id);
+  }
+}
+
+type Result = PrintResult & { isSent?: boolean };
+
+/** Nothing when this counter's printer is switched off. */
+async function print(order: TodayOrderRow): Promise<Result | undefined> {
+  const isAndroid = isOnAndroid();
+  const context = isAndroid ? "panelapk" : "panel";
+  trace(`apk=${isAndroid ? "Y" : "N"} ctx=${context}`);
+  const profileId = getRoute(context) ?? context;
+  const profile = getProfile(profileId);
+  const { connectionType, ipAddress, enabled } = profile ?? {};
+  const isOn = enabled === undefined ? "?" : Number(enabled);
+  trace(`pid=${profileId} conn=${connectionType || "?"} ip=${ipAddress || "?"} en=${isOn}`);
+
+  if (!enabled && !shouldPanelPrintViaKitchen()) {
+    trace("cfg disabled, will try panelapk profile directly");
+    const direct = isAndroid ? await printDirectly(order, "direct") : undefined;
+    return direct?.success ? direct : undefined;
+  }
+  const result = await printCounterReceipt(context, order);
+  trace(`byCtx=${outcomeOf(result)}`);
+  // one that was merely late may have come out
+  if (!isAndroid || mayHavePrinted(result)) return result;
+  return (await printDirectly(order, "fb")) ?? result;
+}
+
+/** By the Android app itself, past the route. */
+async function printDirectly(order: TodayOrderRow, way: string): Promise<PrintResult | undefined> {
+  try {
+    const result = await printReceipt(order, "panelapk");
+    trace(`${way} panelapk=${outcomeOf(result)}`);
+    return result;
+  } catch (error) {
+    trace(`${way} panelapk=fail: ${messageOf(error).slice(0, 80)}`);
+    return undefined;
+  }
+}
+
+const outcomeOf = (result: PrintResult) => (result.success ? "ok" : `fail: ${result.error.slice(0, 80)}`);
+
+/** The general sentence says only where to look; which printer it is and what it lacks, the result knows. */
+function failureText({ error, help }: Extract<PrintResult, { success: false }>): string {
+  const text = getFriendlyPanelPrintErrorMessage(error);
+  return text === getFriendlyPanelPrintErrorMessage("") ? `${text} ${textOf(help)}` : text;
+}
+
+/** Each step, for whoever helps by telephone: the person at the counter reads it out. */
+function trace(step: string): void {
+  console.warn("[PRINT-DBG]", step);
+  showToast(`PRINT: ${step}`, "info", { ttlMs: 5_500 });
 }

@@ -14,6 +14,7 @@ import { guardEntry } from "../../../../ui/overlays/unsaved";
 import type { OpenSettingsPage } from "../page";
 import { createDevicePrinters } from "./devices";
 import { createGroupCheck } from "./group-check";
+import { createReceiptPrinter } from "./receipt-printer";
 import { createRestaurantInfo } from "./restaurant";
 import { createRoutes } from "./routes";
 import { createStatus } from "./status";
@@ -31,6 +32,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
   const groupCheck = createGroupCheck(status, redraw);
   const restaurant = createRestaurantInfo(status);
   const devices = createDevicePrinters(redraw);
+  const receiptPrinter = createReceiptPrinter(redraw);
   let tab: (typeof TABS)[number]["value"] = "printers";
 
   /** What was known before a failed reading stays. */
@@ -65,6 +67,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
   });
   void loadGroups();
   devices.load();
+  receiptPrinter.load();
 
   return {
     end() {
@@ -112,7 +115,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
         }
         ${status.view()}
       </section>
-      ${restaurant()} ${devices.view()}
+      ${restaurant()} ${devices.view()} ${receiptPrinter.view()}
     </div>`,
   };
 };

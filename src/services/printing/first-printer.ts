@@ -1,0 +1,72 @@
+import { readText, writeText } from "../../base/store";
+import { messageOf, readFlag } from "../../base/text";
+import { readBranchSettings } from "../cloud/branch-settings";
+import { branchKey } from "../identity/branch-key";
+import { getRestaurantContext } from "../identity/context";
+import { applyBranchSettingsFromCloud } from "./branch-settings";
+import { storeOwnPrinter } from "./own-printer";
+import { getProfile, loadProfiles, upsertProfile } from "./profiles";
+import { setRoute } from "./routes";
+import { PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
+import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
+import { saveAddress } from "./settings-store";
+import { shareOwnPrinter } from "./share-own-printer";
+import { isInAndroidApp } from "./transports/android";
+import { makesFiles, readInstalledPrinters } from "./transports/installed-printers";
+
+/** Once it has found one, a device never looks again: from then on somebody may have chosen otherwise. */
+const DONE = "ps:autoGdiSetupDone:v1";
+/** A service that is there answers at once. */
+const LIMIT_MS = 1_200;
+
+let hasLooked = false;
+
+/** Gives a counter that has never had a printer the receipt printer that is installed on its computer. */
+export async function autoSetupGdiPrinterOnStartup(): Promise<void> {
+  if (hasLooked || readFlag(readText(branchKey(DONE)))) return;
+  hasLooked = true;
+  try {
+    if (await setUp()) writeText(branchKey(DONE), "1");
+  } catch (error) {
+    console.warn("[PRINTER] No printer was set up:", messageOf(error));
+  }
+}
+
+/** Answers whether there is one now. */
+async function setUp(): Promise<boolean> {
+  const { branch } = getRestaurantContext();
+  // when they came later, the branch's printers would replace what is set up here
+  applyBranchSettingsFromCloud(await readBranchSettings(branch));
+  if (loadProfiles().some(({ enabled }) => enabled)) return true;
+
+  const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);
+  const printerName = installed.ok ? chooseReceiptPrinter(installed.printers) : undefined;
+  if (!printerName) return false;
+
+  const isAndroid = isInAndroidApp();
+  const panel = isAndroid ? "panelapk" : "panel";
+  const printer = { enabled: true, template: "receipt", proxyUrl: PRINT_SERVICE_ADDRESS } as const;
+  const driven = { ...printer, connectionType: "usb", outputMode: "gdi", printerName } as const;
+  const profiles: Partial<PrinterProfile>[] = [
+    { ...driven, id: "customer", name: "Customer Receipt" },
+    { ...driven, id: "panel", name: "Panel Receipt" },
+  ];
+  if (isAndroid) {
+    const name = "Panel APK (Direct TCP)";
+    profiles.push({ ...printer, id: "panelapk", name, connectionType: "networkandroid", outputMode: "raw" });
+  }
+  saveAddress("printerProxyUrl", PRINT_SERVICE_ADDRESS);
+  if (!profiles.map(upsertProfile).every(Boolean)) return false;
+  for (const route of BUILT_IN_ROUTE_CONTEXTS) {
+    if (route !== "panelapk")
+      setRoute(route, ["panel", "customer", "drawer"].includes(route) ? panel : route);
+  }
+  if (!isAndroid && storeOwnPrinter(getProfile("panel")!)) void shareOwnPrinter(branch);
+  return true;
+}
+
+/** The one that sounds like a receipt printer, else the first. None of those that only make files. */
+export function chooseReceiptPrinter(installed: readonly string[]): string | undefined {
+  const printers = installed.filter((name) => !makesFiles(name));
+  return printers.find((name) => /receipt|thermal|pos|tm|epson|star/i.test(name)) ?? printers[0];
+}

@@ -1,0 +1,40 @@
+import { messageOf, recordOf } from "../../base/text";
+import {
+  type BranchSettings,
+  changeBranchSettings,
+  entries,
+  type SettingsPatch,
+} from "../cloud/branch-settings";
+import { getStoredDeviceId } from "../devices/binding";
+import { stableSig } from "../menu/rules/signature";
+import { loadOwnPrinter, routesTo } from "./own-printer";
+
+/**
+ * Brings this counter's own printer into the branch's list, and changes nothing else there: two counters that are set up
+ * in the same minute both stand in it. Without a connection the next news of the branch brings it.
+ */
+export async function shareOwnPrinter(branch: string, known?: BranchSettings): Promise<void> {
+  if (!loadOwnPrinter() || (known && !changeFor(known))) return;
+  try {
+    await changeBranchSettings(branch, changeFor);
+  } catch (error) {
+    console.warn("[PRINTER] The branch does not have this counter's printer yet:", messageOf(error));
+  }
+}
+
+/** Nothing where the list has it. One with this printer alone would replace what the other devices have by themselves. */
+function changeFor(settings: BranchSettings): SettingsPatch | undefined {
+  const { psPrinterProfilesV1: profiles, psPrinterDeviceRouteOverridesV1: devices } = settings;
+  const own = loadOwnPrinter();
+  if (!own || !Array.isArray(profiles) || profiles.length === 0) return undefined;
+  const deviceId = getStoredDeviceId();
+  const routes = recordOf(recordOf(devices)[deviceId]);
+  // the database refuses fields without a value; their JSON form has none
+  const next = [JSON.parse(JSON.stringify(own)), { ...routes, ...routesTo(own.id) }];
+  const there = profiles.find((profile) => recordOf(profile).id === own.id);
+  if (stableSig([there, routes]) === stableSig(next)) return undefined;
+  return {
+    psPrinterProfilesV1: [...profiles.filter((profile) => profile !== there), next[0]],
+    psPrinterDeviceRouteOverridesV1: entries({ [deviceId]: next[1] }),
+  };
+}
