@@ -41,6 +41,7 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     { calls: [{ name: "createandprocesspi", refuse: "FUNCTION_NOT_FOUND" }] },
     "own window",
   ],
+  ["while only the till tells of it", { calls: [{ name: "linkpitoorder", refuse: "BUSY" }] }],
   ["while only the order tells of it", { calls: [{ name: "getpistatus", loseAnswer: true }] }],
 ])(
   "a guest who pays by card %s is charged once, and it stands on the order with the tip",
@@ -77,10 +78,16 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify(act) });
 
     await payment.getByText("Payment successful").waitFor({ timeout: 25_000 });
+    // the terminal's own reader does not say how much the tip was
+    const tip = where === "terminal" ? "" : "TIP 2 ";
+    const result = (await payment.locator("#payDialogList").innerText()).replaceAll("\n", " ");
+    expect(result).toContain(`CARD PAID ${charge!.amountCents / 100} ${tip}CARD`);
     await expect
       .poll(() => orderOf(charge!).map((one) => one.paymentStatus), { timeout: 15_000 })
       .toEqual(["paid"]);
-    expect(orderOf(charge!)[0]!.payments).toMatchObject([{ amount: charge!.amountCents / 100 }]);
+    expect(orderOf(charge!)[0]!.payments).toMatchObject([
+      { amount: charge!.amountCents / 100, tipCents: 200 },
+    ]);
     expect(await charges()).toHaveLength(before + 1);
     cloud.switches.set({});
     await device.close();

@@ -149,7 +149,7 @@ async function follow() {
   charge = current;
   draw();
   document.querySelector("table").innerHTML = "<tr><th>Time<th>Order<th>Amount<th>Tip<th>Charge</tr>" + charges.map((one) =>
-    "<tr><td>" + new Date(one.at).toLocaleTimeString("en-US") + "<td>" + escaped(one.orderId || one.reference) + "<td>" + text(one.amountCents) +
+    "<tr><td>" + new Date(one.at).toLocaleTimeString("en-US") + "<td>" + escaped(one.orderNumber || one.reference) + "<td>" + text(one.amountCents) +
     "<td>" + text(one.tipCents) + "<td>" + escaped(one.status === "succeeded" ? "charged" : "not charged") + "</tr>").join("");
 }
 

@@ -1,5 +1,7 @@
 import { recordOf, textOf } from "../../src/base/text";
-import type { FunctionContext } from "../functions/types";
+import { getDisplayNumber } from "../../src/services/orders/rules/numbers";
+import { findOrder } from "../functions/orders/store";
+import { type FunctionContext, Refusal } from "../functions/types";
 import { type Call, isThisMachine, type Service, sendJson } from "../http";
 import { type CardCharge, changeCharge, newestCharges, readCharge } from "./charges";
 import { approve, decline } from "./endpoints";
@@ -24,16 +26,27 @@ export function readerService(cloud: Cloud): Service {
       if (url.pathname === "/reader/charges") {
         const device = url.searchParams.get("device") ?? "";
         const charges = newestCharges(cloud.database);
+        const shown = charges.filter(({ deviceId }) => device === "" || deviceId === device).slice(0, 100);
         return sendJson(
           response,
           200,
-          charges.filter(({ deviceId }) => device === "" || deviceId === device).slice(0, 100),
+          shown.map((charge) => ({ ...charge, orderNumber: numberOf(charge, cloud) })),
         );
       }
       response.writeHead(200, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" });
       response.end(READER_PAGE);
     },
   };
+}
+
+/** As the board shows it, to compare the two; empty before the order has reached the cloud. */
+function numberOf({ branch, orderId, reference }: CardCharge, { database }: Cloud): string {
+  try {
+    return `#${getDisplayNumber(findOrder(database, branch, orderId || reference).order)}`;
+  } catch (error) {
+    if (error instanceof Refusal) return "";
+    throw error;
+  }
 }
 
 function isHere({ request, url }: Call): boolean {

@@ -90,10 +90,12 @@ export function showFailed({ reply, problem, attempt: { road, charge } }: Run): 
   const { code, declineCode, message } = recordOf(recordOf(reply.body).lastPaymentError);
   const isSilent = road === "android" && charge.ending === "timeout";
   const silence = "Reader timed out. Make sure the M2 reader is connected via USB/OTG and powered.";
+  const next = charge.ending === "declined" ? "Try another card" : "Try again";
   showLines("Payment failed", "failed", "Back", [
     { key: "STATUS", text: "FAILED" },
     { key: "REASON", text: isSilent ? silence : firstText(problem, message) },
     { key: "CODE", text: firstText(code, declineCode).toUpperCase() },
+    { key: "TIP", text: `Nothing was charged. ${next}, or take cash.` },
   ]);
 }
 

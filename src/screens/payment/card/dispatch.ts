@@ -1,10 +1,12 @@
 import { html } from "lit-html";
+import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf, textOf } from "../../../base/text";
 import { readResolvedOrder } from "../../../services/orders/resolves";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { moneyOf } from "../../../services/orders/rules/money/money";
-import { isRecorded } from "../../../services/orders/rules/money/pay";
+import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";
+import { tipsOf } from "../../../services/orders/rules/money/tips";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -19,7 +21,7 @@ import {
   acceptOpenCharges,
   chargeChanged,
   clearTheWay,
-  endCharge,
+  endBooked,
   findRun,
   isFreeFor,
   type NewAttempt,
@@ -165,7 +167,7 @@ export async function mayTakeCash(tap: Tap, order: TodayOrderRow): Promise<boole
   if (answer === "charged") return false;
   if (answer === "take") return true;
   if (answer === "refuse") {
-    say(`Order ${getDisplayNumber(order)} is being paid by card.`, true);
+    say(`Order #${getDisplayNumber(order)} is being paid by card.`, true);
     return false;
   }
   const amount = findRun(tap.names)?.attempt.amountCents ?? 0;
@@ -212,7 +214,7 @@ export function followCharges(): void {
       draw(run, state, before);
     } else if (state === "charged") {
       shown.set(key, state);
-      showToast(`Order ${displayNumber} is paid by card.`, "success");
+      showToast(`Order #${displayNumber} is paid by card.`, "success");
     }
   });
 }
@@ -222,7 +224,8 @@ function endBookedCharge(): void {
   const order = getOrder();
   const run = order && findRun(namesOf(order));
   const paymentIntentId = run?.attempt.charge.intentId;
-  if (run && paymentIntentId && isRecorded(order, { paymentIntentId })) endCharge(run, "succeeded");
+  const booked = order && paymentIntentId && findRecorded(order, { paymentIntentId });
+  if (run && booked) endBooked(run, tipsOf({ payments: [booked] }));
 }
 
 /** Another order is on the screen: what is under way for it shows again. */
@@ -261,14 +264,22 @@ function showNone(run: Run): void {
   }
 }
 
-function showCharged({ attempt: { amountCents, payment: taken, road }, reply }: Run): void {
-  const order = getOrder();
+function showCharged({ attempt, reply }: Run): void {
+  const { amountCents, road } = attempt;
+  const shown = getOrder();
   const payment = getPayment();
-  if (!order || !payment) return;
-  const { due, total } = figuresOf(order, { ...payment, method: "card" });
-  const rest = taken.paymentStatus === "paid" ? 0 : due;
+  if (!shown || !payment) return;
+  const order = withCharge(shown, attempt);
+  const { due: rest, total } = figuresOf(order, { ...payment, method: "card" });
   change({ message: undefined, change: 0, tender: nextTender(payment.tender), isSplitting: false });
   const { cash, card } = moneyOf(order);
   const paid = { total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };
   showResult({ ...paid, card: { tip: readTip(reply.body), isOnTerminal: road === "android" } });
+}
+
+/** The order's row learns a moment later what this device has just booked. */
+function withCharge(order: TodayOrderRow, { charge, payment }: Run["attempt"]): TodayOrderRow {
+  const details = { ...payment.paymentDetails, paymentIntentId: charge.intentId };
+  if (isRecorded(order, details)) return order;
+  return { ...order, ...payOrder(order, { tender: "card", details, at: currentTime() }) };
 }

@@ -1,5 +1,6 @@
 import { currentTime } from "../../../base/clock";
 import { randomUuid } from "../../../base/ids";
+import type { Cents } from "../../../base/money";
 import { createSignal } from "../../../base/signal";
 import { ifFree } from "../../../base/store";
 import { messageOf } from "../../../base/text";
@@ -67,8 +68,15 @@ export function takeUpCharges(): void {
   }
 }
 
-export function endCharge(run: Run, why: "back" | "stop" | "succeeded"): void {
+export function endCharge(run: Run, why: "back" | "stop"): void {
   note(run, why);
+}
+
+/** Its order shows the charge, and the tip, before the reader has answered. */
+export function endBooked(run: Run, tipCents: Cents): void {
+  if (run.attempt.charge.end) return;
+  run.reply = { http: 200, body: { tipCents } };
+  note(run, "succeeded");
 }
 
 /**
@@ -139,12 +147,15 @@ async function work(run: Run): Promise<void> {
   let link = { isDone: false };
   let questions = 0;
   let isLookedAfter = isTest;
+  let hasLetGo = false;
   while (!run.attempt.charge.end) {
-    await pause(run, questions);
+    // no card can pay any more, so the next answer is the last
+    if (!hasLetGo) await pause(run, questions);
     const { next, isUnclear } = run.attempt.charge;
     questions = isUnclear ? questions + 1 : 0;
     if (run.attempt.charge.end) break;
     const answer = await requestOf(run, next, () => wake.get(key)?.());
+    hasLetGo = answer.event === "released";
     note(run, answer.event, answer.intentId);
     if (answer.next) note(run, answer.next);
     link = linkToOrder(run, link);

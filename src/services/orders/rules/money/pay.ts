@@ -29,13 +29,18 @@ export type PaidFields = PaidFigures &
 /** Ends the ids of a payment's parts, when several tickets share it. */
 const PART = /_[A-Z]$/;
 
-/** Whether the order holds this payment already, or a part of it, under any of its ids. */
+/** Whether the order holds this payment already. */
 export function isRecorded(order: OrderDoc, details: PaymentDetails): boolean {
+  return findRecorded(order, details) !== undefined;
+}
+
+/** This payment as the order holds it, or a part of it, under any of its ids. */
+export function findRecorded(order: OrderDoc, details: PaymentDetails): PaymentEntry | undefined {
   const ids = idsOf(details);
   const lists = [order, ...recordsOf(order.addons)].map(({ payments }) => payments);
   return [...lists, order.paymentsV2]
     .flatMap((list) => recordsOf(list))
-    .some((entry) => idsOf(entry).some((id) => ids.includes(id) || ids.includes(id.replace(PART, ""))));
+    .find((entry) => idsOf(entry).some((id) => ids.includes(id) || ids.includes(id.replace(PART, ""))));
 }
 
 /**
