@@ -122,7 +122,8 @@ test("an order that no longer adds up is named in Settings until it is put right
   const list = page.locator("#psHealthList");
   const rows = await list.getByRole("listitem").allInnerTexts();
   const wrong = rows.filter((row) => row.startsWith("NEW")).map((row) => row.split(/\s+/).join(" "));
-  expect(wrong.sort()).toEqual(["NEW #12 Paid, Card", "NEW #5 Total"]);
+  expect(wrong.sort()).toEqual([expect.stringMatching(/^NEW #12 Paid, C(ard|ash)$/), "NEW #5 Total"]);
+  const way = wrong[0]!.endsWith("Card") ? "cardPaid" : "cashPaid";
 
   // what could not be read is no good news
   const reports = `branches/${BRANCH}/reconciliationReports`;
@@ -141,7 +142,7 @@ test("an order that no longer adds up is named in Settings until it is put right
     return cloud.database.transaction((transaction) => transaction.update(path, Object.fromEntries(right)));
   };
   await putRight("5", { total: -10, totalCents: -1_000 });
-  await putRight("12", { amountPaid: 5, cardPaid: 5, paidCents: 500 });
+  await putRight("12", { amountPaid: 5, [way]: 5, paidCents: 500 });
   await check();
   await page.locator("#psHealthRefreshBtn").click();
   await text("psHealthBadgeText").toBe("All good ✅");

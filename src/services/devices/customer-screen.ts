@@ -53,13 +53,14 @@ export function changeCustomerText(name: CustomerText["name"], measure: Measure,
   const value = valid(measure, entry);
   if (value === undefined) return "stored";
   const stored = writeText(keyOf(name, measure), String(value));
-  if (stored === "stored") branchChanges.add({ [fieldOf(name, measure)]: value });
+  if (stored === "stored") customerTextChanges.add({ [fieldOf(name, measure)]: value });
   return stored;
 }
 
 const currentBranch = () => findRestaurantContext()?.branch ?? "";
 
-const branchChanges = createWaitingChanges({
+/** Texts of the branch that were changed here. */
+export const customerTextChanges = createWaitingChanges({
   key: "ps:customerScreenWaiting:v1",
   delayMs: 320,
   target: currentBranch,
@@ -67,15 +68,13 @@ const branchChanges = createWaitingChanges({
     saveBranchSettings(currentBranch(), { ...fields, customerViewUpdatedAt: serverTimestamp() }),
 });
 
-export const sendCustomerTexts = branchChanges.send;
-
 /** Takes over what the branch has, but for what was changed here since. */
 export function takeCustomerTexts(fields: Record<string, unknown>): void {
   for (const { name } of USUAL) {
     for (const measure of ["size", "weight"] as const) {
       const field = fieldOf(name, measure);
       const value = valid(measure, fields[field]);
-      if (value !== undefined && !branchChanges.isWaiting(field))
+      if (value !== undefined && !customerTextChanges.isWaiting(field))
         writeText(keyOf(name, measure), String(value));
     }
   }
@@ -99,7 +98,7 @@ export function saveCustomerTextsWithDevice(): Promise<void> {
 
 /** On this device alone: the branch keeps its own. */
 export function resetCustomerTexts(): void {
-  branchChanges.forget();
+  customerTextChanges.forget();
   for (const { name, size, weight } of USUAL) {
     writeText(keyOf(name, "size"), String(size));
     writeText(keyOf(name, "weight"), String(weight));

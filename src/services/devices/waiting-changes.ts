@@ -5,7 +5,9 @@ import { asRecord, recordOf } from "../../base/text";
 export interface WaitingChanges {
   /** They go to the cloud in a moment, as more of them may follow at once. */
   add(fields: Record<string, unknown>): void;
-  /** What the cloud says of such a field is older than the choice made here. */
+  /** To be called before the cloud is asked for the document: its answer may be late. */
+  ask(): void;
+  /** It waits, or did when the cloud was asked: what that says of it is older than the choice made here. */
   isWaiting(field: string): boolean;
   /** Ends when the cloud has what waits now. Fails when it refuses: then the next start sends it again. */
   send(): Promise<void>;
@@ -23,6 +25,8 @@ export interface WaitingOptions {
 
 export function createWaitingChanges({ key, delayMs, target, write }: WaitingOptions): WaitingChanges {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** What has waited at any time since the cloud was asked last. */
+  let sinceAsked = new Set<string>();
   const readAll = () => readJson(key, asRecord) ?? {};
   const read = () => recordOf(readAll()[target()]);
   const save = (document: string, fields: Record<string, unknown>) => {
@@ -46,14 +50,21 @@ export function createWaitingChanges({ key, delayMs, target, write }: WaitingOpt
   return {
     add(fields) {
       save(target(), { ...read(), ...fields });
+      for (const field of Object.keys(fields)) sinceAsked.add(field);
       clearTimeout(timer);
       timer = setTimeout(
         () => send().catch((error) => console.warn("[SETTINGS] Not in the cloud yet:", error)),
         delayMs,
       );
     },
-    isWaiting: (field) => field in read(),
+    ask() {
+      sinceAsked = new Set(Object.keys(read()));
+    },
+    isWaiting: (field) => field in read() || sinceAsked.has(field),
     send,
-    forget: () => save(target(), {}),
+    forget() {
+      save(target(), {});
+      sinceAsked.clear();
+    },
   };
 }

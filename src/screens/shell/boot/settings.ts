@@ -1,7 +1,7 @@
 import { MINUTE, SECOND } from "../../../base/time";
 import { readBranchSettings } from "../../../services/cloud/branch-settings";
 import { getCloud } from "../../../services/cloud/client";
-import { sendCustomerTexts, takeCustomerTexts } from "../../../services/devices/customer-screen";
+import { customerTextChanges, takeCustomerTexts } from "../../../services/devices/customer-screen";
 import { deviceChanges, takeSizes } from "../../../services/devices/preferences";
 import { readSettingsDevice } from "../../../services/devices/settings-device";
 import { getRestaurantContext } from "../../../services/identity/context";
@@ -30,8 +30,10 @@ export async function loadSettingsFromCloud(): Promise<void> {
   askedAt = performance.now();
   try {
     await getCloud().auth.authStateReady();
-    for (const send of [deviceChanges.send, sendCustomerTexts])
-      send().catch((error) => console.warn("[SETTINGS] Not in the cloud yet:", error));
+    for (const changes of [deviceChanges, customerTextChanges]) {
+      changes.ask();
+      changes.send().catch((error) => console.warn("[SETTINGS] Not in the cloud yet:", error));
+    }
     const [device, branch] = await Promise.all([
       readSettingsDevice(),
       readBranchSettings(getRestaurantContext().branch),

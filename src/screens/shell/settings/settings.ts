@@ -27,6 +27,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   layer.setAttribute("aria-labelledby", "psSettingsTitle");
 
   let reveal: (() => void) | undefined;
+  let focusedBefore: Element | null = null;
   let shown: { tile: Tile; page: SettingsPage } | undefined;
   /** Whose PIN or action is under way: one tile at a time. */
   let busy: Tile | undefined;
@@ -53,6 +54,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
     removeEventListener("keydown", closeByKey);
     stopNews();
     shell().removeEventListener("focusin", keepFocus);
+    if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
     ignoreSecondTap();
     const uncover = reveal;
     reveal = undefined;
@@ -134,6 +136,7 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
     open() {
       if (reveal) return;
       reveal = coverBoard();
+      focusedBefore = document.activeElement;
       document.body.append(layer);
       draw();
       shell().addEventListener("focusin", keepFocus);

@@ -38,27 +38,41 @@ const TYPES = [
 /** What the branch charges on top, on every till. A change counts once the branch has it; until then the old fee holds. */
 export const feesSection: OpenSettingsPage = ({ redraw }) => {
   const { branch } = getRestaurantContext();
-  /** Entered here, and not yet told by the branch's settings: a change by slot. */
-  const own = new Map<number, Partial<ServiceFee>>();
+  /** Entered here, and not yet told by the branch's settings, by slot. */
+  const own: Partial<ServiceFee>[] = [];
   const typed = new Map<string, string>();
   const stopFollowing = followServiceFees(branch, () => {
-    for (const [slot, change] of own) if (isTold(slot, change)) own.delete(slot);
+    own.forEach((change, slot) => {
+      if (isTold(slot, change)) drop(slot, change);
+    });
     redraw();
   });
 
   const commit = async (slot: number, change: Partial<ServiceFee>) => {
-    own.set(slot, { ...own.get(slot), ...change });
+    own[slot] = { ...own[slot], ...change };
+    for (const field of Object.keys(change)) typed.delete(`${slot}${field}`);
     redraw();
     try {
       const approval = await psRequirePin("changeService", { reason: "Fees", action: "serviceFee" });
-      if (approval) deviceChanges.add(feeFields(await changeServiceFee(branch, slot, change)));
-      if (!approval || isTold(slot, change)) own.delete(slot);
+      if (!approval) drop(slot, change);
+      else {
+        const fees = await changeServiceFee(branch, slot, change);
+        deviceChanges.add(feeFields(fees));
+        // 150 percent were saved as 100
+        const saved = Object.keys(change).map((field) => [field, fees[slot]![field as keyof ServiceFee]]);
+        const shown: Partial<ServiceFee> = { ...own[slot], ...Object.fromEntries(saved) };
+        own[slot] = shown;
+        if (isTold(slot, shown)) drop(slot, shown);
+      }
     } catch (error) {
-      own.delete(slot);
+      drop(slot, change);
       showToast(`The fee stays as it was. ${messageOf(error)}`, "error", { ttlMs: 6_500 });
     }
-    typed.clear();
     redraw();
+  };
+  const drop = (slot: number, change: Partial<ServiceFee>) => {
+    const others = Object.entries(own[slot] ?? {}).filter(([field]) => !(field in change));
+    own[slot] = Object.fromEntries(others);
   };
   const isTold = (slot: number, change: Partial<ServiceFee>) => {
     const fee = getServiceFees()[slot]!;
@@ -66,7 +80,7 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
   };
 
   const feeBlock = (stored: ServiceFee, slot: number): TemplateResult => {
-    const fee = { ...stored, ...own.get(slot) };
+    const fee = { ...stored, ...own[slot] };
     const id = `settingsServiceFee${slot + 1}`;
     const typing = (field: string) => (text: string) => {
       typed.set(`${slot}${field}`, text);
