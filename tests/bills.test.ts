@@ -1,5 +1,6 @@
 import type { Browser, Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { addCharge, changeCharge } from "../local/card-reader/charges";
 import type { Fields } from "../local/database/types";
 import { callAt } from "../local/demo/clock";
 import { updateOrderItemsInline } from "../local/functions/orders/edit-order";
@@ -121,6 +122,23 @@ test("a discount is given and taken back; what the cloud refuses says why", asyn
   await toast("A discount is 100 percent at most.").waitFor();
   await page.getByRole("button", { name: "Remove discount" }).click();
   await card("$10.80").waitFor();
+});
+
+test("a card that has paid without anybody here knowing is found, and pays once", async () => {
+  const { orderId } = await order("Cleo", [dish("Soup", 2, 5)]);
+  const { branch } = restaurant;
+  const charge = { branch, orderId, deviceId: "", reference: orderId, amountCents: 1080, at: Date.now() };
+  await cloud.database.transaction((transaction) => {
+    const { id } = addCharge(transaction, { ...charge, isAtReader: false });
+    changeCharge(transaction, id, { status: "succeeded" });
+  });
+  await card("Cleo").click();
+  await action("Check").click();
+  await toast("Selected order: fixed to paid.").waitFor();
+  await card("Cleo").getByText("Paid", { exact: true }).waitFor();
+  await action("Check").click();
+  await toast("No unpaid Stripe orders found for today.").waitFor();
+  expect(documents("orders")[0]!.fields).toMatchObject({ paidCents: 1080, paymentStatus: "paid" });
 });
 
 test("cash taken out while the cloud is silent is recorded once it answers, without a PIN on the device", async () => {
