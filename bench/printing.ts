@@ -1,7 +1,9 @@
 /**
  * From the call to the job on its way to the print service, for a ticket of 40 lines: the time that the staff would
- * feel. Nothing else may be fetched on the way.
+ * feel. Nothing else may be fetched on the way. Then how long the preview in Settings takes to draw the same ticket: it
+ * follows each letter that is typed, so it has to stay below 16 ms.
  */
+import { drawByContext } from "../src/services/printing/preview";
 import { printByContext } from "../src/services/printing/print";
 import { upsertProfile } from "../src/services/printing/profiles";
 
@@ -44,6 +46,13 @@ for (const outputMode of ["raw", "gdi"] as const) {
     template: "kitchen_ticket",
     outputMode,
   });
+  const drawn: number[] = [];
+  for (let run = 0; run < 200; run++) {
+    const start = performance.now();
+    await drawByContext("kitchen", order);
+    drawn.push(performance.now() - start);
+  }
+  tell(`preview, ${outputMode}`, drawn);
   const times: number[] = [];
   for (let run = 0; run < 200; run++) {
     requests.length = 0;
@@ -52,9 +61,12 @@ for (const outputMode of ["raw", "gdi"] as const) {
     if (!result.success || requests.length !== 1) throw new Error("Not one request, or not printed");
     times.push(requests[0]!.at - start);
   }
-  const [first] = times;
+  tell(`printing, ${outputMode}`, times);
+}
+
+function tell(what: string, times: number[]): void {
   const inOrder = times.toSorted((one, other) => one - other);
-  const figures = { first, median: inOrder[100], slowest: inOrder.at(-1) };
+  const figures = { first: times[0], median: inOrder[100], slowest: inOrder.at(-1) };
   const text = Object.entries(figures).map(([name, time]) => `${name} ${time!.toFixed(2)} ms`);
-  console.log(`printing, ${outputMode}: ${text.join(", ")}`);
+  console.log(`${what}: ${text.join(", ")}`);
 }

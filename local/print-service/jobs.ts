@@ -1,9 +1,9 @@
 import { isRecord, textOf } from "../../src/base/text";
+import { drawLines } from "../../src/services/printing/rules/paper/drawing/driver-lines";
+import { readPaper } from "../../src/services/printing/rules/paper/drawing/paper";
+import type { PaperLine } from "../../src/services/printing/rules/paper/drawing/roll";
 import type { DriverLine } from "../../src/services/printing/rules/paper/driver-lines";
-import { drawLines } from "./driver-lines";
-import { readPaper } from "./paper";
 import type { Printer } from "./printers";
-import type { PaperLine } from "./roll";
 
 /** A job as it arrived and as it looks on paper. */
 export interface Job {

@@ -1,4 +1,4 @@
-import { drawPaper, escapeText } from "./drawing";
+import { drawPaper, escapeText } from "../../src/services/printing/rules/paper/drawing/drawing";
 import type { Job } from "./jobs";
 import type { Printer } from "./printers";
 
@@ -72,17 +72,6 @@ const STYLE = `
   article b { color: #1c2430; }
   time { margin-left: auto; font-variant-numeric: tabular-nums; }
   svg { display: block; background: #fffefb; box-shadow: 0 1px 2px #1c24301f, 0 8px 24px #1c243014; }
-  .ink { font-family: "DejaVu Sans Mono", Menlo, Consolas, monospace; fill: #23262b; white-space: pre; }
-  .bold { font-weight: 700; fill: #000; }
-  .underline { text-decoration: underline; }
-  .note text { font: 600 20px Inter, system-ui, sans-serif; text-anchor: middle; fill: #43506a; }
-  .note rect { fill: #e9edf5; }
-  .note path { stroke: #98a2b3; stroke-width: 2; stroke-dasharray: 10 8; }
-  .cut rect { fill: #fffefb; }
-  .drawer rect { fill: #dbe7ff; }
-  .drawer text { fill: #1d4fb8; }
-  .unknown rect { fill: #ffe9c7; }
-  .unknown text { fill: #7a4a00; }
 `;
 
 const SCRIPT = `

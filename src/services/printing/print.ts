@@ -5,6 +5,7 @@ import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute, getRouteCopyCount, getRouteLanguageMode } from "./routes";
 import { sanitizeRouteLanguageMode } from "./rules/language";
 import type { PrintedOrder } from "./rules/order";
+import type { Step } from "./rules/paper/steps";
 import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
 import { layOut } from "./rules/receipt/build";
 import { mayHavePrinted, type PrintResult, printFailure } from "./rules/result";
@@ -30,6 +31,21 @@ export async function printReceipt(
 ): Promise<PrintResult> {
   const config = printerOf(printer);
   if (!config.enabled) return printFailure("Printer disabled", config);
+  try {
+    return sendPaper(await layOutFor(order, printer, options), config, mayCutPaper(config));
+  } catch (error) {
+    console.error("[PRINTER] Failed to build receipt:", error);
+    return printFailure("Failed to build receipt", config);
+  }
+}
+
+/** What the printer is to print of the order. */
+export async function layOutFor(
+  order: PrintedOrder,
+  printer?: string | PrinterConfig,
+  options: PrintOptions = {},
+): Promise<Step[]> {
+  const config = printerOf(printer);
   const onKitchen = typeof printer === "string" && wordOf(printer) === "kitchen";
   const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
   const marked: PrintedOrder = {
@@ -47,18 +63,24 @@ export async function printReceipt(
     }),
     ...(sorted && (await findKitchenSort(order, config))),
   };
-  try {
-    const steps = layOut(marked, ticket, { maps: knownCategories(), now: currentTime() });
-    return sendPaper(steps, config, mayCutPaper(config));
-  } catch (error) {
-    console.error("[PRINTER] Failed to build receipt:", error);
-    return printFailure("Failed to build receipt", config);
-  }
+  return layOut(marked, ticket, { maps: knownCategories(), now: currentTime() });
 }
 
-function printerOf(printer: string | PrinterConfig | undefined): PrinterConfig {
+export function printerOf(printer: string | PrinterConfig | undefined): PrinterConfig {
   if (typeof printer === "object") return printer;
   return (printer && getProfile(printer)) || loadPrinterConfig();
+}
+
+/** Says on the order what it is printed for. */
+export function markFor(route: string, order: PrintedOrder): PrintedOrder {
+  const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
+  return {
+    ...order,
+    __printRouteContext: route,
+    __printRouteLabel: route.toUpperCase(),
+    __printRouteLanguageMode: forced === "default" ? getRouteLanguageMode(route) : forced,
+    ...(route === "kitchen" && { __forceShowItemPrices: true }),
+  };
 }
 
 /** Prints one order on the printer that serves a purpose, in the language of its route. */
@@ -69,15 +91,7 @@ export async function printByContext(
 ): Promise<PrintResult> {
   const route = wordOf(context);
   const profileId = getRoute(route, options);
-  const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
-  const mode = forced === "default" ? getRouteLanguageMode(route) : forced;
-  const marked: PrintedOrder = {
-    ...order,
-    __printRouteContext: route,
-    __printRouteLabel: route.toUpperCase(),
-    __printRouteLanguageMode: mode,
-    ...(route === "kitchen" && { __forceShowItemPrices: true }),
-  };
+  const marked = markFor(route, order);
   const routed = profileId ?? "";
   const first = await printReceipt(marked, profileId, options);
   if (!shouldFallbackToKitchenDirectTcp(route, routed, first)) return { ...first, profileId: routed };

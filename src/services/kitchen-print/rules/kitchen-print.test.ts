@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { readPaper } from "../../../../local/print-service/paper";
 import type { OrderRow } from "../../orders/rules/order-row";
 import type { PrintedOrder } from "../../printing/rules/order";
+import { readPaper } from "../../printing/rules/paper/drawing/paper";
 import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
 import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";

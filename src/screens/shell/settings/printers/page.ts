@@ -14,6 +14,7 @@ import { guardEntry } from "../../../../ui/overlays/unsaved";
 import type { OpenSettingsPage } from "../page";
 import { createDevicePrinters } from "./devices";
 import { createGroupCheck } from "./group-check";
+import { createPreview } from "./preview";
 import { createReceiptPrinter } from "./receipt-printer";
 import { createRestaurantInfo } from "./restaurant";
 import { createRoutes } from "./routes";
@@ -33,6 +34,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
   const restaurant = createRestaurantInfo(status);
   const devices = createDevicePrinters(redraw);
   const receiptPrinter = createReceiptPrinter(redraw);
+  const preview = createPreview(redraw);
   let tab: (typeof TABS)[number]["value"] = "printers";
 
   /** What was known before a failed reading stays. */
@@ -74,7 +76,8 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
       unsaved.end();
       endFollowing();
     },
-    content: () => html`<div id="kitchenPrintV2Embedded" class="printers">
+    content:
+      () => html`<div class="printers-beside">${preview()}<div id="kitchenPrintV2Embedded" class="printers">
       <section class="settings-card">
         <h2>Kitchen routes</h2>
         <p>
@@ -116,6 +119,6 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
         ${status.view()}
       </section>
       ${restaurant()} ${devices.view()} ${receiptPrinter.view()}
-    </div>`,
+    </div></div>`,
   };
 };

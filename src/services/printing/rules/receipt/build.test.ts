@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { readPaper } from "../../../../../local/print-service/paper";
 import type { PrintedOrder } from "../order";
+import { readPaper } from "../paper/drawing/paper";
 import { toDriverLines } from "../paper/driver-lines";
 import { toBytes, toEscPos } from "../paper/escpos";
 import { builtInProfiles, type PrinterConfig } from "../printer-config";

@@ -5,6 +5,26 @@ import { type PaperLine, printableDots, type Run, type TextLine } from "./roll";
 const MARGIN = 32;
 const NOTE_HEIGHT = 44;
 
+/** Within the drawing, so that it looks the same as a picture of its own. */
+const STYLE = `
+  .ink { font-family: "DejaVu Sans Mono", Menlo, Consolas, monospace; fill: #23262b; white-space: pre; }
+  .bold { font-weight: 700; fill: #000; }
+  .underline { text-decoration: underline; }
+  .note text { font: 600 20px Inter, system-ui, sans-serif; text-anchor: middle; fill: #43506a; }
+  .note rect { fill: #e9edf5; }
+  .note path { stroke: #98a2b3; stroke-width: 2; stroke-dasharray: 10 8; }
+  .cut rect { fill: #fffefb; }
+  .drawer rect { fill: #dbe7ff; }
+  .drawer text { fill: #1d4fb8; }
+  .unknown rect { fill: #ffe9c7; }
+  .unknown text { fill: #7a4a00; }
+`;
+
+/** How wide the drawn paper is, in millimetres. */
+export function drawnWidth(paperWidth: number): number {
+  return (printableDots(paperWidth) + 2 * MARGIN) / 8;
+}
+
 /** Draws the paper as SVG, one unit a dot, so that every character stands and measures as the printer sets it. */
 export function drawPaper(lines: PaperLine[], paperWidth: number): string {
   const room = printableDots(paperWidth);
@@ -14,8 +34,9 @@ export function drawPaper(lines: PaperLine[], paperWidth: number): string {
     top += line.kind === "text" ? line.feed : NOTE_HEIGHT;
     return line.kind === "text" ? drawText(line, top, room) : drawNote(line, from, room);
   });
-  const size = `${room + 2 * MARGIN} ${Math.ceil(top + MARGIN)}`;
-  return `<svg viewBox="0 0 ${size}" style="width:${(room + 2 * MARGIN) * 0.7}px">${parts.join("")}</svg>`;
+  const [width, height] = [room + 2 * MARGIN, Math.ceil(top + MARGIN)];
+  const size = `width="${width * 0.7}" height="${height * 0.7}" viewBox="0 0 ${width} ${height}"`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${size}><style>${STYLE}</style>${parts.join("")}</svg>`;
 }
 
 const widthOf = (run: Run) =>
@@ -77,6 +98,9 @@ function nameOf(line: Note): string {
 
 const round = (value: number) => Math.round(value * 10) / 10;
 
+/** Without what no drawing may hold, such as half a character: it would not show at all. */
 export function escapeText(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+  return text
+    .replace(/[\p{Surrogate}\p{Control}\ufffe\uffff]/gu, "")
+    .replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }

@@ -1,4 +1,4 @@
-import { paperChars } from "../../src/services/printing/rules/printer-config";
+import { paperChars } from "../../printer-config";
 import { columnsOf } from "./characters";
 
 /**

@@ -1,4 +1,4 @@
-import type { DriverLine } from "../../src/services/printing/rules/paper/driver-lines";
+import type { DriverLine } from "../driver-lines";
 import { createRoll, type PaperLine, type Style } from "./roll";
 
 /** Draws driver lines as the driver of a printer with paper of this width (in millimetres) does. */
