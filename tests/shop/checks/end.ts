@@ -1,5 +1,8 @@
 import { moneyText } from "../../../src/base/money";
 import { dayKey } from "../../../src/base/time";
+import type { ReportOrder } from "../../../src/screens/reports/figures/dates";
+import { drawerGapsOf } from "../../../src/screens/reports/figures/drawer";
+import { reportOf } from "../../../src/screens/reports/figures/summary";
 import { type BookedOrder, mustBeVoid, sumOf } from "../book";
 import type { Till } from "../browser/device";
 import type { Run } from "../day";
@@ -30,6 +33,8 @@ export function checkEnd({ shop, book }: Run): void {
   const texts = orders.map((order) => bookedInFull(order, docOf(order), isVoid(order)));
   compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
 
+  checkDrawer(shop, orders, documents);
+
   const isToday = ({ taken }: BookedOrder) => dayKey(taken.at) === dayKey(shop.clock.now());
   const earlier = orders.filter((order) => !isToday(order)).map(({ id }) => id);
   for (const till of tillsOf(shop)) {
@@ -45,6 +50,17 @@ export function checkEnd({ shop, book }: Run): void {
     for (const order of orders.filter(isToday)) checkLedger(shop, till, order);
     for (const task of till.counter.listUnsent()) shop.fault(name, `has not sent ${task}`);
   }
+}
+
+/** The reports say what staff have put into the drawers, or name what they leave out. */
+function checkDrawer(shop: Shop, orders: readonly BookedOrder[], documents: ReportOrder[]): void {
+  const always = { start: 0, end: Number.POSITIVE_INFINITY };
+  const { cashOnHand } = reportOf(documents, [], always).figures;
+  const gaps = drawerGapsOf(documents, always);
+  const said = gaps.reduce((sum, { cents }) => sum + cents, cashOnHand);
+  const taken = orders.flatMap(({ payments }) => payments).filter(({ tender }) => tender === "cash");
+  if (said === sumOf(taken)) return;
+  shop.fault("the report", `has ${moneyText(said)} in cash, and the drawers ${moneyText(sumOf(taken))}`);
 }
 
 /** The ledger has each order once, with what was taken for it on any till; tickets of others are orders of their own. */
