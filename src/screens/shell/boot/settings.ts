@@ -18,6 +18,7 @@ import { refreshM2IfBranchChanged } from "./frames";
 
 const EVERY = 5 * MINUTE;
 let askedAt = Number.NEGATIVE_INFINITY;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 export function startSettingsLoad(): void {
   followView();
@@ -45,7 +46,9 @@ export async function loadSettingsFromCloud(): Promise<void> {
   } catch (error) {
     console.warn("[SETTINGS] The cloud's settings cannot be read:", error);
     askedAt = Number.NEGATIVE_INFINITY;
-    setTimeout(loadSettingsFromCloud, 30 * SECOND);
+    // somebody may open Settings again and again meanwhile
+    clearTimeout(nextTry);
+    nextTry = setTimeout(loadSettingsFromCloud, 30 * SECOND);
   }
 }
 
