@@ -4,6 +4,7 @@ import type { CardCharge } from "../local/card-reader/charges";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import { seedDemo } from "../local/demo/seed";
+import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
@@ -24,6 +25,7 @@ afterAll(async () => {
 });
 
 const charges = async () => (await (await fetch(`${cloud.address}/reader/charges`)).json()) as CardCharge[];
+const atReader = async () => (await charges()).find(({ isAtReader }) => isAtReader);
 const orders = () => cloud.database.query({ collection: `branches/${BRANCH}/orders` });
 /** A charge names its order by any of its ids. */
 const orderOf = ({ reference }: CardCharge) =>
@@ -71,7 +73,6 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
 
     cloud.switches.set(faults);
     await payment.getByRole("button", { name: "Card", exact: true }).click();
-    const atReader = async () => (await charges()).find(({ isAtReader }) => isAtReader);
     await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
     const charge = await atReader();
     const act = { id: charge!.id, act: "approve", tipCents: 200 };
@@ -94,3 +95,27 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
   },
   60_000,
 );
+
+test("nobody is asked for a card any longer once another till has taken the money", async () => {
+  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  const page = await device.newPage();
+  const payment = page.frameLocator("#paymentFrame");
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText("Front counter").click();
+  await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
+  await page.getByRole("button", { name: "Pay", exact: true }).click();
+  await payment.getByRole("button", { name: "Card", exact: true }).click();
+  await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+  const { reference, amountCents } = (await atReader())!;
+
+  const cash = { paymentId: "cash_1", amountReceived: amountCents / 100, applyAmount: amountCents / 100 };
+  const taken = { orderId: reference, branchCode: BRANCH, paymentType: "cash", paymentStatus: "paid" };
+  const caller = { uid: "another-till", email: "", claims: {}, branches: [BRANCH] };
+  const context = { database: cloud.database, settings: cloud.settings, now: Date.now, caller };
+  await updateOrderPayment({ ...taken, paymentDetails: cash }, context);
+
+  await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
+  await payment.getByText("Nothing due for this order.").waitFor();
+  await device.close();
+}, 60_000);

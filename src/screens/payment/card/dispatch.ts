@@ -22,6 +22,7 @@ import {
   chargeChanged,
   clearTheWay,
   endBooked,
+  endCharge,
   findRun,
   isFreeFor,
   type NewAttempt,
@@ -203,7 +204,7 @@ const shown = new Map<string, string>();
 
 export function followCharges(): void {
   // the shell's, or this window's own
-  parent.addEventListener("ps:v2:today-store", endBookedCharge);
+  parent.addEventListener("ps:v2:today-store", endSettledCharge);
   chargeChanged.listen((run) => {
     const { key, names, charge, displayNumber } = run.attempt;
     const state = run.failure ? "failure" : shownOf(charge);
@@ -219,13 +220,16 @@ export function followCharges(): void {
   });
 }
 
-/** The order may show the charge before this device hears of it: nobody is asked for a card that has paid. */
-function endBookedCharge(): void {
+/** The order may show the charge before this device hears of it, or that another till has taken the money. */
+function endSettledCharge(): void {
   const order = getOrder();
+  const payment = getPayment();
   const run = order && findRun(namesOf(order));
-  const paymentIntentId = run?.attempt.charge.intentId;
-  const booked = order && paymentIntentId && findRecorded(order, { paymentIntentId });
-  if (run && booked) endBooked(run, tipsOf({ payments: [booked] }));
+  if (!payment || !order || !run?.attempt.charge.intentId) return;
+  const { intentId: paymentIntentId, ending } = run.attempt.charge;
+  const booked = findRecorded(order, { paymentIntentId });
+  if (booked) endBooked(run, tipsOf({ payments: [booked] }));
+  else if (!ending && figuresOf(order, { ...payment, method: "card" }).due === 0) endCharge(run, "stop");
 }
 
 /** Another order is on the screen: what is under way for it shows again. */
