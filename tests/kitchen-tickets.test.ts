@@ -1,7 +1,7 @@
 import type { Browser, BrowserContext } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
-import { OWNER } from "../local/demo/restaurant";
+import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
 import { seedDemo } from "../local/demo/seed";
 import type { RunningLocal } from "../local/server/start";
 import { logIn, openBrowser } from "./browser";
@@ -36,6 +36,12 @@ async function takePapers(context: BrowserContext) {
 }
 
 test("each station gets its ticket once, and the counter hears of one that did not come out", async () => {
+  // it went off with a ticket in hand: nobody knows whether that came out
+  const device = deviceIdIn(BRANCH, COUNTER);
+  const left = { kind: "kitchen_ticket", status: "printing", claimedByDeviceId: device, kv2PrinterId: "bar" };
+  await cloud.database.transaction((transaction) =>
+    transaction.set(`branches/${BRANCH}/printJobs/left`, { ...left, orderId: "gone", orderNumber: "7" }),
+  );
   const account = { email: OWNER.email, password: PASSWORD };
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const { papers, empty } = await takePapers(counter);
@@ -44,6 +50,9 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await logIn(page, account);
   await page.getByText("Front counter").click();
   await page.getByRole("option").first().waitFor();
+  await page
+    .getByText("Order #7: Bar has not printed its ticket. The device went off while it printed.")
+    .waitFor();
   // a second window of the same till prints nothing again
   const second = await counter.newPage();
   await second.goto(`${cloud.address}/zuriz-ivere.html`);
@@ -70,4 +79,5 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await page.getByText(/^Order #\d+: Fryer is out of paper. Put in a new roll/).waitFor();
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor();
   expect(papers).toHaveLength(4);
+  expect(cloud.database.get(`branches/${BRANCH}/printJobs/left`)?.fields.status).toBe("error");
 });
