@@ -1,6 +1,11 @@
+import { doc } from "firebase/firestore";
 import { messageOf } from "../../base/text";
+import { branchCollection } from "../../services/cloud/branch";
+import { followDocument } from "../../services/cloud/follow";
 import { findRestaurantContext, getAllowedBranches } from "../../services/identity/context";
 import { findInCloud } from "../../services/orders/find-in-cloud";
+import { isLikelyLocalId } from "../../services/orders/rules/ids";
+import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { getOrder, getPayment, say } from "./state";
 
@@ -24,8 +29,32 @@ export async function bringOrder(orders: TodayOrdersStore, branch: string): Prom
     if (getOrder() || getPayment()?.reference !== payment.reference) return;
     if (!found) throw new Error("Order not found.");
     orders.upsertFromCloudList([found]);
-    orders.keepOpen({ orderId: found.id ?? "" });
   } catch (error) {
     if (getPayment()?.reference === payment.reference && !getOrder()) say(messageOf(error), true);
   }
+}
+
+/**
+ * Without the shell nobody else tells this window what other tills do to its order, and what they have taken for it would
+ * be asked for again. Midnight does not take it away either.
+ */
+export function followOrder(orders: TodayOrdersStore): void {
+  let followed = "";
+  const follow = () => {
+    const id = getOrder()?.id ?? "";
+    // a window is there for one order, which gets its cloud id once
+    if (followed !== "" || id === "" || isLikelyLocalId(id)) return;
+    followed = id;
+    orders.keepOpen({ orderId: id });
+    followDocument(
+      doc(branchCollection("orders"), id).path,
+      (copy) => {
+        if (copy.exists()) orders.upsertFromCloudList([{ ...(copy.data() as OrderRow), id }]);
+        else orders.dropDeleted(id);
+      },
+      (error) => console.warn("[PAYMENT] The order cannot be followed:", error),
+    );
+  };
+  addEventListener("ps:v2:today-store", follow);
+  follow();
 }

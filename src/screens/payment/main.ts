@@ -15,7 +15,7 @@ import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
-import { bringOrder } from "./load";
+import { bringOrder, followOrder } from "./load";
 import { hideResult } from "./result";
 import { isShown, onDraw, redraw, showOrder, useOrders } from "./state";
 import { drawPayment } from "./view";
@@ -66,6 +66,7 @@ async function start(context: RestaurantContext): Promise<void> {
   useOrders(orders, window);
   sendQueuedWork();
   takeUpCharges();
+  followOrder(orders);
   await bringOrder(orders, address.get("branchCode") ?? address.get("branch") ?? "");
 }
 

@@ -32,7 +32,9 @@ let covers = 0;
 let isNewsWaiting = false;
 
 /** Orders of other days, while the board shows these. */
-let past: { state: OrdersState; orders: readonly TodayOrderRow[]; failure?: OrdersFailure } | undefined;
+let past:
+  | { state: OrdersState; orders: readonly TodayOrderRow[]; fromCache?: boolean; failure?: OrdersFailure }
+  | undefined;
 
 /** The newest first. An order of another day that was touched here stands in the store, with what was changed on it. */
 export function listOrders(): readonly TodayOrderRow[] {
@@ -51,7 +53,8 @@ export function showPastOrders(next: typeof past): void {
   past = next;
   // a copy from the cloud may show what was changed here
   const touched = next?.orders.filter(({ id = "" }) => store?.find({ orderId: id })) ?? [];
-  if (touched.length > 0) store?.upsertFromCloudList(touched.map(copyOf));
+  const { fromCache = false } = next ?? {};
+  if (touched.length > 0) store?.upsertFromCloudList(touched.map(copyOf), { fromCache });
   tellOfChange();
 }
 

@@ -13,6 +13,8 @@ export interface PastDays {
   orders: readonly TodayOrderRow[];
   /** The cloud has more of them. */
   isCut: boolean;
+  /** Some are as the device last had them: they may not know what was sent since. */
+  fromCache: boolean;
 }
 
 /**
@@ -41,6 +43,7 @@ export function followPastDays(
     within("scheduledFor", from, to),
   ];
   const results = new Map<Query, readonly TodayOrderRow[]>();
+  const kept = new Set<Query>();
   const rows = new Map<string, { version: unknown; row: TodayOrderRow }>();
 
   const toRow = (id: string, document: OrderRow): TodayOrderRow => {
@@ -57,6 +60,7 @@ export function followPastDays(
     take({
       orders: [...unique.values()].sort((one, other) => timeOf(other) - timeOf(one)),
       isCut: found.some(({ length }) => length >= MOST_PAST_ORDERS),
+      fromCache: kept.size > 0,
     });
   };
   const endings = finds.map((find, at) =>
@@ -66,6 +70,8 @@ export function followPastDays(
       (result) => {
         // an empty cache is no empty day
         if (result.metadata.fromCache && result.empty) return;
+        if (result.metadata.fromCache) kept.add(find);
+        else kept.delete(find);
         results.set(
           find,
           result.docs.map((document) => toRow(document.id, document.data() as OrderRow)),

@@ -34,11 +34,13 @@ export class TodayBook {
     return row;
   }
 
-  find({ orderId, clientOrderId, orderNumber }: OrderReference, now: number): TodayOrder | undefined {
+  find({ orderId, clientOrderId, orderNumber = "" }: OrderReference, now: number): TodayOrder | undefined {
     const known = orderId && this.named(orderId)[0];
     if (known) return known;
     const client = firstText(clientOrderId, isLikelyLocalId(orderId) ? orderId : "") as ClientOrderId;
-    const row: OrderRow = { id: orderId, clientOrderId: client, orderNumber, createdAt: now };
+    // a whole number says its day; a short one means today's
+    const createdAt = /^\d{8}-/.test(orderNumber) ? undefined : now;
+    const row: OrderRow = { id: orderId, clientOrderId: client, orderNumber, createdAt };
     if (namesOf(row).length > 0) return this.sameAs(row)[0];
     const isDraft = ({ source }: TodayOrder) => Number(source === "local_draft");
     return [...this.records.values()]

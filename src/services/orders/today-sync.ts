@@ -75,7 +75,10 @@ export class TodayOrdersSync {
     const followNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {
       if (detail.event === "day_rollover") this.follow();
     };
-    const settle = setInterval(() => this.isCurrent && this.store.settleChanges(), MINUTE);
+    const settle = setInterval(() => {
+      if (this.isCurrent) this.store.settleChanges();
+      this.askForOtherDays();
+    }, MINUTE);
     addEventListener("online", lookAgain);
     addEventListener("focus", lookAgain);
     addEventListener("ps:v2:today-store", followNewDay);
@@ -226,6 +229,15 @@ export class TodayOrdersSync {
         // asked again with the next news
         this.versions.set(id, version);
       }
+    }
+  }
+
+  /** Until an order of another day shows what was changed here. One that cannot be read is asked for again. */
+  private async askForOtherDays(): Promise<void> {
+    for (const id of this.store.listToAskFor()) {
+      const order = doc(branchCollection("orders", this.store.branchCode), id);
+      const copy = await getDocFromServer(order).catch(() => undefined);
+      if (copy?.exists()) await this.take([copy], "other_day");
     }
   }
 

@@ -308,6 +308,19 @@ test("at midnight the day's orders go, but for what is still to be sent or under
   expect((await open()).begin).toBe(new Date(2026, 0, 26).getTime());
 });
 
+test("an order of another day stays paid until its own copy says otherwise", async () => {
+  const store = await open();
+  const yesterday = copy(1, { createdAtClient: noon - DAY, orderNumber: "20260117-004" });
+  store.upsertFromCloudList([yesterday, row({ id: "K4", orderNumber: "20260118-004", createdAt: noon })]);
+  expect(store.find({ orderNumber: "20260117-004" })?.id).toBe("K1");
+  pay(store);
+  now += 10 * MINUTE;
+  store.settleChanges();
+  expect([store.find({ orderId: "K1" })?.paymentStatus, store.listToAskFor()]).toEqual(["paid", ["K1"]]);
+  store.upsertFromCloudList([yesterday]);
+  expect([store.find({ orderId: "K1" })?.paymentStatus, store.listToAskFor()]).toEqual(["pending", []]);
+});
+
 /** The same numbers for the same seed. */
 function randomOf(seed: number): (below: number) => number {
   let state = seed;

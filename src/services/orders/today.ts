@@ -21,7 +21,7 @@ import { isLikelyLocalId } from "./rules/ids";
 import { moneyOf } from "./rules/money/money";
 import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
-import { type OrderRow, orderIdOf } from "./rules/order-row";
+import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
 import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
 import {
@@ -266,13 +266,32 @@ export class TodayOrdersStore {
   /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
   settleChanges(): void {
     const now = this.now();
-    const settled = [...this.book.records.values()]
-      .filter(({ changes, payments = [] }) => Object.keys(changes).length + payments.length > 0)
-      .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey))
+    const settled = this.listChanged()
+      .filter(({ doc }) => this.isFollowed(doc))
       .filter((order) =>
         this.book.change(order, (current) => withCloudCopy(current, current.key, current.doc, { now })),
       );
     if (settled.length > 0) this.changed("settleChanges");
+  }
+
+  /**
+   * The cloud's ids of orders of other days that were changed here. No live query brings their copies, and without one a
+   * payment would end by its age.
+   */
+  listToAskFor(): string[] {
+    return this.listChanged().flatMap(({ doc, cloudId }) =>
+      cloudId && !this.isFollowed(doc) ? cloudId : [],
+    );
+  }
+
+  private listChanged(): TodayOrder[] {
+    return [...this.book.records.values()]
+      .filter(({ changes, payments = [] }) => Object.keys(changes).length + payments.length > 0)
+      .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey));
+  }
+
+  private isFollowed(order: OrderRow): boolean {
+    return orderDayOf(order) === this.dayKey || getOrderScheduledMs(order) >= startOfDay(this.now());
   }
 
   /** Goes on to the next day when it has begun. Orders with unsent work come along. */

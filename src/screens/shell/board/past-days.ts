@@ -27,8 +27,8 @@ export function startPastDays(): void {
     let isCutTold = false;
     end = followPastDays(
       days,
-      ({ orders, isCut }) => {
-        showPastOrders({ state: "ready", orders });
+      ({ orders, isCut, fromCache }) => {
+        showPastOrders({ state: "ready", orders, fromCache });
         if (isCut && !isCutTold)
           showToast(`The newest ${MOST_PAST_ORDERS} orders are shown. Reports has all.`);
         isCutTold ||= isCut;
