@@ -1,11 +1,14 @@
-import type { Browser } from "playwright";
+import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
+import { callAt } from "../local/demo/clock";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import { seedDemo } from "../local/demo/seed";
+import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
-import type { OrderDoc } from "../src/services/orders/rules/order-document";
+import { dayKey, startOfDay } from "../src/base/time";
+import type { CloudOrderId, OrderDoc } from "../src/services/orders/rules/order-document";
 import { logIn, openBrowser } from "./browser";
 import { startTestCloud } from "./local-cloud";
 
@@ -24,18 +27,53 @@ afterAll(async () => {
 const ordersOfCloud = () =>
   cloud.database.query({ collection: `branches/${BRANCH}/orders` }).map(({ fields }) => fields as OrderDoc);
 
+async function signIn(device: BrowserContext): Promise<Page> {
+  const page = await device.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText("Front counter").click();
+  await page.getByRole("option").first().waitFor();
+  return page;
+}
+
+test("yesterday's forgotten order is paid without the shell, but for what another till has taken for it", async () => {
+  const order = cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .map(({ path, fields }) => ({ ...(fields as OrderDoc), orderId: path.split("/").at(-1) as CloudOrderId }))
+    .find(
+      (each) =>
+        each.paymentStatus === "pending" &&
+        each.noshow !== true &&
+        each.orderDayKey === dayKey(startOfDay(Date.now()) - 1),
+    )!;
+  const device = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const page = await signIn(device);
+  await page.goto(`${cloud.address}/payment.html?orderNumber=${order.orderNumber}`);
+  const due = page.locator("#dueBox");
+  await due.waitFor();
+  const before = await due.innerText();
+  await callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, updateOrderPayment, {
+    ...{ orderId: order.orderId, paymentStatus: "pending", paymentType: "cash" },
+    paymentDetails: { amountReceived: 5, applyAmount: 5, paymentId: "cash_elsewhere" },
+  });
+  await expect.poll(() => due.innerText()).not.toBe(before);
+  await page.getByRole("button", { name: "Cash", exact: true }).click();
+  await page.getByRole("button", { name: "Done" }).click();
+  await page.waitForURL(/zuriz-ivere/);
+  const stored = () => cloud.database.get(`branches/${BRANCH}/orders/${order.orderId}`)?.fields as OrderDoc;
+  await expect.poll(() => stored().paymentStatus, { timeout: 30_000 }).toBe("paid");
+  expect([stored().amountPaid, stored().payments?.length]).toEqual([stored().total, 2]);
+  await device.close();
+});
+
 test.each<[string, Faults, "Done" | "Receipt"]>([
   ["with the cloud", {}, "Receipt"],
   ["while the cloud is silent", { connection: "silent" }, "Done"],
 ])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults, end) => {
   cloud.switches.set({});
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const page = await device.newPage();
+  const page = await signIn(device);
   const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText("Front counter").click();
-  await page.getByRole("option").first().waitFor();
   await order.getByText("Cheeseburger").waitFor({ state: "attached" });
   const before = new Set(ordersOfCloud().map(({ clientOrderId }) => clientOrderId));
   cloud.switches.set(faults);

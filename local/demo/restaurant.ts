@@ -114,6 +114,8 @@ export const OPENING_HOURS = {
   saturday: hours("11:00", "22:00"),
 };
 
+export const CASH_FEE_PERCENT = 3;
+
 export const SETTINGS = {
   taxRate: 8,
   defaultPrepMinutes: 15,
@@ -132,7 +134,14 @@ export const SETTINGS = {
       sourceFront: false,
       sourceOnline: true,
     },
-    singleFeeFallback(1),
+    {
+      ...singleFeeFallback(1),
+      name: "Service Fee",
+      enabled: true,
+      value: CASH_FEE_PERCENT,
+      applyCard: false,
+      applyCash: true,
+    },
     singleFeeFallback(2),
   ],
 };

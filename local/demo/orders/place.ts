@@ -9,7 +9,7 @@ import { placeOrder } from "../../functions/orders/place-order";
 import { orderPath, toChanges } from "../../functions/orders/store";
 import { updateOrderPayment } from "../../functions/orders/update-order-payment";
 import { callAt } from "../clock";
-import { deviceIdIn } from "../restaurant";
+import { CASH_FEE_PERCENT, deviceIdIn } from "../restaurant";
 import type { Payment, Plan } from "./day";
 import type { Ticket } from "./ticket";
 
@@ -54,8 +54,8 @@ function inBranch({ metadata, ...request }: Plan["request"], branch: string): Pl
 function paymentRequest(order: PlaceOrderResponse, payment: Payment): UpdatePaymentRequest {
   const { tender, part, tipPercent = 0 } = payment;
   const tipCents = Math.round(order.total * tipPercent);
-  // guests hand over the next full ten dollars
-  const amountReceived = part ?? Math.ceil(order.total / 10) * 10;
+  // guests hand over the next full ten dollars, also for the fee that comes with cash
+  const amountReceived = part ?? Math.ceil((order.total * (1 + CASH_FEE_PERCENT / 100)) / 10) * 10;
   return {
     orderId: order.orderId,
     paymentStatus: part === undefined ? "paid" : "pending",

@@ -1,4 +1,4 @@
-import { readLines } from "../../../src/services/orders/rules/items/line";
+import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
 import { paidFigures } from "../../../src/services/orders/rules/money/pay";
 import type {
   CloudOrderId,
@@ -6,7 +6,6 @@ import type {
   OrderItem,
   StoredTime,
 } from "../../../src/services/orders/rules/order-document";
-import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
 
 /** An order with its id, and the fields that only some readers know. */
 export interface Ticket extends OrderDoc {
@@ -23,13 +22,7 @@ export interface Ticket extends OrderDoc {
 
 /** The ticket with other lines, and the totals that come of them. */
 export function withItems(ticket: Ticket, items: OrderItem[]): Ticket {
-  const { taxRate = 0, taxExempt = false, discountType: type, discountValue: value = 0 } = ticket;
-  const totals = calculateCartTotalsFromCart(readLines(items), {
-    taxRate,
-    taxExempt,
-    discount: { type, value },
-  });
-  const changed = { ...ticket, items, ...storedTotals(totals) };
+  const changed = { ...ticket, items, ...recalcOrderTotalsFromItems(items, ticket, 0) };
   return { ...changed, ...paidFigures(changed) };
 }
 
@@ -40,7 +33,8 @@ function newTicket(
   own: Partial<Ticket> & Pick<Ticket, "id" | "items">,
 ): Ticket {
   const nothing = { amountPaid: 0, cashPaid: 0, cardPaid: 0, paidCents: 0, tipCents: 0, tipAmount: 0 };
-  const unpaid = { ...nothing, payments: [], paymentsV2: [], paidAt: undefined };
+  const noFees = { serviceFees: [], serviceFeesTotal: 0, serviceFeeAmount: 0, serviceFeeApplied: false };
+  const unpaid = { ...nothing, ...noFees, payments: [], paymentsV2: [], paidAt: undefined };
   const fresh = {
     ...from,
     ...unpaid,

@@ -1,6 +1,7 @@
 import "./start";
 
 import { currentTime } from "../../base/clock";
+import { readFlag, wordOf } from "../../base/text";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { TodayOrdersStore } from "../../services/orders/today";
@@ -17,7 +18,7 @@ import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
 import { bringOrder, followOrder } from "./load";
 import { hideResult } from "./result";
-import { isShown, onDraw, redraw, showOrder, useOrders } from "./state";
+import { getOrder, isShown, onDraw, redraw, say, showOrder, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -54,6 +55,8 @@ async function start(context: RestaurantContext): Promise<void> {
   followServiceFees(context.branch, redraw);
   followCharges();
   const address = new URLSearchParams(location.search);
+  const testMode = wordOf(address.get("testMode"));
+  if (/^(1|true|yes|on|0|false|no|off)$/.test(testMode)) setPaymentTestModeOverride(readFlag(testMode));
   const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
   if (parent !== window) {
@@ -66,6 +69,10 @@ async function start(context: RestaurantContext): Promise<void> {
   useOrders(orders, window);
   sendQueuedWork();
   takeUpCharges();
+  if (address.get("shell") === "v2" && readFlag(address.get("localOnly"))) {
+    if (!getOrder()) say("Order not found locally.", true);
+    return;
+  }
   followOrder(orders);
   await bringOrder(orders, address.get("branchCode") ?? address.get("branch") ?? "");
 }

@@ -37,7 +37,7 @@ type Asked = SentReference & { draftId?: string };
 function referenceOf(asked: Asked): OrderReference {
   const orderId = textOf(asked.orderId) || textOf(asked.draftId);
   // the number repeats every day, so it counts only where nothing else is known
-  const orderNumber = orderId === "" ? textOf(asked.orderNumber) : "";
+  const orderNumber = orderId === "" ? textOf(asked.orderNumber).replace(/^#/, "") : "";
   return { orderId, clientOrderId: textOf(asked.clientOrderId), orderNumber };
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { type Cents, moneyText, toCents } from "../../base/money";
+import { readFlag } from "../../base/text";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { moneyOf } from "../../services/orders/rules/money/money";
@@ -7,6 +8,7 @@ import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
+import { button } from "../../ui/controls/button";
 import { type Key, typeKey } from "../../ui/controls/keypad";
 import { type SignName, sign } from "../../ui/signs";
 import { payCard } from "./card/dispatch";
@@ -22,14 +24,24 @@ export function drawPayment(root: HTMLElement): void {
   root.classList.toggle("pay-test", isPaymentTestModeEnabled());
   render(
     html`${head(payment, order)}
-    ${order && payment ? body(order, payment) : html`<p class="pay-waiting" role="status">${waiting(payment)}</p>`}`,
+    ${order && payment ? body(order, payment) : waiting(payment)}`,
     root,
   );
 }
 
-function waiting(payment: Payment | undefined): string {
-  if (!payment) return "Choose an order on the board, then tap Pay.";
-  return payment.message?.text ?? "Loading the order…";
+const isAlone = parent === window;
+/** Somebody wants to see what an order costs, and takes no money here. */
+const isViewOnly = readFlag(new URLSearchParams(location.search).get("viewOnly"));
+
+function waiting(payment: Payment | undefined): TemplateResult {
+  const missing = isAlone
+    ? "Missing order reference. Reopen payment from the same branch/order card."
+    : "Choose an order on the board, then tap Pay.";
+  const { text = "Loading the order…", isError = false } = payment
+    ? (payment.message ?? {})
+    : { text: missing };
+  const again = button({ label: "Try again", sign: "refresh", large: true, onTap: () => location.reload() });
+  return html`<div class="pay-waiting"><p role="status">${text}</p>${isAlone && isError ? again : nothing}</div>`;
 }
 
 function head(payment: Payment | undefined, order: TodayOrderRow | undefined): TemplateResult {
@@ -52,10 +64,12 @@ function head(payment: Payment | undefined, order: TodayOrderRow | undefined): T
 function body(order: TodayOrderRow, payment: Payment): TemplateResult {
   const figures = figuresOf(order, payment);
   const isPaid = figures.due <= 0;
-  return html`<div class="pay-order">
-      <ul id="itemsList" class="pay-items">${items(order)}</ul>
-      <ul id="breakdown" class="pay-breakdown">${breakdown(order, figures)}</ul>
-    </div>
+  const ordered = html`<div class="pay-order">
+    <ul id="itemsList" class="pay-items">${items(order)}</ul>
+    <ul id="breakdown" class="pay-breakdown">${breakdown(order, figures)}</ul>
+  </div>`;
+  if (isViewOnly) return ordered;
+  return html`${ordered}
     <div class="pay-money">
       ${figuresView(payment, figures)}
       <div id="cashSuggestions" class="pay-cash">${isPaid ? nothing : suggestions(payment, figures)}</div>
