@@ -83,7 +83,7 @@ async function order(customerName: string) {
   const pay = (amountReceived: number) =>
     callAt(at, updateOrderPayment, {
       ...{ orderId: placed.orderId, paymentStatus: "paid", paymentType: "cash" },
-      paymentDetails: { amountReceived, paymentId: "cash_1" },
+      paymentDetails: { amountReceived, paymentId: "cash_1", serviceFees: [] },
     });
   return { pay };
 }
