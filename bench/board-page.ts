@@ -3,15 +3,18 @@
 import { startBoard } from "../src/screens/shell/board/board";
 import boardStyle from "../src/screens/shell/board/board.css?inline";
 import cardStyle from "../src/screens/shell/board/card/order-card.css?inline";
-import { chooseTab } from "../src/screens/shell/board/view";
-import { showOrders } from "../src/screens/shell/orders";
+import { chooseDays, chooseTab } from "../src/screens/shell/board/view";
+import { showOrders, showPastOrders } from "../src/screens/shell/orders";
 import type { OrderRow } from "../src/services/orders/rules/order-row";
+import { rowOf, withCloudCopy } from "../src/services/orders/rules/today/today-order";
 import { TodayOrdersStore } from "../src/services/orders/today";
 import "../src/ui/look";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
 const ORDERS = 500;
+const PAST_ORDERS = 1_000;
+const DAY = 24 * 60 * 60 * 1_000;
 const now = Date.now();
 
 function copy(index: number, changes: OrderRow = {}): OrderRow {
@@ -68,7 +71,22 @@ export async function measure(): Promise<Figures> {
   }).observe(place, { subtree: true, childList: true, characterData: true, attributes: true });
   store.upsertFromCloudList([copy(250, { customerName: "Somebody else", updatedAt: now + 1 })]);
   await settled();
+
+  const yesterday = now - DAY;
+  const past = Array.from({ length: PAST_ORDERS }, (_, index) => {
+    const times = { createdAtClient: yesterday, createdAt: yesterday - index, updatedAt: yesterday };
+    return copy(index, { id: `past${index}`, ...times });
+  });
+  chooseDays({ from: new Date(yesterday).setHours(0, 0, 0, 0) });
+  await settled();
+  const pastDay = await median(async () => {
+    const orders = past.map((each) => rowOf(withCloudCopy(undefined, `past:${each.id}`, each)));
+    showPastOrders({ state: "ready", orders });
+    while (!place.querySelector(".order-card")) await new Promise(requestAnimationFrame);
+    place.querySelector(".order-card")!.getBoundingClientRect();
+  }, 1);
   return {
+    "a past day of 1,000 orders": pastDay,
     "the first drawing": first,
     "a tap on a card": tap,
     "a tap on a tab": tab,

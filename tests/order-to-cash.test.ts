@@ -8,6 +8,7 @@ import { updateOrderPayment } from "../local/functions/orders/update-order-payme
 import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import { dayKey, startOfDay } from "../src/base/time";
+import { moneyOf } from "../src/services/orders/rules/money/money";
 import type { CloudOrderId, OrderDoc } from "../src/services/orders/rules/order-document";
 import { logIn, openBrowser } from "./browser";
 import { startTestCloud } from "./local-cloud";
@@ -40,12 +41,7 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   const order = cloud.database
     .query({ collection: `branches/${BRANCH}/orders` })
     .map(({ path, fields }) => ({ ...(fields as OrderDoc), orderId: path.split("/").at(-1) as CloudOrderId }))
-    .find(
-      (each) =>
-        each.paymentStatus === "pending" &&
-        each.noshow !== true &&
-        each.orderDayKey === dayKey(startOfDay(Date.now()) - 1),
-    )!;
+    .find((each) => moneyOf(each).due > 500 && each.orderDayKey === dayKey(startOfDay(Date.now()) - 1))!;
   const device = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const page = await signIn(device);
   await page.goto(`${cloud.address}/payment.html?orderNumber=${order.orderNumber}`);

@@ -1,0 +1,95 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import type { Frame } from "playwright";
+import { build } from "vite";
+import { PASSWORD } from "../local/demo/accounts";
+import { DEVICES, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import { startLocal } from "../local/server/start";
+import { logIn, openBrowser } from "../tests/browser";
+
+/**
+ * On a slow till: from the tap on Checkout until the payment screen shows what the order costs and takes a tap, within
+ * 100 ms, and from a key of its keypad until the amount is drawn, within a frame.
+ */
+
+const RUNS = 11;
+const folder = mkdtempSync(join(tmpdir(), "bench-"));
+const pagesDir = join(folder, "pages");
+await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
+const local = await startLocal({
+  dataDir: join(folder, "data"),
+  pagesDir,
+  fill: (database) => seedDemo({ database, now: Date.now() }),
+});
+const browser = await openBrowser();
+const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
+await page.goto(`${local.address}/zuriz-ivere.html`);
+await logIn(page, { email: OWNER.email, password: PASSWORD });
+await page.getByRole("button", { name: DEVICES[0]!.name }).click();
+await page.getByRole("option").first().waitFor();
+await page.waitForTimeout(8_000);
+const devtools = await page.context().newCDPSession(page);
+await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+
+const order = page.frameLocator("#m2Frame");
+const payment = page.frameLocator("#paymentFrame");
+const checkouts: number[] = [];
+const keys: number[] = [];
+for (let run = 0; run < RUNS; run++) {
+  await page.getByRole("button", { name: "New Order" }).click();
+  await order.getByRole("main").getByText("Cheeseburger", { exact: true }).first().click();
+  await order.getByRole("button", { name: "Checkout" }).waitFor();
+  checkouts.push(await checkOut());
+  const frame = await (await page.locator("#paymentFrame").elementHandle())!.contentFrame();
+  for (const key of ["5", "00"]) keys.push(await typeKey(frame!, key));
+  await payment.getByRole("button", { name: "Back" }).click();
+  await page.waitForTimeout(500);
+}
+tell("from Checkout to a payment screen that takes a tap", checkouts);
+tell("a key of the keypad", keys);
+await browser.close();
+await local.close();
+rmSync(folder, { recursive: true });
+
+function checkOut(): Promise<number> {
+  return page.evaluate(async () => {
+    const inside = (id: string) => document.querySelector<HTMLIFrameElement>(id)!.contentDocument!;
+    const shown = () => inside("#paymentFrame").querySelector("#orderChip")?.textContent;
+    const before = shown();
+    const buttons = [...inside("#m2Frame").querySelectorAll("button")];
+    const begin = performance.now();
+    buttons.find(({ textContent }) => textContent.trim() === "Checkout")!.click();
+    const takesTap = () => {
+      const frame = document.querySelector("#paymentFrame")!;
+      const { left, top, width, height } = frame.getBoundingClientRect();
+      const isOnTop = document.elementFromPoint(left + width / 2, top + height / 2) === frame;
+      return isOnTop && shown() !== before && inside("#paymentFrame").querySelector("#dueBox") !== null;
+    };
+    while (!takesTap()) {
+      if (performance.now() - begin > 10_000) throw new Error("The payment screen did not come.");
+      await new Promise((next) => requestAnimationFrame(() => setTimeout(next)));
+    }
+    return performance.now() - begin;
+  });
+}
+
+function typeKey(frame: Frame, key: string): Promise<number> {
+  return frame.evaluate(async (name) => {
+    const tender = () => document.querySelector("#tenderValue")!.textContent;
+    const before = tender();
+    const begin = performance.now();
+    document.querySelector<HTMLElement>(`[data-key="${name}"]`)!.click();
+    // the task after a frame begins when that frame is drawn
+    await new Promise((next) => requestAnimationFrame(() => setTimeout(next)));
+    if (tender() === before) throw new Error("The key was not there in the next frame.");
+    return performance.now() - begin;
+  }, key);
+}
+
+function tell(subject: string, times: number[]): void {
+  times.sort((one, other) => one - other);
+  const [middle = 0, slowest = 0] = [times[times.length >> 1], times.at(-1)];
+  console.log(`${subject}: ${middle.toFixed(0)} ms, slowest ${slowest.toFixed(0)} ms`);
+}
