@@ -44,12 +44,22 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   const stock = kitchen.getByRole("dialog", { name: "Out Of Stock" });
   const row = (name: string) => stock.getByRole("listitem").filter({ hasText: name }).first();
   await stock.getByText(/^Loaded \d+ category/).waitFor();
-  await stock.getByRole("searchbox").fill("cheeseburger");
+  await stock.getByRole("searchbox").fill("kitchen / burgers");
   await row("Cheeseburger").getByText("Out of stock", { exact: true }).click();
-  await stock.getByRole("button", { name: "Save" }).click();
+  // the next call comes while the first is being saved
+  await stock.evaluate((page) => {
+    const tickOf = (name: string) =>
+      [...page.querySelectorAll("li")]
+        .find((row) => row.textContent?.includes(name))!
+        .querySelector("input")!;
+    page.querySelector<HTMLElement>("footer button:last-child")!.click();
+    tickOf("Double Smash").click();
+  });
   await row("Cheeseburger")
     .getByText(/^Out until/)
     .waitFor();
+  await stock.getByText(/^Loaded \d+ category/).waitFor();
+  expect(await row("Double Smash").getByRole("checkbox").isChecked()).toBe(true);
   await menu.getByText("Out of stock").first().waitFor();
   await menu.getByText("Cheeseburger", { exact: true }).click({ force: true });
   await counter.frameLocator("#m2Frame").getByText("Out of stock: Cheeseburger").waitFor();

@@ -115,15 +115,18 @@ export async function openOutOfStock(): Promise<void> {
         const { kind, id, label } = row;
         return { kind, id, label, ...(duration && { duration }) };
       });
+    // what is ticked while this is on its way goes out with the next one
+    const sent = drafts;
+    drafts = new Map();
     isBusy = true;
     say("Saving...");
     try {
       const outcome = await saveStock(changes);
-      drafts = new Map();
       takeMarks();
       if (outcome === "saved") sayLoaded();
       else say("This device goes by it now. The others hear of it once the connection is back.", true);
     } catch (error) {
+      drafts = new Map([...sent, ...drafts]);
       say(`Failed to save: ${messageOf(error)}`, true);
     }
     isBusy = false;
