@@ -18,7 +18,11 @@ export async function printTickets(database: Database, branch: string, since: nu
   await database.transaction((transaction) => {
     for (const { path, fields } of orders) {
       const id = path.slice(path.lastIndexOf("/") + 1);
-      for (const ticket of missingTickets({ ...fields, id } as OrderRow, { printers, jobs: [] })) {
+      for (const ticket of missingTickets({ ...fields, id } as OrderRow, {
+        printers,
+        jobs: [],
+        orders: [],
+      })) {
         const { printer, number, order } = ticket;
         const times = {
           requestedAt: fields.createdAt,

@@ -63,9 +63,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const look = async () => {
     draw(kitchen);
     if (!known.orders || !known.jobs) return;
-    for (const order of kitchen.orders) {
+    const { orders, jobs } = kitchen;
+    for (const order of orders) {
       if (getOrderScheduledMs(order) > currentTime() + LEAD) continue;
-      const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs: kitchen.jobs });
+      const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders });
       for (const { printer, order: ticket, number } of missing) {
         await ask(`${orderIdOf(order)}_${printer.id}_${number}`, ticket, { printer, reason: "kitchen_auto" });
       }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { OrderRow } from "../../orders/rules/order-row";
+import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { readPaper } from "../../printing/rules/paper/drawing/paper";
 import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
@@ -115,9 +115,14 @@ test("each station reads what it makes: its dishes with all that is on them, and
 /** What the kitchen has asked for so far, of an order that changes. */
 function createKitchen() {
   const jobs: Partial<PrintJob>[] = [];
-  return (change: object): string[] => {
-    const row = { ...order, ...change } as OrderRow;
-    const missing = missingTickets(row, { printers, jobs });
+  const orders = new Map<string, OrderRow>();
+  return (...changes: object[]): string[] => {
+    const rows = changes.map((change) => ({ ...order, ...change }) as OrderRow);
+    for (const row of rows) orders.set(orderIdOf(row), row);
+    return rows.flatMap(look);
+  };
+  function look(row: OrderRow): string[] {
+    const missing = missingTickets(row, { printers, jobs, orders: [...orders.values()] });
     for (const { printer, order: ticket } of missing) {
       jobs.push({
         orderId: row.id,
@@ -132,7 +137,7 @@ function createKitchen() {
       );
       return `${printer.id} ${number}: ${type === "cancel_after_kitchen" ? "not " : ""}${units.join(", ")}`;
     });
-  };
+  }
 }
 
 test("each dish is asked for once, whatever becomes of the bill, and what is taken back is told", () => {
@@ -156,6 +161,31 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
     "kitchen 2: not 1 Rings, 1 Pie",
     "fryer 1: not 1 Rings",
   ]);
+});
+
+test("a bill that is taken apart or put together again and again is cooked once, with what was added last", () => {
+  const cook = createKitchen();
+  const soup = (quantity: number) => ({
+    items: [{ lineId: "a", name: "Soup", quantity, kitchenQuantity: quantity }],
+  });
+  const bill = (id: string, quantity: number, from: object) => ({
+    ...{ id, isVisibleToKitchen: false },
+    ...soup(quantity),
+    ...from,
+  });
+  expect(cook(soup(3))).toEqual(["kitchen 1: 3 Soup"]);
+  // a fourth one was added a moment before the guests asked to pay apart
+  const parts = [bill("o2", 1, { parentOrderId: "o1" }), bill("o3", 3, { parentOrderId: "o1" })];
+  expect(cook({ ...soup(4), isSplitParent: true }, ...parts)).toEqual(["kitchen 1: 1 Soup"]);
+  expect(
+    cook(
+      { ...parts[1], isSplitParent: true },
+      bill("o4", 1, { parentOrderId: "o3" }),
+      bill("o5", 2, { parentOrderId: "o3" }),
+    ),
+  ).toEqual([]);
+  expect(cook(bill("o6", 3, { mergedFrom: ["o2", "o5"] }))).toEqual([]);
+  expect(cook(bill("o7", 4, { mergedFrom: ["o6", "o4"] }))).toEqual([]);
 });
 
 test("a counter prints what it is set to, on its own hardware", () => {

@@ -21,36 +21,36 @@ interface Kitchen {
   printers: readonly KitchenPrintV2Printer[];
   /** All that were asked for so far, printed or not: what failed is for people to print again. */
   jobs: readonly Partial<PrintJob>[];
+  /** All of today's, also those that others have taken the place of. */
+  orders: readonly OrderRow[];
 }
 
 /**
  * What the kitchen does not know of an order yet. A printer gets each unit of a line once, also when its order was taken
  * apart or put together since, and hears of those that were taken back.
  */
-export function missingTickets(order: OrderRow, { printers, jobs }: Kitchen): MissingTicket[] {
+export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitchen): MissingTicket[] {
   const state = stateOf(order);
-  const sources = [order.parentOrderId, ...(order.mergedFrom ?? [])].filter((id) => id !== undefined);
-  const isForKitchen = order.isVisibleToKitchen !== false || sources.length > 0;
+  const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
   if (state === "replaced" || state === "no-bill" || !isForKitchen) return [];
   const lines = readLines(order.items);
   return printers.flatMap((printer) => {
-    const of = (ids: readonly string[]) =>
+    const jobsOf = (id: string) =>
       jobs.filter(
         (job) =>
-          ids.includes(job.orderId ?? "") &&
+          job.orderId === id &&
           kv2PrinterIdFromJob(job) === printer.id &&
           job.orderPayload?.__kitchenReceiptCopy !== true,
       );
-    const own = of([orderIdOf(order)]);
+    const own = jobsOf(orderIdOf(order));
     const had = unitsOn(own);
-    const before = unitsOn(of(sources));
+    const past: Past = {
+      orders,
+      toldFor: (id, lineId) => unitsOn(jobsOf(id)).get(lineId)?.quantity ?? 0,
+      handed: new Map(),
+    };
     const changes = lines.map((line) => {
-      // a bill that was made of others has its share of what they had
-      const share = Math.min(
-        before.get(line.lineId)?.quantity ?? 0,
-        line.stored?.kitchenQuantity ?? Infinity,
-      );
-      const known = share + (had.get(line.lineId)?.quantity ?? 0);
+      const known = handedOn(order, line, past) + (had.get(line.lineId)?.quantity ?? 0);
       const wanted = line.voided || state === "cancelled" ? 0 : line.quantity;
       return { line, units: wanted - known };
     });
@@ -67,6 +67,49 @@ export function missingTickets(order: OrderRow, { printers, jobs }: Kitchen): Mi
       .map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
 }
+
+const sourcesOf = ({ parentOrderId, mergedFrom = [] }: OrderRow): string[] =>
+  [parentOrderId, ...mergedFrom].filter((id) => id !== undefined);
+
+interface Past {
+  orders: readonly OrderRow[];
+  /** Units of a line that the printer was told to make for this order alone. */
+  toldFor: (id: string, lineId: string) => number;
+  /** What is worked out already, by order and line. */
+  handed: Map<string, number>;
+}
+
+/**
+ * How much of a line the kitchen knows from the orders that a bill was made of, and from those before them. Of the tickets
+ * of one order, each takes its share of what is left by the ones before it: what was added just before stays to be made.
+ */
+function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
+  const sources = sourcesOf(order);
+  const { orders, toldFor, handed } = past;
+  const { lineId } = line;
+  const id = orderIdOf(order);
+  const key = `${id} ${lineId}`;
+  const before = handed.get(key);
+  if (before !== undefined || sources.length === 0) return before ?? 0;
+  // for orders that name each other
+  handed.set(key, 0);
+  const known = sources.reduce((sum, source) => {
+    const row = orders.find((each) => orderIdOf(each) === source);
+    const same = row && lineIn(row, lineId);
+    return sum + toldFor(source, lineId) + (same ? handedOn(row, same, past) : 0);
+  }, 0);
+  const taken = order.parentOrderId
+    ? orders
+        .filter((each) => each.parentOrderId === order.parentOrderId && orderIdOf(each) < id)
+        .reduce((sum, each) => sum + (lineIn(each, lineId)?.stored?.kitchenQuantity ?? 0), 0)
+    : 0;
+  const share = Math.min(Math.max(0, known - taken), line.stored?.kitchenQuantity ?? Infinity);
+  handed.set(key, share);
+  return share;
+}
+
+const lineIn = (order: OrderRow, lineId: string) =>
+  readLines(order.items).find((line) => line.lineId === lineId);
 
 /** By line, what these tickets told the printer to make, less what they took back. */
 function unitsOn(jobs: readonly Partial<PrintJob>[]): Map<string, OrderLine> {
