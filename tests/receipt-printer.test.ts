@@ -1,10 +1,13 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Browser, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import { seedDemo } from "../local/demo/seed";
 import type { RunningLocal } from "../local/server/start";
-import { logIn, openBrowser } from "./browser";
+import { logIn, openBrowser, switchOn } from "./browser";
 import { startTestCloud } from "./local-cloud";
 
 let cloud: RunningLocal;
@@ -68,4 +71,34 @@ test("each counter gets a printer of its own in three taps, and its receipts com
     ["Bar", "Bar", "Bar"],
     ["Counter Receipt", "Counter Receipt"],
   ]);
+});
+
+test("another app shows the printer setup alone, and its device does not become a counter", async () => {
+  // only a lasting profile gives a page of another origin a store of its own
+  const profile = await mkdtemp(join(tmpdir(), "kitchen-"));
+  const device = await switchOn(profile);
+  onTestFinished(async () => {
+    await device.pullPlug();
+    await rm(profile, { recursive: true, force: true });
+  });
+  const page = await device.context.newPage();
+  const account = { email: OWNER.email, password: PASSWORD };
+  await page.goto(`${cloud.address}/kitchen-app.html`);
+  await logIn(page, account);
+  await page.getByRole("button", { name: "Printer setup" }).click();
+  const frame = page.frameLocator("iframe[title='Printer setup']");
+  await frame.getByLabel("Email").fill(account.email);
+  await frame.getByLabel("Password", { exact: true }).fill(account.password);
+  await frame.getByRole("button", { name: "Login" }).click();
+  await frame.getByText("Front counter").click();
+  await frame.getByRole("dialog", { name: "PIN Required" }).waitFor();
+  expect(await frame.getByText("Receipt printer").count()).toBe(0);
+  await page.keyboard.type("1111");
+  await page.keyboard.press("Enter");
+  await frame.getByText("Receipt printer").waitFor();
+  await page.keyboard.press("Escape");
+  await frame.getByText("Live Receipt Preview").waitFor();
+  expect(await frame.locator("#settingsCloseBtn, #psSettingsBackHomeBtn").count()).toBe(0);
+  const displayMode = await frame.locator("body").evaluate(() => localStorage.displayMode);
+  expect(displayMode).toBeUndefined();
 });

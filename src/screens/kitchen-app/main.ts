@@ -14,9 +14,11 @@ import { subscribeBranchSettingsFromCloud } from "../../services/printing/branch
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { badge } from "../../ui/content/badge";
+import { button } from "../../ui/controls/button";
 import "../../ui/look";
 import { showToast } from "../../ui/overlays/toast";
 import { type Kitchen, startKitchen } from "./kitchen";
+import { openPrinterSetup } from "./printer-setup";
 import "./main.css";
 
 /**
@@ -59,6 +61,7 @@ function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
           This page stands in for the kitchen's own app. It works as "${deviceName}": the counters print a ticket for each
           station, and this page prints what they send.
         </p>
+        ${button({ label: "Printer setup", sign: "printer", onTap: openPrinterSetup })}
         ${trouble ? html`<p class="kitchen-trouble" role="alert">${trouble}</p>` : nothing}
       </header>
       <main>

@@ -15,6 +15,7 @@ import { initPanelWarningBanner } from "./notices/warning-banner";
 import { warnOfWrongClock } from "./notices/wrong-clock";
 import { startOverlays } from "./overlays/start";
 import { startPanel } from "./panel/panel";
+import { openPrinterSetupOnly } from "./settings/embedded";
 import { loadSettings } from "./settings/open";
 import { signInToShell } from "./sign-in";
 import { runSteps } from "./start/steps";
@@ -41,6 +42,7 @@ signInToShell(root, (context, logOut) => {
     () => startBoot(context),
     // nobody needs them that early, and they may be needed without a network
     () => setTimeout(loadSettings, 5 * SECOND, logOut),
+    () => openPrinterSetupOnly(logOut),
   ]);
 });
 cleanDashboardAddress();

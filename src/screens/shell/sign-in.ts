@@ -1,5 +1,6 @@
 import { type SignInScreen, startSignIn } from "../../services/sign-in/sign-in";
 import { needsFreshLogin } from "./hosted-web";
+import { isPrinterSetupOnly } from "./start/printer-setup";
 
 /** The board takes over once the device is known to work for a restaurant. */
 export function signInToShell(element: HTMLElement, onSignedIn: SignInScreen["onSignedIn"]): void {
@@ -12,6 +13,7 @@ export function signInToShell(element: HTMLElement, onSignedIn: SignInScreen["on
       atCounter: true,
     },
     device: "registered",
+    standsAlone: isPrinterSetupOnly(),
     freshLogin: needsFreshLogin(),
     onSignedIn,
   });

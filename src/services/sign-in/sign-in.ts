@@ -70,6 +70,8 @@ export interface SignInScreen {
   device: DeviceNeed;
   /** Takes over no sign-in from before, and keeps this one only as long as the page is open. */
   freshLogin?: boolean;
+  /** Signs in by itself also in a frame: the page around it is another app's. */
+  standsAlone?: boolean;
   /**
    * The screen may start. Called once: for another account, branch or device the page starts anew. `logOut` is for a
    * button of the screen; it asks for the PIN of somebody who may.
@@ -93,7 +95,7 @@ export function startSignIn(screen: SignInScreen): void {
     if (await mayLeaveUnsentWork("Log out")) await handleLogout({ keepsDevice: screen.device === "none" });
   };
   // the screen around a frame signs in for it, perhaps later
-  if (window.parent !== window) {
+  if (window.parent !== window && !screen.standsAlone) {
     onceContextKnown((context) => screen.onSignedIn(context, logOut));
     return;
   }

@@ -1,9 +1,14 @@
 import { showToast } from "../../../ui/overlays/toast";
 
-let settings: Promise<{ open(): void }> | undefined;
+export interface OpenSettings {
+  /** With a tile's key its page is all that they show, and nothing leads out of it. */
+  open(only?: string): void;
+}
+
+let settings: Promise<OpenSettings> | undefined;
 
 /** They are no part of the shell's start: it loads them afterwards, so that they open at once, with or without a network. */
-export function loadSettings(logOut: () => Promise<void>): Promise<{ open(): void }> {
+export function loadSettings(logOut: () => Promise<void>): Promise<OpenSettings> {
   settings ??= import("./settings").then(({ createSettings }) => createSettings(logOut));
   settings.catch(() => {
     settings = undefined;

@@ -10,6 +10,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
 import { coverBoard } from "../orders";
 import { psRefreshSystemHealthSection } from "./health/page";
+import type { OpenSettings } from "./open";
 import type { Settings, SettingsPage } from "./page";
 import { tileNewsChanged } from "./tile-news";
 import { TILES, type Tile } from "./tiles";
@@ -19,7 +20,7 @@ import "./settings.css";
  * Settings lie over the whole shell. At home they show all tiles; a tile does its one thing, or shows one page. Nothing
  * here waits for the cloud, and nothing that arrives late opens, closes or moves what somebody looks at.
  */
-export function createSettings(logOut: () => Promise<void>): { open(): void } {
+export function createSettings(logOut: () => Promise<void>): OpenSettings {
   const layer = document.createElement("div");
   Object.assign(layer, { id: "settingsOverlay", className: "settings", tabIndex: -1 });
   layer.setAttribute("role", "dialog");
@@ -31,6 +32,8 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   let shown: { tile: Tile; page: SettingsPage } | undefined;
   /** Whose PIN or action is under way: one tile at a time. */
   let busy: Tile | undefined;
+  /** Another app shows this page alone: every way out leads back to it. */
+  let only: Tile | undefined;
 
   const draw = () => {
     render(settingsView(), layer);
@@ -49,6 +52,10 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   };
   const close = () => {
     if (!reveal) return;
+    if (only) {
+      layer.classList.remove("settings-without-preview");
+      return;
+    }
     leavePage();
     layer.remove();
     removeEventListener("keydown", closeByKey);
@@ -93,8 +100,8 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
     const { tile, page } = shown ?? {};
     return html`<header class="settings-head">
         <div>
-          ${button({ id: "settingsCloseBtn", label: "Close", sign: "cross", onTap: close })}
-          ${tile ? button({ id: "psSettingsBackHomeBtn", label: "← Back", title: "Back to Settings", look: "soft", onTap: goHome }) : nothing}
+          ${only ? nothing : button({ id: "settingsCloseBtn", label: "Close", sign: "cross", onTap: close })}
+          ${tile && !only ? button({ id: "psSettingsBackHomeBtn", label: "← Back", title: "Back to Settings", look: "soft", onTap: goHome }) : nothing}
         </div>
         <div>
           <h1 id="psSettingsTitle">${tile ? html`<span aria-hidden="true">${tile.icon}</span>${tile.title}` : "Settings"}</h1>
@@ -133,10 +140,13 @@ export function createSettings(logOut: () => Promise<void>): { open(): void } {
   }
 
   return {
-    open() {
+    open(key) {
       if (reveal) return;
       reveal = coverBoard();
       focusedBefore = document.activeElement;
+      only = TILES.find((tile) => tile.key === key);
+      if (only?.page) shown = { tile: only, page: only.page(settings) };
+      layer.classList.toggle("settings-without-preview", only !== undefined);
       document.body.append(layer);
       draw();
       shell().addEventListener("focusin", keepFocus);

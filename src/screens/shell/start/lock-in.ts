@@ -1,5 +1,6 @@
 import { SHELL_MODE, setDisplayMode, setLocalService } from "../../../services/platform/device-mode";
 import { markAsShell } from "../../../services/platform/place";
+import { isPrinterSetupOnly } from "./printer-setup";
 
 /** The shell runs in one variant only, however it was opened. Its frames and the next start read the same. */
 export function lockAddress(): void {
@@ -11,6 +12,6 @@ export function lockAddress(): void {
 
 export function lockDevice(): void {
   markAsShell();
-  setDisplayMode(SHELL_MODE);
+  if (!isPrinterSetupOnly()) setDisplayMode(SHELL_MODE);
   setLocalService(true);
 }

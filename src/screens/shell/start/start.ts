@@ -8,6 +8,7 @@ import { keepFocusFromFrames } from "../../../services/platform/desktop-focus";
 import { tellAppOfStart } from "../../../services/platform/updates";
 import { findFrame } from "../find-frame";
 import { lockAddress, lockDevice } from "./lock-in";
+import { isPrinterSetupOnly } from "./printer-setup";
 import { quietConsole } from "./quiet-console";
 import { runSteps } from "./steps";
 
@@ -25,7 +26,8 @@ runSteps([
   publishPlatform,
   () => relayCardReader(() => [findFrame("paymentFrame")?.contentWindow]),
   keepFocusFromFrames,
-  startHeartbeat,
+  // it says what the device is for
+  () => isPrinterSetupOnly() || startHeartbeat(),
   watchLocation,
   tellAppOfStart,
 ]);
