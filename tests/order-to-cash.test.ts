@@ -85,6 +85,8 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   await order.getByRole("button", { name: "Checkout" }).dblclick();
   await payment.getByText("Balance due:").first().waitFor();
   await payment.getByRole("button", { name: "$20", exact: true }).click();
+  // with the fee on cash
+  const due = await payment.locator("#dueBox b").innerText();
   await payment.getByRole("button", { name: "Cash", exact: true }).dblclick();
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
   await payment.getByRole("button", { name: end }).click();
@@ -99,6 +101,6 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
     .poll(() => added().map(({ paymentStatus, amountPaid }) => [paymentStatus, amountPaid]), {
       timeout: 80_000,
     })
-    .toEqual([["paid", Number(price.replace("$", ""))]]);
+    .toEqual([["paid", Number(due.replace("$", ""))]]);
   await device.close();
 });
