@@ -109,7 +109,8 @@ test("nobody is asked for a card any longer once another till has taken the mone
   await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
   const { reference, amountCents } = (await atReader())!;
 
-  const cash = { paymentId: "cash_1", amountReceived: amountCents / 100, applyAmount: amountCents / 100 };
+  const amount = amountCents / 100;
+  const cash = { paymentId: "cash_1", amountReceived: amount, applyAmount: amount, serviceFees: [] };
   const taken = { orderId: reference, branchCode: BRANCH, paymentType: "cash", paymentStatus: "paid" };
   const caller = { uid: "another-till", email: "", claims: {}, branches: [BRANCH] };
   const context = { database: cloud.database, settings: cloud.settings, now: Date.now, caller };
