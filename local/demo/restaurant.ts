@@ -134,15 +134,15 @@ export const SETTINGS = {
       sourceFront: false,
       sourceOnline: true,
     },
+    singleFeeFallback(1),
     {
-      ...singleFeeFallback(1),
+      ...singleFeeFallback(2),
       name: "Service Fee",
       enabled: true,
       value: CASH_FEE_PERCENT,
       applyCard: false,
       applyCash: true,
     },
-    singleFeeFallback(2),
   ],
 };
 
