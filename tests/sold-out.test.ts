@@ -35,6 +35,7 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   const menu = counter.frameLocator("#m2Frame").getByRole("main");
   await counter.getByRole("button", { name: "New Order" }).click();
   await menu.getByText("Cheeseburger", { exact: true }).waitFor();
+  await menu.getByText("Double Smash", { exact: true }).click();
 
   await kitchen.getByRole("button", { name: "Settings" }).click();
   await kitchen.getByRole("button", { name: "Out of Stock" }).click();
@@ -60,6 +61,9 @@ test("what the kitchen calls out is refused on every till, and can be had again 
     .waitFor();
   await stock.getByText(/^Loaded \d+ category/).waitFor();
   expect(await row("Double Smash").getByRole("checkbox").isChecked()).toBe(true);
+  await stock.getByRole("button", { name: "Save" }).click();
+  // it is in somebody's cart already
+  await counter.frameLocator("#m2Frame").getByText("Out of stock: Double Smash").waitFor();
   await menu.getByText("Out of stock").first().waitFor();
   await menu.getByText("Cheeseburger", { exact: true }).click({ force: true });
   await counter.frameLocator("#m2Frame").getByText("Out of stock: Cheeseburger").waitFor();

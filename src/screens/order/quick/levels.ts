@@ -9,6 +9,7 @@ import {
   type QuickCard,
   type QuickMenu,
   type QuickPicks,
+  soldOutOf,
   tapCard,
 } from "../../../services/menu/rules/quick-choices";
 import { changeLine, keepOpen, newLine, openLine, takeOff } from "../../../services/menu/rules/quick-line";
@@ -58,6 +59,22 @@ function keep(menu: QuickMenu, picks: QuickPicks | undefined, lineId: string | u
   change({ picks: kept, ...(kept.edit && { editedLine: lineId }) });
   if (picks?.edit && !kept.edit) applyToCart({ endEdit: true });
   takeOffSoldOut(menu, line);
+  tellOfCart(menu);
+}
+
+let told: readonly string[] = [];
+
+/** What has run out since it came into the cart stays there: the guest may want something else, or have the last one. */
+function tellOfCart(menu: QuickMenu): void {
+  const open = cart.lines.filter((line) => !line.stored && !line.voided && !line.isNote);
+  const soldOut = [
+    ...new Set(open.flatMap((line) => soldOutOf(menu, openLine(menu, line, categoryOf(line))))),
+  ];
+  const news = soldOut.filter((name) => !told.includes(name));
+  told = soldOut;
+  if (news.length > 0) {
+    showToast(`Out of stock: ${news.join(", ")}`, "warning", { ttlMs: 6500, place: "left" });
+  }
 }
 
 /** What the kitchen has been told of stays on its line. */

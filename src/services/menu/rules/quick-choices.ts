@@ -252,3 +252,10 @@ export function dropSoldOut(menu: QuickMenu, picks: QuickPicks): { picks: QuickP
   }
   return soldOut.length > 0 ? { picks: { ...picks, chosen }, soldOut } : { picks, soldOut };
 }
+
+/** Everything on a line that cannot be had any more: its category, its dish and all that was chosen. */
+export function soldOutOf(menu: QuickMenu, picks: QuickPicks | undefined): string[] {
+  if (!picks) return [];
+  const items = itemsOf(menu, picks.path).filter((item) => menu.isSoldOut(stockOf(item)));
+  return [...items.map(titleOf), ...dropSoldOut(menu, picks).soldOut];
+}
