@@ -1,0 +1,36 @@
+import { beforeAll, expect, test, vi } from "vitest";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { autoSetupGdiPrinterOnStartup } from "./first-printer";
+import { getProfile } from "./profiles";
+import { getRoute } from "./routes";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  Object.assign(localStorage, {
+    restaurantUid: own.uid,
+    restaurantBranch: own.branch,
+    deviceId: "till",
+  });
+});
+
+test("a counter that never had a printer finds the one that is installed, and looks no more", async () => {
+  const fetchElsewhere = window.fetch;
+  const asked = vi.fn();
+  vi.stubGlobal("fetch", (address: RequestInfo | URL, options?: RequestInit) => {
+    if (!String(address).includes(":17810/")) return fetchElsewhere(address, options);
+    asked(String(address));
+    return Promise.resolve(Response.json({ printers: ["Save as PDF", "Office", "Receipt"] }));
+  });
+  expect(getProfile(getRoute("panel")!)?.enabled).toBe(false);
+  await autoSetupGdiPrinterOnStartup();
+  for (const route of ["panel", "customer", "drawer"]) {
+    expect(getProfile(getRoute(route)!)).toMatchObject({ enabled: true, printerName: "Receipt" });
+  }
+  expect(getProfile(getRoute("kitchen")!)?.enabled).toBe(false);
+  expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
+  await autoSetupGdiPrinterOnStartup();
+  expect(asked).toHaveBeenCalledTimes(1);
+  vi.unstubAllGlobals();
+});
