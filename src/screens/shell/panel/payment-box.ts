@@ -9,13 +9,15 @@ import { removeDiscount } from "./hooks";
 /** What the order costs, what was paid on it, and what is due. */
 export function paymentBox(order: TodayOrderRow): TemplateResult {
   const money = shownMoney(order);
-  const { subtotal, discount, tax, total, cash, card, change, tips, due } = money;
+  const { subtotal, discount, tax, fees, total, cash, card, change, tips, due } = money;
   const isOpen = ["unpaid", "partly-paid", "free"].includes(money.state);
   const isBoth = cash > 0 && card > 0;
   const costs = column([
     line("Subtotal:", subtotal),
     discount > 0 && line("Discount:", -discount, "", isOpen ? discountButton(order) : nothing),
     line("Tax:", tax),
+    // without it the sum would not be the sum
+    fees > 0 && line("Fees:", fees),
     line("Total:", total, "payment-total"),
   ]);
   const paid = column([
