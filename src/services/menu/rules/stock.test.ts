@@ -40,6 +40,20 @@ test.each<[string, StockChange[], string[]]>([
   expect(JSON.stringify(patch)).not.toContain("Soup");
 });
 
+test.each([
+  ["1h", NOW + HOUR],
+  ["end_of_day", new Date(2026, 0, 19).getTime()],
+  ["week", new Date(2026, 0, 25, 12).getTime()],
+  ["lifetime", undefined],
+] as const)("out for %s", (duration, end) => {
+  const marked = withPatch({}, changeStock({}, [{ ...burger, duration }], NOW));
+  const isOutAt = (now: number) => "burger" in readStockMarks(marked, now).item;
+  expect([isOutAt((end ?? NOW) - 2), isOutAt(end ?? NOW + 1_000 * 24 * HOUR)]).toEqual([
+    true,
+    end === undefined,
+  ]);
+});
+
 const documents: MenuDocument[] = [
   ...[cardMenu(), tabMenu()].map((menu, at): MenuDocument => {
     return { path: `views/${at}`, kind: "menu", id: "menustate", fields: { ...menu } };
