@@ -83,7 +83,7 @@ test("a save goes out only on the settings that it was made from, also when it w
   await own.setFaults({ connection: "closed" });
   expect((await save("oven")).message).toContain("once the connection is back");
   await own.setFaults({});
-  await expect.poll(routes, { timeout: 20_000 }).toMatchObject({ kitchen: "oven" });
+  await expect.poll(routes, { timeout: 60_000 }).toMatchObject({ kitchen: "oven" });
   stop();
 
   for (const [theirs, answer, kitchen] of [
@@ -96,7 +96,7 @@ test("a save goes out only on the settings that it was made from, also when it w
     expect((await saving).ok).toBe(kitchen === "wok");
     expect([getRoute("kitchen"), await routes()]).toMatchObject([kitchen, { kitchen }]);
   }
-}, 60_000);
+}, 150_000);
 
 test("two counters get their own printers in the same minute, and no save of all printers takes one away", async () => {
   const stop = subscribeBranchSettingsFromCloud(own.branch);

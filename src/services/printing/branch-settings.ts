@@ -1,5 +1,6 @@
 import { serverTimestamp } from "firebase/firestore";
 import { messageOf, recordOf, textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
 import { askConfirm } from "../../ui/overlays/dialog";
 import {
   type BranchSettings,
@@ -76,14 +77,29 @@ let tellChange: (document: BranchSettings, applied: number) => void = () => {};
 export function subscribeBranchSettingsFromCloud(branch: string, onChange = tellChange): () => void {
   stopFollowing();
   tellChange = onChange;
-  stopFollowing = followBranchSettings(branch, async (document) => {
+  const endFollowing = followBranchSettings(branch, async (document) => {
     latest = document;
     // the news says that there is a connection again
-    if (loadSharing().waiting.length > 0) await inTurn(() => sendWaiting(branch));
+    await catchUp(branch);
     hear(latest);
     void shareOwnPrinter(branch, latest);
   });
+  stopFollowing = () => {
+    clearTimeout(nextTry);
+    endFollowing();
+  };
   return stopFollowing;
+}
+
+const RETRY_AFTER = 10 * SECOND;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+/** Until the cloud has what has waited: no other news may come for hours. */
+async function catchUp(branch: string): Promise<void> {
+  clearTimeout(nextTry);
+  if (loadSharing().waiting.length === 0) return;
+  await inTurn(() => sendWaiting(branch));
+  if (loadSharing().waiting.length > 0) nextTry = setTimeout(() => catchUp(branch), RETRY_AFTER);
 }
 
 function hear(document: BranchSettings): void {
