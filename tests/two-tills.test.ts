@@ -160,7 +160,15 @@ test("two tills in an hour of bad luck: drawer, boards and cloud agree, and ever
   for (const till of [steady, unlucky]) {
     await expect.poll(() => boardOf(till), { timeout: 60_000 }).toEqual(states);
   }
-  await unlucky.page.getByText(/^Order #\w+ was not voided: Money was taken/).waitFor();
+  // of several sentences one is shown at a time, and the next when that is dismissed
+  const isTold = () =>
+    unlucky.page.evaluate(() => {
+      const banner = document.querySelector<HTMLElement>(".warning-banner");
+      const isRefusal = /^Order #\w+ was not voided: Money was taken/.test(banner?.innerText ?? "");
+      if (!isRefusal) banner?.querySelector<HTMLElement>("[aria-label=Dismiss]")?.click();
+      return isRefusal;
+    });
+  await expect.poll(isTold, { timeout: 30_000 }).toBe(true);
   const bills = cloud.database.query({ collection: `branches/${restaurant.branch}/orders` });
   expect(moneyOfAll(bills.map(({ fields }) => fields as OrderDoc)).cash).toBe(drawer);
-});
+}, 180_000);
