@@ -178,10 +178,11 @@ export function createListeners(
   function follow(target: Target, { resumeToken: token, readTime }: Record<string, unknown>): void {
     const { id, follower, path, query } = target;
     const sights: Sights = new Map();
-    const missed = token && !target.shown ? changedSince(token) : undefined;
+    // one document is sent anew: a client that has lost it would take it for deleted
+    const missed = token && query && !target.shown ? changedSince(token) : undefined;
     if (missed) {
       for (const changed of missed) {
-        if (changed !== path && (!query || splitPath(changed)[0] !== path)) continue;
+        if (splitPath(changed)[0] !== path) continue;
         const document = database.get(changed);
         look(sights, target, changed, document, isIn(target, document));
       }
@@ -194,10 +195,13 @@ export function createListeners(
       look(sights, target, path, document, document !== undefined);
     }
     const forgetsAll = (token ?? readTime) !== undefined && !missed;
+    // a client that has another number of them asks for all
+    const filter = missed && query && { targetId: id, count: database.query(query).length };
     follower.channel.send([
       targetText("ADD", [id]),
       ...(forgetsAll ? [targetText("RESET", [id])] : []),
       ...sightTexts(follower.root, sights),
+      ...(filter ? [JSON.stringify({ filter })] : []),
       targetText("CURRENT", [id], { resumeToken: resumeToken(), readTime: timeText(database.time()) }),
       snapshotText(),
     ]);

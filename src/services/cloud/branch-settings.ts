@@ -1,16 +1,8 @@
-import {
-  deleteField,
-  doc,
-  FieldPath,
-  getDocFromCache,
-  getDocFromServer,
-  serverTimestamp,
-  setDoc,
-} from "firebase/firestore";
+import { deleteField, doc, FieldPath, getDocFromCache, serverTimestamp, setDoc } from "firebase/firestore";
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite, changeTogether } from "./branch";
 import { getCloud } from "./client";
-import { followDocument } from "./follow";
+import { followDocument, readPastCopy } from "./follow";
 import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
 
 /**
@@ -49,7 +41,7 @@ const LIMIT = 10 * SECOND;
 /** The settings as the cloud has them, else as this device last saw them. Fails when it never has. */
 export async function readBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
   const reference = settingsOf(branch);
-  const document = await awaitAnswer(getDocFromServer(reference), limit).catch((error) =>
+  const document = await awaitAnswer(readPastCopy(reference), limit).catch((error) =>
     getDocFromCache(reference).catch(() => {
       throw error;
     }),

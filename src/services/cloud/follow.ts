@@ -1,4 +1,12 @@
-import { type DocumentSnapshot, doc, onSnapshot, type Query, type QuerySnapshot } from "firebase/firestore";
+import {
+  type DocumentReference,
+  type DocumentSnapshot,
+  doc,
+  onSnapshot,
+  type Query,
+  type QuerySnapshot,
+  runTransaction,
+} from "firebase/firestore";
 import { MINUTE, SECOND } from "../../base/time";
 import { getCloud } from "./client";
 
@@ -13,15 +21,33 @@ export function followDocument(
   take: (document: DocumentSnapshot) => void,
   failed: (error: unknown) => void,
 ): () => void {
-  return keepOpen(failed, (confirmed, broken) =>
+  let latest: DocumentSnapshot | undefined;
+  const end = keepOpen(failed, (confirmed, broken) =>
     onSnapshot(
       doc(getCloud().database, path),
       // without these a confirmed change that moves no field would not be told
       { includeMetadataChanges: true },
-      (document) => confirmed(document) && take(document),
+      async (document) => {
+        if (!confirmed(document)) return;
+        latest = document;
+        const found = document.exists() ? document : await readPastCopy(document.ref).catch(() => document);
+        if (latest === document) take(found);
+      },
       broken,
     ),
   );
+  return () => {
+    latest = undefined;
+    end();
+  };
+}
+
+/**
+ * As the cloud has it, whatever this device's copy says. The kit loses news that comes in while another window takes the
+ * copy over; it then takes a document for deleted, and says so until somebody changes it.
+ */
+export function readPastCopy(reference: DocumentReference): Promise<DocumentSnapshot> {
+  return runTransaction(getCloud().database, (transaction) => transaction.get(reference));
 }
 
 /** The same for all documents that a query finds. */
