@@ -57,6 +57,8 @@ test("each counter gets a printer of its own in three taps, and its receipts com
   await setup.getByRole("button", { name: "Test print" }).click();
   await setup.getByText("everything is set up").waitFor();
   await front.page.keyboard.press("Escape");
+  expect(await front.page.getByText("Live Receipt Preview").isVisible()).toBe(false);
+  await front.page.keyboard.press("Escape");
 
   const pickup = await openCounter("Pickup counter", ["Counter Receipt"]);
   for (const { page, counter } of [front, pickup]) {

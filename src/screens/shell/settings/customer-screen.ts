@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
 import {
   type CustomerText,
@@ -23,6 +24,7 @@ export const customerScreenPage: OpenSettingsPage = ({ redraw }) => {
   const typed = new Map<string, string>();
   let hint = "";
   let isSaving = false;
+  let endOfHint: ReturnType<typeof setTimeout> | undefined;
 
   const set = (name: CustomerText["name"], measure: "size" | "weight", value: unknown) => {
     typed.delete(`${name}${measure}`);
@@ -69,6 +71,11 @@ export const customerScreenPage: OpenSettingsPage = ({ redraw }) => {
     }
     isSaving = false;
     redraw();
+    clearTimeout(endOfHint);
+    endOfHint = setTimeout(() => {
+      hint = "";
+      redraw();
+    }, 6 * SECOND);
   };
 
   return {

@@ -14,9 +14,11 @@ import { button } from "../../../ui/controls/button";
 import { radioCards } from "../../../ui/controls/choices";
 import { refreshM2IfBranchChanged } from "../boot/frames";
 import type { OpenSettingsPage } from "./page";
+import { payOut } from "./payout";
 
 /** Where this device works, and from which menu New Order sells. */
-export const devicePage: OpenSettingsPage = ({ redraw }) => {
+export const devicePage: OpenSettingsPage = (settings) => {
+  const { redraw } = settings;
   const branch = findRestaurantContext()?.branch ?? "";
   const restaurant = restaurantOf(findAccount()?.record ?? {}, getChosenRestaurant());
   let current = getActiveViewIdSafe();
@@ -48,7 +50,10 @@ export const devicePage: OpenSettingsPage = ({ redraw }) => {
   };
   const apply = async () => {
     const viewId = chosen;
-    if (!(await psRequirePin("changeView", { reason: "Change View", action: "changeView" }))) return;
+    if (!(await psRequirePin("changeView", { reason: "Change View", action: "changeView" }))) {
+      chosen = current;
+      return say("Not allowed.");
+    }
     isApplying = true;
     say("Loading its menu…");
     say(await setOrderView({ branch, viewId }, nameOf(viewId)));
@@ -82,6 +87,7 @@ export const devicePage: OpenSettingsPage = ({ redraw }) => {
         <div class="settings-actions">
           ${button({ id: "settingsViewApplyBtn", label: "Apply", look: "main", large: true, busy: isApplying, onTap: () => void apply() })}
           <p id="settingsViewHint" role="status">${hint}</p>
+          ${button({ id: "settingsPayoutTopBtn", label: "Payout", large: true, onTap: () => void payOut(settings) })}
         </div>
       </section>`;
     },

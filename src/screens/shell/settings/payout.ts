@@ -9,11 +9,14 @@ import { form, textField } from "../../../ui/controls/field";
 import { amountEntry } from "../../../ui/controls/keypad";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
+import type { Settings } from "./page";
 
 /** Cash that somebody takes out of the drawer for anything but an order. */
-export async function payOut(): Promise<void> {
+export async function payOut(settings: Settings): Promise<void> {
   const approval = await psRequirePin("payOut", { reason: "Payout", action: "payout" });
-  if (approval) openPayoutModal(approval);
+  if (!approval) return;
+  settings.close();
+  openPayoutModal(approval);
 }
 
 /** The approval serves this payout alone. */

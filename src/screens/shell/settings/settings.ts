@@ -43,6 +43,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
   const leavePage = () => {
     const left = shown;
     shown = undefined;
+    layer.classList.remove(WITHOUT_PREVIEW);
     left?.page.end?.();
   };
   const goHome = () => {
@@ -53,7 +54,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
   const close = () => {
     if (!reveal) return;
     if (only) {
-      layer.classList.remove("settings-without-preview");
+      layer.classList.remove(WITHOUT_PREVIEW);
       return;
     }
     leavePage();
@@ -68,7 +69,11 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     uncover();
   };
   const closeByKey = ({ key }: KeyboardEvent) => {
-    if (key === "Escape") close();
+    if (key !== "Escape") return;
+    // the receipt beside the printers goes first
+    const hasPreview = shown?.tile.key === "printer" && !layer.classList.contains(WITHOUT_PREVIEW);
+    if (hasPreview && !only) layer.classList.add(WITHOUT_PREVIEW);
+    else close();
   };
   // to make the board inert would cost many frames: all its cards get their styles anew
   const keepFocus = () => layer.focus();
@@ -146,7 +151,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
       focusedBefore = document.activeElement;
       only = TILES.find((tile) => tile.key === key);
       if (only?.page) shown = { tile: only, page: only.page(settings) };
-      layer.classList.toggle("settings-without-preview", only !== undefined);
+      layer.classList.toggle(WITHOUT_PREVIEW, only !== undefined);
       document.body.append(layer);
       draw();
       shell().addEventListener("focusin", keepFocus);
@@ -160,6 +165,8 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     },
   };
 }
+
+const WITHOUT_PREVIEW = "settings-without-preview";
 
 /** What lies below. */
 const shell = () => document.getElementById("app-root")!;

@@ -77,13 +77,7 @@ export const TILES: readonly Tile[] = [
     ...{ key: "employees", icon: "🧑‍🍳", title: "Employees", hint: "Roles · PINs · Permissions" },
     action: (settings) => openSecurityScreen(settings, "employees"),
   },
-  {
-    ...{ key: "payout", icon: "💵", title: "Payout", hint: "Cash drawer out" },
-    action(settings) {
-      settings.close();
-      return payOut();
-    },
-  },
+  { key: "payout", icon: "💵", title: "Payout", hint: "Cash drawer out", action: payOut },
   {
     ...{ key: "factory", icon: "🏭", title: "Factory Reset", hint: "Restore default settings" },
     pin: { key: "factoryReset", reason: "Factory Reset (restore default settings)", action: "factoryReset" },
