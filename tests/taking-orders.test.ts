@@ -233,7 +233,9 @@ test("without the shell the screen changes the order that its address names, the
   const orderId = asked!.path.split("/").at(-1);
   await page.goto(`${cloud.address}/m2.html?edit=1&orderId=${orderId}`);
   await page.getByRole("listitem").filter({ hasText: "Salad" }).getByTitle("Remove item").click();
-  await press("Kitchen");
+  const payment = page.waitForEvent("popup");
+  await press("Checkout");
+  await (await payment).getByText("$10.80", { exact: true }).first().waitFor();
   await expect.poll(() => ordersOf("Alma Alone").map(dishesOf)).toEqual([["2 Soup", "2 Salad (voided)"]]);
 
   await page.goto(`${cloud.address}/m2.html?ui=table`);

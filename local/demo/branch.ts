@@ -58,6 +58,8 @@ export function branchDocuments(
   const counter = { name: "Counter", systemType: "m2", m2RequiredLevels: ["level2"], onlineOrder: hours };
   addQuickView("main", { ...counter, isDefault: true }, counterMenu);
   addQuickView("bar", { name: "Bar", systemType: "m2" }, partOf(counterMenu, "Drinks", "Desserts"));
+  const tables = partOf(counterMenu, "Burgers", "Salads and Soups", "Sides", "Desserts", "Drinks");
+  addQuickView("table", { name: "Tables", systemType: "m2" }, tables);
   // as views were made before they had types
   addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));
 

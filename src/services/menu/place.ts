@@ -3,6 +3,7 @@ import { firstText, textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
 import { findRestaurantContext } from "../identity/context";
+import { isTableScreen } from "../platform/order-screen-form";
 import { startSettings } from "../platform/start-settings";
 import { BRAIN_PREFIX, readCopy } from "./copies";
 
@@ -46,23 +47,38 @@ const OTHER_VIEW_KEYS = ["kioskViewId", "registerViewId", "kitchenViewId", "cust
 
 const chosenView = (key: string) => readText(branchKey(key));
 
+/** Order screens that share a browser can each keep a view of their own, when their addresses name one. */
+function orderScreenKey(): string {
+  const address = new URLSearchParams(location.search);
+  const own = firstText(address.get("viewKey"), address.get("viewStorageKey"));
+  // an address can come from anywhere: it names no other entry of the device's store
+  const isOwn = /^[\w:-]{1,80}$/.test(own) && own !== VIEW_KEYS.orderScreen;
+  return isOwn ? `${VIEW_KEYS.orderScreen}Of:${own}` : VIEW_KEYS.orderScreen;
+}
+
 /** For the order screen of this device. Says whether the device could store it. */
 export function chooseView(viewId: string): boolean {
-  return writeText(branchKey(VIEW_KEYS.orderScreen), viewId) === "stored";
+  return writeText(branchKey(orderScreenKey()), viewId) === "stored";
 }
 
 /** For a view that was set for the device from elsewhere. */
 export function forgetChosenView(): void {
-  remove(branchKey(VIEW_KEYS.orderScreen));
+  remove(branchKey(orderScreenKey()));
 }
 
 /** What was chosen on a screen comes before the view that the cloud has set for the device. */
 export function getActiveViewIdSafe(fallback = "main"): string {
   const address = new URLSearchParams(location.search);
+  const chosen = chosenView(orderScreenKey());
+  // the counter's menu, which the cloud has set for the device, is none for a table
+  if (isTableScreen()) {
+    const isExample = /^your_/i.test(textOf(chosen));
+    return firstText(!isExample && chosen, address.get("view"), address.get("viewId"), "table");
+  }
   return firstText(
     // whose menu is being edited leads no other screen
     /\/new-panel(\.html)?$/.test(location.pathname) && chosenView(VIEW_KEYS.menuEditor),
-    chosenView(VIEW_KEYS.orderScreen),
+    chosen,
     getCachedDeviceConfig()?.viewId,
     address.get("view"),
     address.get("viewId"),

@@ -65,6 +65,12 @@ function readDraft(id: string): PaymentDraft | undefined {
   return [undefined, findRestaurantContext()?.branch].includes(draft?.branch) ? draft : undefined;
 }
 
+/** Whoever opens the draft again finds it as it was saved last. One that is gone does not come back. */
+export function changeLocalDraft(draftId: string, patch: Partial<PaymentDraft>): void {
+  const draft = readDraft(draftId);
+  if (draft) writeJson(DRAFTS + draftId, { ...draft, ...patch, updatedAt: currentTime() });
+}
+
 /** For a draft that has become an order, or that nobody wants any more. */
 export function removeLocalDraft(draftId: string): void {
   remove(DRAFTS + draftId.trim());

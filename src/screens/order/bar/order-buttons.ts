@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
 import { ORDER_TYPES, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
+import { isTableScreen } from "../../../services/platform/order-screen-form";
 import { notBuiltText } from "../../../ui/not-built";
 import { showToast } from "../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../ui/signs";
@@ -15,7 +16,6 @@ import { leaveScreen } from "../session/leave";
 import { lockedTerms } from "../session/lock";
 import { openSettings } from "../settings/settings";
 import { openTableSettings } from "../settings/table-settings";
-import { isTableScreen } from "../start/form";
 import { change, getState, place } from "../state";
 import "./bar.css";
 
@@ -58,7 +58,7 @@ function wayOut() {
       onTap: leaveScreen,
     });
   }
-  const onTap = isTableScreen ? openTableSettings : openSettings;
+  const onTap = isTableScreen() ? openTableSettings : openSettings;
   return barButton({ id: "settingsIcon", label: "Settings", sign: "gear", isQuiet: true, onTap });
 }
 

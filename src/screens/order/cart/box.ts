@@ -4,6 +4,8 @@ import type { CartLine } from "../../../services/cart/rules/lines";
 import { cartRows } from "../../../services/cart/views/rows";
 import { ORDER_TYPES } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
+import { displayType, typeOfText } from "../../../services/orders/views/display-type";
+import { isTableScreen } from "../../../services/platform/order-screen-form";
 import { type SignName, sign } from "../../../ui/signs";
 import { openCustomer } from "../dialogs/customer";
 import { changeDiscount } from "../dialogs/discount";
@@ -29,7 +31,7 @@ export function startCart(place: HTMLElement): void {
 
 function cartBox(): TemplateResult {
   return html`${head()}${facts()}
-    <div id="cartItems" class="cart-items">${noteRow()}${rows()}</div>
+    <div id="cartItems" class="cart-items" style=${isTableScreen() ? displayType() : nothing}>${noteRow()}${rows()}</div>
     ${sums()}${actions()}`;
 }
 
@@ -85,6 +87,7 @@ function rows() {
   return cartRows(cart, {
     selected: getState().editedLine,
     hasCross: true,
+    typeOfText: isTableScreen() ? typeOfText : undefined,
     onOpen: openRow,
     onChange: () => change({ editedLine: undefined }),
     onLocked: sayLocked,

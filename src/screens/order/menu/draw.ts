@@ -13,6 +13,7 @@ import {
 import { findMissing } from "../../../services/menu/rules/quick-missing";
 import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
+import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { sign } from "../../../ui/signs";
 import { areasOf, boundsOf } from "../layout/areas";
 import { placeCards } from "../layout/cells";
@@ -23,6 +24,12 @@ import { getQuickMenu } from "../quick/menu";
 import { getState } from "../state";
 import "./menu.css";
 
+const NO_COPY = `No local menu cache found for this branch/view.
+
+This M2 is configured as LOCAL-ONLY and will not read from Firestore.
+
+Fix: open Admin Panel online to sync/cache the menu on this device, then reload M2.`;
+
 /**
  * Draws the areas with their cards. Drawing changes nothing: it can come at any moment, also while a finger is on a
  * card, so each card keeps its element and its cell for as long as its category is open.
@@ -32,7 +39,8 @@ export function drawMenu(place: HTMLElement): void {
   const { picks, viewId } = getState();
   const context = findRestaurantContext();
   if (!menu || !picks || !context) {
-    render(html`<p class="menu-state" role="status">The menu is being loaded</p>`, place);
+    const text = isLocalOnly() ? NO_COPY : "The menu is being loaded";
+    render(html`<p class="menu-state" role="status">${text}</p>`, place);
     return;
   }
   if (menu.categories.length === 0) {

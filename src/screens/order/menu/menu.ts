@@ -1,5 +1,6 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { followStock } from "../../../services/menu/out-of-stock";
+import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { followPlacements } from "../layout/placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
 import { followQuickMenu } from "../quick/menu";
@@ -14,7 +15,7 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   followStock(branch);
   followQuickMenu();
   startQuickLevels();
-  followPlacements({ branch, viewId });
+  if (!isLocalOnly()) followPlacements({ branch, viewId });
   startUpdateGate();
   place.addEventListener("click", tap);
   place.addEventListener("contextmenu", tap);

@@ -1,9 +1,14 @@
 import { currentTime } from "../../../base/clock";
 import { getRestaurantContext } from "../../../services/identity/context";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { readLocalDraftOrder } from "../../../services/orders/drafts";
+import { findInCloud } from "../../../services/orders/find-in-cloud";
+import { readResolvedOrder } from "../../../services/orders/resolves";
+import type { OrderDoc, OrderItem } from "../../../services/orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { sendQueuedWork } from "../../../services/sign-in/queues";
+import { shellWindow } from "./tell-shell";
 
 /** Without the shell around it, the screen does for its orders what the shell does. */
 
@@ -15,10 +20,36 @@ export async function startAlone(): Promise<void> {
   orders = await TodayOrdersStore.open(getRestaurantContext(), currentTime);
 }
 
-/** The payment screen finds the order among today's. */
-export function payAlone(order: OrderRow, orderId: string): void {
+/** The order as it stands, with what this device has still to send. Fails when only the cloud could tell. */
+export async function findAlone(reference: string): Promise<OrderRow | undefined> {
+  const orderId = readResolvedOrder(reference)?.orderId ?? reference;
+  const copy = await findInCloud({ orderId }).catch((error) => {
+    if (!orders?.find({ orderId })) throw error;
+    return undefined;
+  });
+  if (copy) orders?.upsertFromCloudList([copy]);
+  return orders?.find({ orderId }) ?? copy;
+}
+
+export function readDraftAlone(draftId: string): OrderRow | undefined {
+  const draft = readLocalDraftOrder(draftId);
+  if (draft) orders?.upsertLocalDraft(draft);
+  return draft;
+}
+
+export function noteNewOrder(order: OrderRow): void {
   orders?.upsertLocalOrder(order);
-  openPage(`payment.html?${new URLSearchParams({ orderId, return: location.href })}`);
+}
+
+/** What was changed on an order is part of it at once, for its payment and for whoever opens it again. */
+export function noteEdit(order: OrderRow, patch: Partial<OrderDoc>, startItems: readonly OrderItem[]): void {
+  orders?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems });
+}
+
+/** The payment screen finds the order among today's. The shell opens it by itself. */
+export function payAlone(order: OrderRow): void {
+  if (shellWindow()) return;
+  openPage(`payment.html?${new URLSearchParams({ orderId: orderIdOf(order), return: location.href })}`);
 }
 
 /** Beside this screen. A browser that lets no window open shows it in place of this screen. */

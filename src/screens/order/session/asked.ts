@@ -1,27 +1,69 @@
-import { firstText, messageOf } from "../../../base/text";
-import { findInCloud } from "../../../services/orders/find-in-cloud";
+import { randomUuid } from "../../../base/ids";
+import { firstText, messageOf, textOf } from "../../../base/text";
+import { delay } from "../../../base/wait";
+import { readResolvedOrder } from "../../../services/orders/resolves";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
-import { getState } from "../state";
+import { findAlone, readDraftAlone } from "./alone";
 import { openOrder } from "./open";
 import { whileAsleep } from "./sleep";
 
-/** Without a shell around the screen its address can name the order that is to be changed. */
-export async function openAskedOrder(): Promise<void> {
-  const address = new URLSearchParams(location.search);
-  const orderId = firstText(address.get("editOrderId"), address.get("orderId"));
-  const isAsked = address.get("edit") === "1" || address.get("panelEdit") === "1";
-  const nonce = `address:${orderId}`;
-  // after a reload it goes on, or is over
-  if (!isAsked || orderId === "" || getState().session.nonce === nonce) return;
-  showToast("Loading order…", "info", { place: "left", ttlMs: 2000 });
+/** Without a shell around the screen its address can name the order or the payment draft that is to be changed. */
+export async function openAskedOrder(isReady: Promise<void>): Promise<void> {
+  const asked = readAddress();
+  if (!asked) return;
+  const say = (text: string, kind: "info" | "success" | "error", ttlMs: number) =>
+    showToast(text, kind, { place: "left", ttlMs });
+  say("Loading order…", "info", 2000);
   try {
     // a dish that is tapped meanwhile would be gone with the cart that the order takes the place of
-    const order = await whileAsleep(() => findInCloud({ orderId }));
-    if (!order) throw new Error("Order not found.");
-    if (openOrder(order, { nonce, mode: "edit" }))
-      showToast(`Edit mode: Order #${getDisplayNumber(order)}`, "success", { place: "left", ttlMs: 2500 });
+    const { order, mode } = await whileAsleep(() => isReady.then(() => find(asked)));
+    if (openOrder(order, { nonce: randomUuid(), mode }))
+      say(`Edit mode: Order #${getDisplayNumber(order)}`, "success", 2500);
+    // after a reload the order goes on, or is over
+    forgetAddress();
   } catch (error) {
-    showToast(`Failed to load order: ${messageOf(error)}`, "error", { place: "left", ttlMs: 6500 });
+    say(`Failed to load order: ${messageOf(error)}`, "error", 6500);
   }
+}
+
+interface Asked {
+  id: string;
+  isDraft: boolean;
+}
+
+function readAddress(): Asked | undefined {
+  const said = new URLSearchParams(location.search);
+  const draftId = said.get("draftEdit") === "1" ? textOf(said.get("draftId")) : "";
+  if (draftId !== "") return { id: draftId, isDraft: true };
+  const isEdit = said.get("edit") === "1" || said.get("panelEdit") === "1";
+  const id = isEdit ? firstText(said.get("editOrderId"), said.get("orderId")) : "";
+  return id === "" ? undefined : { id, isDraft: false };
+}
+
+function forgetAddress(): void {
+  const address = new URL(location.href);
+  for (const name of ["edit", "panelEdit", "editOrderId", "orderId", "draftEdit", "draftId"])
+    address.searchParams.delete(name);
+  history.replaceState(history.state, "", address);
+}
+
+async function find({ id, isDraft }: Asked): Promise<{ order: OrderRow; mode: "edit" | "draft" }> {
+  const isOrderNow = readResolvedOrder(id) !== undefined;
+  const draft = isDraft && !isOrderNow ? await awaitDraft(id) : undefined;
+  if (draft) return { order: draft, mode: "draft" };
+  const order = await findAlone(id);
+  if (!order) throw new Error("Order not found.");
+  return { order, mode: "edit" };
+}
+
+/** Another window may still be storing it. */
+async function awaitDraft(id: string): Promise<OrderRow | undefined> {
+  for (let tries = 0; tries < 10; tries++) {
+    const draft = readDraftAlone(id);
+    if (draft) return draft;
+    await delay(300);
+  }
+  return undefined;
 }

@@ -5,13 +5,14 @@ import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { showToast } from "../../../ui/overlays/toast";
 import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf } from "../quick/required";
 import { cart, getState } from "../state";
-import { payAlone } from "./alone";
+import { noteNewOrder, payAlone } from "./alone";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
 import { postDone, shellWindow } from "./tell-shell";
@@ -79,10 +80,11 @@ function takeOrder(way: Way): void {
   );
   clearOrder();
   const orderNumber = getDisplayNumber(order);
+  noteNewOrder(order);
   sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
   postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
   if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
+  else if (isLocalOnly()) say(`✅ Saved #${orderNumber} (local + cloud sync)`, "success", 2400);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
-  // the shell opens payment by itself
-  if (way === "checkout" && !shellWindow()) payAlone(order, orderIdOf(order));
+  if (way === "checkout") payAlone(order);
 }

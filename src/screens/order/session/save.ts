@@ -3,7 +3,7 @@ import { withLimit } from "../../../base/wait";
 import { orderItemsOf } from "../../../services/cart/rules/lines";
 import type { EditedOrder } from "../../../services/cloud/rules/functions";
 import { sendMessage } from "../../../services/frames/frames";
-import { removeLocalDraft } from "../../../services/orders/drafts";
+import { changeLocalDraft, removeLocalDraft } from "../../../services/orders/drafts";
 import { queueEdit, sendEdit } from "../../../services/orders/edits/send-edit";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { PAID_EDIT, paidEditFault } from "../../../services/orders/rules/edits/saved-edit";
@@ -14,10 +14,12 @@ import { calculateCartTotalsFromCart, storedTotals } from "../../../services/ord
 import { failureOf } from "../../../services/outbox/failure";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
+import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderTerms } from "../cart/totals";
 import { cart, getState, type Session } from "../state";
-import { detailsNow } from "./details";
+import { noteEdit, payAlone } from "./alone";
+import { detailsNow, fieldsOf } from "./details";
 import { cloudIdOf, discountTold } from "./discount";
 import { clearOrder } from "./leave";
 import { whileAsleep } from "./sleep";
@@ -39,10 +41,14 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const details = changedDetails(session.startDetails ?? {}, detailsNow());
   const work = { ...editOf(order, items, isPaid), ...details, startItems };
   // the shell can close the screen while the cloud thinks, and what was tapped holds all the same
-  const shown = { ...details, ...totalsNow() };
+  const totals = totalsNow();
   const saved = isPaid && cloudIdOf(order) ? await saveNow(work) : undefined;
   if (!saved) queueEdit(work);
-  tellOfEdit(work, shown, saved);
+  const edited = { items: saved?.items ?? items, ...totals, ...totalsOf(saved) };
+  tellOfEdit(work, { ...details, ...edited });
+  const patch = { ...fieldsOf(details), ...edited };
+  noteEdit(order, patch, startItems);
+  if (mode === "draft") changeLocalDraft(orderIdOf(order), patch);
   if (getState().session === session) clearOrder();
   const orderNumber = getDisplayNumber(order);
   postDone(
@@ -52,7 +58,14 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     },
     session,
   );
-  showToast(saved ? "Saved to Firebase." : "Saved.", "success", { place: "left", ttlMs: 2.5 * SECOND });
+  showToast(savedText(saved !== undefined, mode), "success", { place: "left", ttlMs: 2.5 * SECOND });
+  if (way === "checkout") payAlone(order);
+}
+
+function savedText(isInCloud: boolean, mode: Session["mode"]): string {
+  if (isInCloud) return "Saved to Firebase.";
+  if (mode === "draft") return "Draft updated.";
+  return isLocalOnly() ? "Saved (local + cloud sync)." : "Saved.";
 }
 
 const ONLY_ADDITIONS = "This paid order can only be edited by adding new items. Original items are locked.";
@@ -95,14 +108,17 @@ async function saveNow(work: EditWork): Promise<EditedOrder | undefined> {
   }
 }
 
-/** The board shows it in the same moment, as the cloud has it if that has answered. */
-function tellOfEdit(work: EditWork, shown: object, saved: EditedOrder | undefined): void {
+/** As the cloud has it now, if that has answered. */
+function totalsOf({ subtotal, tax, total }: Partial<EditedOrder> = {}) {
+  return total === undefined ? {} : { subtotal, tax, total };
+}
+
+/** The board shows it in the same moment. */
+function tellOfEdit(work: EditWork, edited: object): void {
   const { orderId, clientOrderId, cloudOrderId, orderNumber, startItems } = work;
-  const { items = work.items, subtotal, tax, total } = saved ?? {};
   sendMessage(shellWindow(), "zuriz-ivere-v2:order-edit-optimistic", {
-    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, items, startItems },
-    ...shown,
-    ...(total !== undefined && { subtotal, tax, total }),
+    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, startItems },
+    ...edited,
   });
 }
 

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { openModeSwitcher } from "../../../services/devices/mode-switcher";
@@ -52,6 +52,7 @@ export function openSettings(): void {
     onDismiss: close,
     content: () => html`<div id="settingsModal" class="order-settings">
       <section @change=${leaveField}>
+        <h3>Tax Rate</h3>
         ${form(
           save,
           html`${numberField({
@@ -67,15 +68,18 @@ export function openSettings(): void {
           ${button({ label: "Save Tax Rate", busy: isSaving })}`,
         )}
       </section>
-      ${section("Open sales and order reports.", { label: "Open Reports", onTap: () => openPage("reports.html") })}
-      ${section("Enable admin tools for editing the menu and layout.", { label: "Admin Mode", disabled: notBuiltText("Admin Mode"), onTap() {} })}
-      ${section("Open the screen switcher.", { label: "Switch", onTap: openModeSwitcher })}
-      ${section("Account", { label: "Logout", onTap: () => logOut() })}
+      ${section("", "Open sales and order reports.", { label: "Open Reports", onTap: () => openPage("reports.html") })}
+      ${section("Admin", "Enable admin tools for editing the menu and layout.", { label: "Admin Mode", disabled: notBuiltText("Admin Mode"), onTap() {} })}
+      ${section("Switch Screen", "Open the screen switcher.", { label: "Switch", onTap: openModeSwitcher })}
+      ${section("Account", "", { label: "Logout", onTap: () => logOut() })}
     </div>`,
   });
   const stopListening = taxRateChanged.listen(() => modal.redraw());
 }
 
-function section(text: string, action: Button): TemplateResult {
-  return html`<section><p>${text}</p>${button(action)}</section>`;
+function section(title: string, text: string, action: Button): TemplateResult {
+  return html`<section>
+    <div>${title ? html`<h3>${title}</h3>` : nothing}${text ? html`<p>${text}</p>` : nothing}</div>
+    ${button(action)}
+  </section>`;
 }

@@ -3,6 +3,7 @@ import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
 import { followTaxRate, taxRateChanged } from "../../../services/orders/tax-rate";
+import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { orderButtons } from "../bar/order-buttons";
 import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
@@ -21,9 +22,11 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   if (!branch) return;
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
-  Brain.startAutoSync({ hasOnlyQuickViews: !mayShowCards() });
   taxRateChanged.listen(redraw);
-  followTaxRate(branch);
+  if (!isLocalOnly()) {
+    Brain.startAutoSync({ hasOnlyQuickViews: !mayShowCards() });
+    followTaxRate(branch);
+  }
   followLook();
   startMenu(menu, viewId);
   keepOrder();
@@ -31,7 +34,5 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   startCart(cart);
   onDraw(() => render(orderButtons(), bar));
   takeCommands();
-  if (parent !== window) return;
-  void startAlone();
-  void openAskedOrder();
+  if (parent === window) void openAskedOrder(startAlone());
 }

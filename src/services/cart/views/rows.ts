@@ -25,6 +25,8 @@ export interface RowOptions {
   hasCross?: boolean;
   /** "2 x $4.50 = $9.00" */
   hasUnitPrices?: boolean;
+  /** The type of each text, on a device that has its own. */
+  typeOfText?: ((text: LineText) => string) | undefined;
   /** What else there is to say: why a line was voided, that it is locked. */
   remark?: (line: CartLine) => string;
 }
@@ -63,7 +65,8 @@ function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolea
   const texts = lineTexts(line);
   const notes = texts.filter(({ kind }) => isNote || kind === "note");
   const [name, ...chosen] = texts.filter((text) => !notes.includes(text));
-  const { onOpen, onTakeOff, remark } = options;
+  const { onOpen, onTakeOff, remark, typeOfText } = options;
+  const typeOf = (text: LineText) => typeOfText?.(text) ?? nothing;
   const states = [isSelected && "cart-selected", voided && "cart-voided", locked && "cart-locked"];
   return html`<li
     class=${["cart-item", ...states].filter(Boolean).join(" ")}
@@ -83,11 +86,13 @@ function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolea
       </div>`
     }
     <div class="cart-item-info">
-      ${name && html`<p class="cart-item-details first-line">${name.text}</p>`}
-      ${chosen.map(({ text, entry }) =>
-        onTakeOff && entry?.__src
+      ${name && html`<p class="cart-item-details first-line" style=${typeOf(name)}>${name.text}</p>`}
+      ${chosen.map((each) => {
+        const { text, entry } = each;
+        return onTakeOff && entry?.__src
           ? removable(
               text,
+              typeOf(each),
               button(
                 "cart-remove-btn",
                 "cross",
@@ -95,12 +100,13 @@ function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolea
                 tap(() => onTakeOff(line, entry)),
               ),
             )
-          : html`<p class="cart-item-details sub-line">${text}</p>`,
-      )}
+          : html`<p class="cart-item-details sub-line" style=${typeOf(each)}>${text}</p>`;
+      })}
       ${
         notes.length > 0
           ? removable(
               notes.map(noteText).join("\n"),
+              typeOf(notes[0]!),
               button("cart-remove-btn", "cross", "Remove note", dropNote),
               true,
             )
@@ -119,8 +125,8 @@ function button(look: string, drawing: SignName, title: string, onTap: OnTap) {
   </button>`;
 }
 
-function removable(text: string, cross: TemplateResult, isNote = false) {
-  return html`<p class="cart-item-details sub-line removable ${isNote ? "noted" : ""}">
+function removable(text: string, type: string | typeof nothing, cross: TemplateResult, isNote = false) {
+  return html`<p class="cart-item-details sub-line removable ${isNote ? "noted" : ""}" style=${type}>
     ${isNote ? sign("note") : nothing}<span>${text}</span>${cross}
   </p>`;
 }

@@ -1,10 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { moneyText, readNumber } from "../../../base/money";
-import { readText } from "../../../base/store";
-import { textOf } from "../../../base/text";
+import { moneyText } from "../../../base/money";
 import { type ItemLine, type ItemLinesOptions, itemLinesOf } from "../rules/items/item-lines";
 import type { OrderLine } from "../rules/items/line";
-import type { LineText } from "../rules/items/line-texts";
+import { displayType, typeOfText } from "./display-type";
 import "./item-lines.css";
 
 export interface CartItemsOptions extends ItemLinesOptions {
@@ -20,7 +18,7 @@ export function renderCartItemsList(
   options: CartItemsOptions = {},
 ): TemplateResult {
   if (lines.length === 0) return html`<p class="cart-empty">No items recorded for this order.</p>`;
-  return html`<ul class="cart-items" style=${displayStyle()}>
+  return html`<ul class="cart-items" style=${displayType()}>
     ${itemLinesOf(lines, options).map((line) => cartItem(line, options))}
   </ul>`;
 }
@@ -34,7 +32,7 @@ function cartItem(
     <div class="cart-item-info">
       ${texts.map(
         (text, place) =>
-          html`<div class="cart-item-details" style=${textStyle(text)}>
+          html`<div class="cart-item-details" style=${typeOfText(text)}>
             ${place === 0 ? html`<b class="cart-item-quantity">${quantityText(quantity)}</b> ` : nothing}${text.text}
           </div>`,
       )}
@@ -57,19 +55,4 @@ function cartItem(
       }
     </div>
   </li>`;
-}
-
-/** Each device may have its own type for orders. */
-function displayStyle(): string {
-  const font = textOf(readText("orderDisplayFont")) || "inherit";
-  const size = Number.parseInt(readText("orderDisplayFontSize") ?? "", 10) || 14;
-  return `--item-font: ${font}; --item-size: ${size}px`;
-}
-
-function textStyle({ kind, entry }: LineText): string {
-  const percent = readNumber(entry?.fontScale) || (kind === "note" ? 90 : 100);
-  const scale = Math.min(3, Math.max(0.5, percent / 100));
-  const spacing = Math.min(0.3, Math.max(-0.05, (scale - 1) * 0.1));
-  const weight = scale >= 1.25 ? 700 : scale <= 0.85 ? 400 : 500;
-  return `font-size: calc(var(--item-size) * ${scale}); letter-spacing: ${spacing.toFixed(3)}em; font-weight: ${weight}`;
 }
