@@ -3,6 +3,7 @@ import { printReceipt } from "../../services/printing/print";
 import { getProfile, loadPrinterConfig } from "../../services/printing/profiles";
 import { getRoute } from "../../services/printing/routes";
 import type { ContentSwitch } from "../../services/printing/rules/printer-config";
+import { itemChars } from "../../services/printing/rules/receipt/items/item-block";
 import { showMessage } from "../../ui/overlays/dialog";
 import { paperLine } from "./figures/cards";
 import type { Figures } from "./figures/summary";
@@ -36,6 +37,11 @@ function summaryLines({ run, report }: Shown, expenseLines: readonly string[]): 
   ];
 }
 
+/** Paper cuts a line wherever it ends: an amount that would be cut goes whole to the next. */
+function fitAmount(line: string, chars: number): string {
+  return line.length > chars ? line.replace(": ", ":\n") : line;
+}
+
 const daysText = ({ days: { start, end } }: Run) => `${start} → ${end}`;
 
 /** On the printer that this counter has for its reports. Ends when the job has left, or somebody has read why not. */
@@ -46,15 +52,22 @@ export async function printFinancialSummary(
   if (!shown) return showMessage("Run reports first.");
   const printer = getProfile(getRoute("panel") ?? "panel") ?? loadPrinterConfig();
   if (!printer.enabled) return showMessage("Panel printer is not configured.");
+  const config = { ...printer, template: "receipt", content: { ...printer.content, ...CONTENT } } as const;
+  const chars = itemChars(config);
+  const items = summaryLines(shown, expenseLines).map((line) => ({
+    name: fitAmount(line, chars),
+    quantity: 1,
+    hideQty: true,
+  }));
   const result = await printReceipt(
     {
       orderType: `Financial Summary (${daysText(shown.run)})`,
       createdAt: currentTime(),
       // above the figures, as on the screen
       notes: shown.run.missing.join(" "),
-      items: summaryLines(shown, expenseLines).map((name) => ({ name, quantity: 1, hideQty: true })),
+      items,
     },
-    { ...printer, template: "receipt", content: { ...printer.content, ...CONTENT } },
+    config,
   );
   if (!result.success) await showMessage(result.help || "Print failed.");
 }

@@ -10,7 +10,7 @@ export interface ModalOptions {
   message?: string;
   /** 480, 640, 980 or 1456 px wide at most; `full` takes the whole window. */
   size?: "small" | "medium" | "large" | "wide" | "full";
-  /** "split" names the card `splitModal` and the layer behind it `splitOverlay`. */
+  /** "split" names the card `splitModal`, the layer behind it `splitOverlay`, and so on: `splitTitle`, `splitClose`. */
   name?: string;
   /** In place of ✕. */
   closeLabel?: string;
@@ -87,20 +87,22 @@ export function openModal(options: ModalOptions): Modal {
 
 function card(id: string, options: ModalOptions) {
   const { title, subtitle, message, size = "small", name, closeLabel, content, onDismiss } = options;
+  const titleId = name ? `${name}Title` : id;
+  const close = { onTap: onDismiss, ...(name && { id: `${name}Close` }) };
   return html`<section
     id=${name ? `${name}Modal` : nothing}
     class="ui-modal-card ui-modal-${size}"
     role="dialog"
     aria-modal="true"
-    aria-labelledby=${id}
+    aria-labelledby=${titleId}
     aria-describedby=${message ? `${id}-message` : nothing}
   >
     <header class="ui-modal-head">
-      <div><h2 id=${id}>${title}</h2>${subtitle ? html`<p>${subtitle}</p>` : nothing}</div>
+      <div><h2 id=${titleId}>${title}</h2>${subtitle ? html`<p id=${name ? `${name}Sub` : nothing}>${subtitle}</p>` : nothing}</div>
       ${
         closeLabel
-          ? button({ label: closeLabel, onTap: onDismiss })
-          : button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", onTap: onDismiss })
+          ? button({ label: closeLabel, ...close })
+          : button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", ...close })
       }
     </header>
     ${message ? html`<p class="ui-modal-message" id="${id}-message">${message}</p>` : nothing}

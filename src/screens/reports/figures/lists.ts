@@ -105,7 +105,7 @@ export function amountsIn(
     kind === "refund"
       ? { subtotal: takings.subtotal, tax: takings.tax, total: -takings.refunded.total }
       : {
-          subtotal: money.subtotal - refunded.subtotal,
+          subtotal: sale.dishes,
           tax: money.tax - refunded.tax,
           total: money.total - refunded.total,
         };

@@ -87,7 +87,7 @@ export function flagsOf({ order, money, kind }: Sale, seesEdited: boolean, older
     Parent: kind === "split" || older,
     "Split Child": order.isSplitChild === true,
     REFUND: isRefund || money.refunded.total > 0,
-    EDITED: seesEdited && !isRefund && isEditedPanelOrder(order),
+    EDITED: seesEdited && !isRefund && (kind === "taken-back" || isEditedPanelOrder(order)),
     "NO-SHOW": kind === "no-show",
     UNSENT: kind === "never-sent",
   };

@@ -41,7 +41,8 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
   let note = "";
   let isDeleting = false;
   const { id = "" } = given.order;
-  const label = `#${shownNumber(given.order)}`;
+  // in full: the short number that is called at the counter comes again every day
+  const label = `#${firstText(given.order.orderNumber, shownNumber(given.order))}`;
 
   const erase = async () => {
     isDeleting = true;
@@ -56,6 +57,7 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
   };
 
   const modal = openModal({
+    name: "orderModal",
     title: `Order ${label}`,
     size: "large",
     onDismiss: () => modal.close(),
@@ -65,7 +67,7 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
         <section>${payment(sale)}</section>
         <section>${items(sale, showsDeleted)}</section>
       </div>
-      <footer data-action="delete-order" data-order-id=${id}>
+      <footer data-action="delete-order" data-order-id=${id} data-branch=${branch} data-order-number=${label.slice(1)}>
         ${button({
           label: isDeleting ? "Deleting..." : "Delete from Database",
           sign: "trash",

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import { firstText } from "../../../base/text";
 import { sign } from "../../../ui/signs";
 import "../../../ui/content/badge.css";
@@ -8,6 +9,7 @@ import {
   getOrderSentAtForDisplay,
   getOrderVoidedAtForDisplay,
   getReportOrderDate,
+  type ReportOrder,
   type Sale,
 } from "../figures/dates";
 import { amountsIn } from "../figures/lists";
@@ -67,7 +69,12 @@ export function ordersTable(
       </thead>
       <tbody>
         ${gap(from)}
-        ${rows.slice(from, to).map((sale) => row(sale, report, rights, () => openOrder(sale)))}
+        ${repeat(
+          rows.slice(from, to),
+          // by place: a row that is being tapped stays the same one while the list scrolls
+          (_, index) => from + index,
+          (sale) => row(sale, report, rights, () => openOrder(sale)),
+        )}
         ${gap(rows.length - to)}
       </tbody>
     </table>
@@ -114,18 +121,10 @@ function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open:
   const amounts = amountsIn(state.list, sale, older);
   const money$ = (cents: number) =>
     kind === "refund" && cents < 0 ? `-${formatCurrency(-cents)}` : formatCurrency(cents);
-  const number = shownNumber(order);
   const payment = getPaymentStatusDisplay(sale);
   return html`<tr>
     <td>
-      <button
-        type="button"
-        class="orderLinkBtn"
-        data-order-id=${order.id ?? ""}
-        data-branch=${firstText(order.branch, order.branchCode)}
-        data-order-number=${number}
-        @click=${open}
-      >#${number}</button>
+      ${orderLink(order, open)}
     </td>
     <td class="orders-id"><div>${order.id}</div></td>
     <td class="ui-number">${momentText(getReportOrderDate(sale))}</td>
@@ -145,6 +144,19 @@ function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open:
     </td>
     ${rights.timestamps ? times(sale) : nothing}
   </tr>`;
+}
+
+/** Opens the order in full. */
+export function orderLink(order: ReportOrder, open: () => void): TemplateResult {
+  const number = shownNumber(order);
+  return html`<button
+    type="button"
+    class="orderLinkBtn"
+    data-order-id=${order.id ?? ""}
+    data-branch=${firstText(order.branch, order.branchCode, state.run?.branch)}
+    data-order-number=${number}
+    @click=${open}
+  >#${number}</button>`;
 }
 
 const SIGNS: Record<string, "banknote" | "card" | "circleCheck"> = {

@@ -11,6 +11,7 @@ import { formatCurrency, momentText, rangeText } from "../texts";
 export function openPayoutModal({ run, report }: Shown): void {
   const { payouts } = run;
   const modal = openModal({
+    name: "payoutModal",
     title: "Payouts",
     subtitle: `Range: ${rangeText(run.days)}`,
     size: "medium",

@@ -9,9 +9,10 @@ import {
   getOrderVoidedAtForDisplay,
   type Sale,
 } from "../figures/dates";
-import { getOrderSentModeLabel, isLate, shownNumber } from "../figures/statuses";
+import { getOrderSentModeLabel, isLate } from "../figures/statuses";
 import type { Run } from "../run";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly } from "../texts";
+import { orderLink } from "./orders";
 
 /** Orders that never became sales: nobody fetched them, or nobody sent them. */
 
@@ -107,10 +108,7 @@ export function unsentOrders({ sales }: Run, openOrder: (sale: Sale) => void): T
             columns: [
               {
                 title: "Order",
-                cell: (sale) =>
-                  html`<button type="button" class="orderLinkBtn" @click=${() => openOrder(sale)}>
-                    #${shownNumber(sale.order)}
-                  </button>`,
+                cell: (sale) => orderLink(sale.order, () => openOrder(sale)),
               },
               { title: "Value", number: true, cell: (sale) => formatCurrency(worthOf(sale)) },
               { title: "Date", cell: (sale) => formatReportDateOnly(dateOf(sale)) || DASH },

@@ -72,7 +72,7 @@ export function expensesOf(costs: Costs, { days, salesBase, card, lost = 0 }: Pe
   const parts = {
     // a month has 30 days, whatever the calendar says
     rent: sum(() => costs.rentAmount / 30),
-    labor: sum((weekday) => (laborWeeklyEnabled ? laborByDayOfWeek[weekday]! : laborDailyAmount)),
+    labor: sum((weekday) => (laborWeeklyEnabled ? (laborByDayOfWeek[weekday] ?? 0) : laborDailyAmount)),
     utilities: sum(() => costs.insuranceUtilitiesAmount / 30),
     food: Math.max(0, salesBase) * foodCleanPackagingRatio,
     foodLoss: lost * foodCleanPackagingRatio,

@@ -1,7 +1,7 @@
 import type { RouteLanguageMode } from "../../language";
 import type { TypeSize } from "../../paper/steps";
-import type { SectionKey } from "../../printer-config";
-import { charsAcross, isBold, type Sheet, setBold, setSize, withinMargins } from "../sheet";
+import type { PrinterConfig, SectionKey } from "../../printer-config";
+import { charsAcross, isBold, openSheet, type Sheet, setBold, setSize, withinMargins } from "../sheet";
 import { areaOf, sizeOf } from "../type-size";
 import type { LabelRules } from "./labels";
 
@@ -39,6 +39,12 @@ export function openBlock(sheet: Sheet, rules: ItemRules): ItemBlock {
     bold: isBold(sheet, key),
     chars: withinMargins(sheet, charsAcross(sheet, size)),
   };
+}
+
+/** How much of a line without a price these settings put on one line of paper. */
+export function itemChars(settings: Partial<PrinterConfig>): number {
+  const sheet = openSheet(settings);
+  return withinMargins(sheet, charsAcross(sheet, sizeOf(sheet.config, "showItems")));
 }
 
 /** Texts and their prices share a line, so the larger of their two types serves both. */
