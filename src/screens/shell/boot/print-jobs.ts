@@ -5,6 +5,10 @@ import { showPanelWarningBanner } from "../notices/warning-banner";
 /** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
 export function startPrintJobs(branch: string): void {
   installKitchenPrint();
-  ticketTroubles.listen((sentence) => showPanelWarningBanner(sentence));
+  const shown = new Map<string, () => void>();
+  ticketTroubles.listen(({ jobId, sentence = "" }) => {
+    shown.get(jobId)?.();
+    shown.set(jobId, showPanelWarningBanner(sentence));
+  });
   startPanelPrintJobs(branch);
 }

@@ -57,28 +57,36 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void): () => void
 }
 
 /**
- * Prints what others ask this device for. Of its windows one does, so that no ticket comes out twice. The function given
- * back looks through the jobs once more: something that it waited for may be known now.
+ * Prints what others ask this device for. Of its windows one does, so that no ticket comes out twice. `look` goes through
+ * the jobs once more: something that it waited for may be known now.
  */
-export function consumeJobs(policy: JobPolicy): { look(): void; end(): void } {
+export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: Job): boolean; end(): void } {
   let look = () => {};
+  /** Their claims may have arrived, whatever the cloud answered. */
+  const asked = new Set<string>();
+  /** Came out, or failed: until the cloud hears of it, it has them as being printed. */
+  const over = new Set<string>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
     const inHand = new Set<string>();
     look = () => {
-      for (const job of jobs) if (!inHand.has(job.id)) void take(job);
+      for (const job of jobs) if (!inHand.has(job.id) && !over.has(job.id)) void take(job);
     };
     const take = async (job: Job) => {
-      const isLeft = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
+      const isClaimed = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
       const isTooOld = ageOf(job, currentTime()) > GIVEN_UP_AFTER;
       const isMine =
         job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
-      if (!isLeft && !isTooOld && !isMine) return;
+      if (!isClaimed && !isTooOld && !isMine) return;
       inHand.add(job.id);
       try {
         if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
-        else if (isMine) await printJob(job, policy);
-        else if (await giveUp(job, BROKEN_OFF)) policy.failed?.(job, undefined, BROKEN_OFF);
+        else if (isMine || asked.has(job.id)) {
+          if (await claim(job, policy.deviceId, asked)) {
+            over.add(job.id);
+            await printJob(job, policy);
+          }
+        } else if (await giveUp(job, BROKEN_OFF)) policy.failed?.(job, undefined, BROKEN_OFF);
       } catch (error) {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
       }
@@ -95,7 +103,7 @@ export function consumeJobs(policy: JobPolicy): { look(): void; end(): void } {
       clearInterval(timer);
     };
   });
-  return { look: () => look(), end };
+  return { look: () => look(), hasPrinted: ({ id }) => over.has(id), end };
 }
 
 const BROKEN_OFF = "The device went off while it printed.";
@@ -105,16 +113,12 @@ const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].inclu
 const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
 async function printJob(job: Job, policy: JobPolicy): Promise<void> {
-  if (!(await claim(job, policy.deviceId))) return;
-  const order = await findOrder(job);
-  if (!order) {
-    const error = `Order not found: ${job.orderId}`;
-    policy.failed?.(job, undefined, error);
-    return finish(job, { status: "error", error });
-  }
-  const result = await policy.print(order, job).catch((error) => {
-    return { success: false, error: messageOf(error), help: undefined };
-  });
+  const result = await findOrder(job)
+    .then((order) => {
+      if (!order) throw new Error(`Order not found: ${job.orderId}`);
+      return policy.print(order, job);
+    })
+    .catch((error) => ({ success: false, error: messageOf(error), help: undefined }));
   // the cloud's database takes no fields without a value
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
@@ -127,10 +131,13 @@ async function printJob(job: Job, policy: JobPolicy): Promise<void> {
 }
 
 /** One device alone gets it, however many see it at once. */
-function claim(job: Job, deviceId: string): Promise<boolean> {
+function claim(job: Job, deviceId: string, asked: Set<string>): Promise<boolean> {
   return changeTogether(async (transaction) => {
-    const stored = (await transaction.get(refOf(job))).data();
-    if (stored?.status !== "pending" || stored.claimedByDeviceId) return false;
+    const { status, claimedByDeviceId } = (await transaction.get(refOf(job))).data() ?? {};
+    // the answer to the last try got lost, not the try
+    if (status === "printing" && claimedByDeviceId === deviceId && asked.has(job.id)) return true;
+    if (status !== "pending" || claimedByDeviceId) return false;
+    asked.add(job.id);
     transaction.update(refOf(job), {
       status: "printing",
       claimedByDeviceId: deviceId,

@@ -1,4 +1,4 @@
-import { doc, serverTimestamp, updateDoc } from "firebase/firestore";
+import { doc, getDocFromServer, serverTimestamp, updateDoc } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
 import { firstText, messageOf, textOf, wordOf } from "../../../base/text";
@@ -17,13 +17,17 @@ import { kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { consumeJobs, followOpenJobs, type Job } from "./consumer";
 
-/** A sentence for whoever stands at the counter: the kitchen lacks a ticket, and what to do. */
-export const ticketTroubles = createSignal<string>();
+/**
+ * A sentence for whoever stands at the counter: the kitchen lacks a ticket, and what to do. Without one, the ticket that
+ * was waiting is no longer.
+ */
+export const ticketTroubles = createSignal<{ jobId: string; sentence?: string }>();
 
 /** The counter prints the kitchen's tickets, and every counter says when one is missing. */
 export function startPanelPrintJobs(branch: string): () => void {
-  const endings = [followKitchenPrinters(branch), watchWaitingJobs()];
+  const endings = [followKitchenPrinters(branch)];
   const deviceId = getStoredDeviceId();
+  let hasPrinted = (_: Job) => false;
   // somebody's own browser has none, and no printers either
   if (deviceId !== "") {
     const consumer = consumeJobs({
@@ -47,10 +51,12 @@ export function startPanelPrintJobs(branch: string): () => void {
       },
       printed: markPrinted,
       failed: (job, help, error) =>
-        ticketTroubles.emit(
-          `${numberOf(job)}: ${help ?? `${printerOf(job)} has not printed its ticket. ${error} Look whether it came out, and print it again if not.`}`,
-        ),
+        ticketTroubles.emit({
+          jobId: job.id,
+          sentence: `${numberOf(job)}: ${help ?? `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`}`,
+        }),
     });
+    hasPrinted = consumer.hasPrinted;
     endings.push(
       consumer.end,
       followOwnBindings(),
@@ -58,6 +64,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       ownBindingsChanged.listen(consumer.look),
     );
   }
+  endings.push(watchWaitingJobs((job) => hasPrinted(job)));
   return () => {
     for (const end of endings) end();
   };
@@ -72,20 +79,30 @@ function printerOf(job: Job): string {
 }
 
 /** Whoever the job is for: that device may be the one that is off. */
-function watchWaitingJobs(): () => void {
+function watchWaitingJobs(hasPrinted: (job: Job) => boolean): () => void {
   let jobs: readonly Job[] = [];
   const told = new Set<string>();
+  /** Those told that have not come out since, as far as is known. */
+  const waiting = new Set<string>();
   const look = () => {
     for (const job of jobs) {
-      if (told.has(job.id) || ageOf(job, currentTime()) < MINUTE) continue;
+      if (told.has(job.id) || hasPrinted(job) || ageOf(job, currentTime()) < MINUTE) continue;
       told.add(job.id);
-      ticketTroubles.emit(
-        `${numberOf(job)}: its ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`,
-      );
+      waiting.add(job.id);
+      const sentence = `${numberOf(job)}: its ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
+      ticketTroubles.emit({ jobId: job.id, sentence });
     }
+  };
+  const takeBack = async (jobId: string) => {
+    waiting.delete(jobId);
+    const job = await getDocFromServer(doc(branchCollection("printJobs"), jobId)).catch(() => undefined);
+    const status = job?.get("status");
+    if (status === "done") ticketTroubles.emit({ jobId });
+    else if (status !== "error") waiting.add(jobId);
   };
   const endFollowing = followOpenJobs((found) => {
     jobs = found;
+    for (const jobId of waiting) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
     look();
   });
   const timer = setInterval(look, 10 * SECOND);

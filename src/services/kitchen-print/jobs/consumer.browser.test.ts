@@ -1,0 +1,54 @@
+import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { branchCollection } from "../../cloud/branch";
+import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { consumeJobs } from "./consumer";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: own.uid, restaurantBranch: own.branch });
+});
+afterEach(() => void vi.restoreAllMocks());
+
+/** The cloud does what it is asked for first, and nobody hears of it. */
+function loseFirstClaim(): void {
+  const { open } = XMLHttpRequest.prototype;
+  let isLost = false;
+  vi.spyOn(XMLHttpRequest.prototype, "open").mockImplementation(function (this: XMLHttpRequest, method, url) {
+    open.call(this, method, url, true);
+    if (isLost || !String(url).endsWith(":commit")) return;
+    isLost = true;
+    Object.defineProperty(this, "status", { value: 0 });
+  });
+}
+
+test.each([
+  { name: "the claim's answer gets lost", before: loseFirstClaim, papers: 1, status: "done", troubles: 0 },
+  { name: "a power cut left it", claimed: true, papers: 0, status: "error", troubles: 1 },
+])(
+  "a ticket comes out once, or is told: $name",
+  async ({ name, before, claimed, ...outcome }) => {
+    const job = doc(branchCollection("printJobs"), name.replaceAll(" ", "-"));
+    await setDoc(job, {
+      ...{ kind: "kitchen_ticket", orderId: "1", orderPayload: {}, requestedAt: serverTimestamp() },
+      ...(claimed ? { status: "printing", claimedByDeviceId: "till" } : { status: "pending" }),
+    });
+    const heard = { papers: 0, troubles: 0 };
+    before?.();
+    const consumer = consumeJobs({
+      deviceId: "till",
+      takes: () => true,
+      async print() {
+        heard.papers++;
+        return { success: true };
+      },
+      failed: () => heard.troubles++,
+    });
+    const look = async () => ({ ...heard, status: (await getDoc(job)).get("status") });
+    await expect.poll(look, { timeout: 30_000 }).toEqual(outcome);
+    consumer.end();
+  },
+  40_000,
+);
