@@ -108,6 +108,10 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   await till.screen.getByLabel("Phone").fill("(207) 555-0199");
   await press(till, "Save");
   const total = await till.screen.locator("#cartTotal").innerText();
+  await tap(till, "Drinks", "Lemonade");
+  await till.screen.getByRole("button", { name: "Kitchen" }).dblclick();
+  await till.screen.getByText("Lemonade is not in the cart.").waitFor();
+  await till.screen.locator(".ui-modal-shield").waitFor({ state: "detached" });
   await till.screen.getByRole("button", { name: "Kitchen" }).dblclick();
 
   await till.page.getByRole("option").filter({ hasText: "Nadia Two" }).getByText(total).waitFor();

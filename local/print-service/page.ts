@@ -43,7 +43,7 @@ export function drawPage(fault: Fault, printers: Printer[], off: string[]): stri
   <h1>Printed tickets</h1>
   <p>What comes out of the restaurant's printers, newest first.</p>
   <fieldset><legend>Printers</legend>${choices.join("")}</fieldset>
-  <fieldset><legend>Switched off</legend><span aria-hidden="true">Switched off:</span>${switches.join("")}</fieldset>
+  <fieldset><legend>Switch off</legend><span aria-hidden="true">Switch off:</span>${switches.join("")}</fieldset>
 </header>
 <main></main>
 <p class="empty">Nothing printed yet. A ticket appears here as soon as a screen prints it.</p>

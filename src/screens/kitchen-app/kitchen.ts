@@ -30,8 +30,8 @@ import type { PrintedOrder } from "../../services/printing/rules/order";
 export interface Kitchen {
   deviceId: string;
   deviceName: string;
-  /** Today's, the newest first. */
-  orders: readonly OrderRow[];
+  /** Today's, the newest first; nothing until the cloud has told them. */
+  orders?: readonly OrderRow[];
   jobs: readonly Job[];
   /** Why nobody gets its tickets now. */
   trouble: string;
@@ -53,17 +53,16 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const kitchen: Kitchen = {
     deviceId: own.id,
     deviceName: textOf(own.name) || own.id,
-    orders: [],
     jobs: [],
     trouble: "",
   };
   let counters = await readCounters(devices);
-  const known = { orders: false, jobs: false };
+  let knowsJobs = false;
 
   const look = async () => {
     draw(kitchen);
-    if (!known.orders || !known.jobs) return;
     const { orders, jobs } = kitchen;
+    if (!orders || !knowsJobs) return;
     for (const order of orders) {
       if (getOrderScheduledMs(order) > currentTime() + LEAD) continue;
       const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders });
@@ -101,7 +100,6 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     (result) => {
       const orders = result.docs.map((order) => ({ ...(order.data() as OrderRow), id: order.id }));
       kitchen.orders = orders.reverse();
-      known.orders = true;
       lookInTurn();
     },
     (error) => console.warn("[KITCHEN]", error),
@@ -111,7 +109,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     query(branchCollection("printJobs"), since("requestedAt", today - 12 * HOUR)),
     (result) => {
       kitchen.jobs = result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id }));
-      known.jobs = true;
+      knowsJobs = true;
       lookInTurn();
     },
     (error) => console.warn("[KITCHEN]", error),

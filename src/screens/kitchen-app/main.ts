@@ -53,7 +53,7 @@ startSignIn({
 });
 
 function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
-  const open = orders.filter((order) => !["replaced", "no-bill"].includes(stateOf(order)));
+  const open = (orders ?? []).filter((order) => !["replaced", "no-bill"].includes(stateOf(order)));
   render(
     html`<header>
         <h1>Kitchen</h1>
@@ -65,7 +65,7 @@ function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
         ${trouble ? html`<p class="kitchen-trouble" role="alert">${trouble}</p>` : nothing}
       </header>
       <main>
-        ${open.length === 0 ? html`<p>Nothing has been ordered today.</p>` : nothing}
+        ${open.length === 0 ? html`<p>${orders ? "Nothing has been ordered today." : "Loading orders…"}</p>` : nothing}
         ${repeat(open, orderIdOf, (order) => {
           const id = orderIdOf(order);
           const tickets = jobs.filter(({ orderId }) => orderId === id);

@@ -2,6 +2,7 @@ import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
 import { openLine } from "../../../services/menu/rules/quick-line";
 import { findMissing } from "../../../services/menu/rules/quick-missing";
+import { titleOf } from "../../../services/menu/rules/quick-tree";
 import { getState } from "../state";
 import { getQuickMenu } from "./menu";
 
@@ -14,4 +15,12 @@ export function missingOf(line: CartLine): string | undefined {
   const picks = menu && openLine(menu, line, "");
   const required = getCachedViewConfig({ viewId: getState().viewId })?.m2RequiredLevels ?? [];
   return menu && picks && findMissing(menu, picks, required)[0]?.text;
+}
+
+/** A dish that was tapped, and that only a size or the like would have put into the cart. */
+export function openDish(): string | undefined {
+  const { picks } = getState();
+  const dish = picks?.edit ? undefined : getQuickMenu()?.items.get(picks?.path[1] ?? "");
+  // a card menu also opens what is no dish
+  return dish && !dish.ofCards ? titleOf(dish) : undefined;
 }

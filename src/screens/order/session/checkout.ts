@@ -1,16 +1,18 @@
 import { messageOf } from "../../../base/text";
 import { sendMessage } from "../../../services/frames/frames";
+import type { QuickPicks } from "../../../services/menu/rules/quick-choices";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
-import { missingOf } from "../quick/required";
+import { missingOf, openDish } from "../quick/required";
 import { cart, getState } from "../state";
 import { noteNewOrder, payAlone } from "./alone";
 import { clearOrder, newOrderKey } from "./leave";
@@ -42,7 +44,7 @@ async function finish(way: Way): Promise<void> {
   }
 }
 
-const say = (text: string, kind: "info" | "success" | "error", ttlMs: number) =>
+const say = (text: string, kind: "info" | "success" | "warning" | "error", ttlMs: number) =>
   showToast(text, kind, { place: "left", ttlMs });
 
 /** Opens the first line for which something has still to be chosen. What the order had before is the kitchen's. */
@@ -54,6 +56,19 @@ function isComplete(): boolean {
     say(missing, "info", 3600);
     return false;
   }
+  return !isLeftOut();
+}
+
+let told: QuickPicks | undefined;
+
+/** Says once that a dish which the guest may have ordered is not in the cart: they may only have asked about it. */
+function isLeftOut(): boolean {
+  const { picks } = getState();
+  const dish = picks === told || cart.lines.length === 0 ? undefined : openDish();
+  if (dish === undefined) return false;
+  told = picks;
+  say(`${dish} is not in the cart. Choose how it comes, or tap again to leave it out.`, "warning", 6500);
+  ignoreSecondTap();
   return true;
 }
 
