@@ -1,34 +1,13 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
 import type { Page } from "playwright";
-import { build } from "vite";
-import { PASSWORD } from "../local/demo/accounts";
-import { DEVICES, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import { startLocal } from "../local/server/start";
-import { logIn, openBrowser } from "../tests/browser";
+import { openDemoTill } from "./page";
 
 /**
  * From the tap on New Order or Pay until the screen is drawn, on a slow till: within 100 ms from the second time on,
  * and the first time too once the shell has had a moment to load it ahead. Ten openings hold no more memory than one.
  */
 
-const folder = mkdtempSync(join(tmpdir(), "bench-"));
-const pagesDir = join(folder, "pages");
-await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
-const local = await startLocal({
-  dataDir: join(folder, "data"),
-  pagesDir,
-  fill: (database) => seedDemo({ database, now: Date.now() }),
-});
-const browser = await openBrowser();
-const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
-const devtools = await page.context().newCDPSession(page);
-await page.goto(`${local.address}/zuriz-ivere.html`);
-await logIn(page, { email: OWNER.email, password: PASSWORD });
-await page.getByRole("button", { name: DEVICES[0]!.name }).click();
-await page.getByRole("option").first().waitFor();
+const till = await openDemoTill();
+const { page, devtools } = till;
 await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 
 const SCREENS = [
@@ -61,9 +40,7 @@ for (const isWarm of [false, true]) {
     console.log(`${screen.name}: ten more openings hold ${((await memory()) - held).toFixed(1)} MB more`);
   }
 }
-await browser.close();
-await local.close();
-rmSync(folder, { recursive: true });
+await till.close();
 
 /** Taps, waits for the frame that shows what the screen was opened for, and closes it again. */
 function opening(shell: Page, screen: (typeof SCREENS)[number]): Promise<number> {

@@ -1,6 +1,13 @@
-import { resolve } from "node:path";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import type { CDPSession, Page } from "playwright";
 import { build, type Rolldown } from "vite";
-import { openBrowser } from "../tests/browser";
+import { PASSWORD } from "../local/demo/accounts";
+import { DEVICES, OWNER } from "../local/demo/restaurant";
+import { seedDemo } from "../local/demo/seed";
+import { type RunningLocal, startLocal } from "../local/server/start";
+import { logIn, openBrowser } from "../tests/browser";
 
 /** Numbers are milliseconds. */
 export type Figures = Record<string, number | string>;
@@ -35,4 +42,46 @@ export async function measureInPage(file: string, subject: string, slowedBy = 1)
   } finally {
     await browser.close();
   }
+}
+
+/** A counter of the demo restaurant at its board, with today's pages. */
+export interface DemoTill {
+  page: Page;
+  devtools: CDPSession;
+  local: RunningLocal;
+  pagesDir: string;
+  close(): Promise<void>;
+}
+
+export async function openDemoTill({ ordersToday }: { ordersToday?: number } = {}): Promise<DemoTill> {
+  const folder = mkdtempSync(join(tmpdir(), "bench-"));
+  const pagesDir = join(folder, "pages");
+  await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
+  const local = await startLocal({
+    dataDir: join(folder, "data"),
+    pagesDir,
+    fill: (database) => seedDemo({ database, now: Date.now(), ordersToday }),
+  });
+  const browser = await openBrowser();
+  const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
+  const devtools = await page.context().newCDPSession(page);
+  await page.goto(`${local.address}/zuriz-ivere.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByRole("button", { name: DEVICES[0]!.name }).click();
+  // some of a day's orders are no cards of their own
+  await page
+    .getByRole("option")
+    .nth(Math.floor((ordersToday ?? 0) * 0.8))
+    .waitFor();
+  return {
+    page,
+    devtools,
+    local,
+    pagesDir,
+    async close() {
+      await browser.close();
+      await local.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
 }

@@ -1,13 +1,5 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
 import type { Frame } from "playwright";
-import { build } from "vite";
-import { PASSWORD } from "../local/demo/accounts";
-import { DEVICES, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import { startLocal } from "../local/server/start";
-import { logIn, openBrowser } from "../tests/browser";
+import { openDemoTill } from "./page";
 
 /**
  * On a slow till: from the tap on Checkout until the payment screen shows what the order costs and takes a tap, within
@@ -15,22 +7,9 @@ import { logIn, openBrowser } from "../tests/browser";
  */
 
 const RUNS = 11;
-const folder = mkdtempSync(join(tmpdir(), "bench-"));
-const pagesDir = join(folder, "pages");
-await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
-const local = await startLocal({
-  dataDir: join(folder, "data"),
-  pagesDir,
-  fill: (database) => seedDemo({ database, now: Date.now() }),
-});
-const browser = await openBrowser();
-const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
-await page.goto(`${local.address}/zuriz-ivere.html`);
-await logIn(page, { email: OWNER.email, password: PASSWORD });
-await page.getByRole("button", { name: DEVICES[0]!.name }).click();
-await page.getByRole("option").first().waitFor();
+const till = await openDemoTill();
+const { page, devtools } = till;
 await page.waitForTimeout(8_000);
-const devtools = await page.context().newCDPSession(page);
 await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 
 const order = page.frameLocator("#m2Frame");
@@ -49,9 +28,7 @@ for (let run = 0; run < RUNS; run++) {
 }
 tell("from Checkout to a payment screen that takes a tap", checkouts);
 tell("a key of the keypad", keys);
-await browser.close();
-await local.close();
-rmSync(folder, { recursive: true });
+await till.close();
 
 function checkOut(): Promise<number> {
   return page.evaluate(async () => {

@@ -1,30 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import { build } from "vite";
-import { PASSWORD } from "../local/demo/accounts";
-import { DEVICES, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import { startLocal } from "../local/server/start";
-import { logIn, openBrowser } from "../tests/browser";
+import { openDemoTill } from "./page";
 
 /** From the tap on Settings until its tiles are drawn, over a board of 500 orders on a slow till: one frame, 16 ms of work. */
 
-const folder = mkdtempSync(join(tmpdir(), "bench-"));
-const pagesDir = join(folder, "pages");
-await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
-const local = await startLocal({
-  dataDir: join(folder, "data"),
-  pagesDir,
-  fill: (database) => seedDemo({ database, now: Date.now(), ordersToday: 500 }),
-});
-const browser = await openBrowser();
-const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
-const devtools = await page.context().newCDPSession(page);
-await page.goto(`${local.address}/zuriz-ivere.html`);
-await logIn(page, { email: OWNER.email, password: PASSWORD });
-await page.getByRole("button", { name: DEVICES[0]!.name }).click();
-await page.getByRole("option").nth(400).waitFor();
+const till = await openDemoTill({ ordersToday: 500 });
+const { page, devtools } = till;
 await page.waitForTimeout(8_000);
 await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 
@@ -49,6 +28,4 @@ others.sort((one, other) => one - other);
 console.log(
   `Settings: first ${first.toFixed(0)} ms, then ${others[5]!.toFixed(0)} ms, slowest ${others[9]!.toFixed(0)} ms`,
 );
-await browser.close();
-await local.close();
-rmSync(folder, { recursive: true });
+await till.close();

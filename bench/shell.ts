@@ -1,38 +1,19 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { build } from "vite";
-import { PASSWORD } from "../local/demo/accounts";
-import { DEVICES, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import { startLocal } from "../local/server/start";
-import { logIn, openBrowser } from "../tests/browser";
+import { openDemoTill } from "./page";
 
 /**
  * What a device waits for when the shell starts: at most 350 KB of compressed script, and a board of 500 orders within
  * a second when the cloud does not answer.
  */
 
-const folder = mkdtempSync(join(tmpdir(), "bench-"));
-const pagesDir = join(folder, "pages");
-await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
+const till = await openDemoTill({ ordersToday: 500 });
+const { page, local, pagesDir } = till;
 for (const page of readdirSync(pagesDir).filter((file) => file.endsWith(".html"))) {
   const size = scriptsOf(page).reduce((sum, script) => sum + gzipSync(readFileSync(script)).length, 0);
   console.log(`compressed script of ${page}: ${Math.round(size / 1_024)} KB`);
 }
-
-const local = await startLocal({
-  dataDir: join(folder, "data"),
-  pagesDir,
-  fill: (database) => seedDemo({ database, now: Date.now(), ordersToday: 500 }),
-});
-const browser = await openBrowser();
-const page = await browser.newPage();
-await page.goto(`${local.address}/zuriz-ivere.html`);
-await logIn(page, { email: OWNER.email, password: PASSWORD });
-await page.getByRole("button", { name: DEVICES[0]!.name }).click();
-await page.getByRole("option").nth(400).waitFor();
 
 local.switches.set({ connection: "silent" });
 const times: number[] = [];
@@ -50,9 +31,7 @@ console.log(
   `the board without an answer of the cloud: ${times[3]!.toFixed(0)} ms, slowest ${times[6]!.toFixed(0)} ms`,
 );
 
-await browser.close();
-await local.close();
-rmSync(folder, { recursive: true });
+await till.close();
 
 /** All that the page loads at its start. */
 function scriptsOf(page: string): string[] {

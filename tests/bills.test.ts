@@ -1,39 +1,24 @@
-import type { Browser, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
 import { addCharge, changeCharge } from "../local/card-reader/charges";
 import type { Fields } from "../local/database/types";
 import { callAt } from "../local/demo/clock";
 import { updateOrderItemsInline } from "../local/functions/orders/edit-order";
 import { placeOrder } from "../local/functions/orders/place-order";
-import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderDoc, PlaceOrderResponse } from "../src/services/orders/rules/order-document";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import { startJourneys } from "./journeys";
+import { addRestaurant } from "./local-cloud";
 
-let cloud: RunningLocal;
-let browser: Browser;
+const { cloud, browser, openNewTill } = await startJourneys();
 let restaurant: TestRestaurant;
 let page: Page;
 
-beforeAll(async () => {
-  cloud = await startTestCloud();
-  browser = await openBrowser();
-});
 beforeEach(async () => {
-  cloud.switches.set({});
   restaurant = await addRestaurant(cloud.database);
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  page = await device.newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, restaurant);
-  await page.getByRole("button", { name: "Create Device" }).click();
-  await page.getByText("No orders found.").waitFor();
+  page = await openNewTill(restaurant, device);
   return () => device.close();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
 });
 
 const moment = () => ({ database: cloud.database, branch: restaurant.branch, at: Date.now() });

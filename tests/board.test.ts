@@ -1,39 +1,21 @@
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { BrowserContext, Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
 import { type Fields, SERVER_TIME } from "../local/database/types";
-import { PASSWORD } from "../local/demo/accounts";
 import { callAt } from "../local/demo/clock";
-import { BRANCH, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
+import { BRANCH } from "../local/demo/restaurant";
 import { placeOrder } from "../local/functions/orders/place-order";
-import type { RunningLocal } from "../local/server/start";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
-import { logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { startDemo } from "./journeys";
 import { tellShell } from "./order-screen";
 
-let cloud: RunningLocal;
-let browser: Browser;
+const { cloud, browser, openCounter } = await startDemo();
 let device: BrowserContext;
 let page: Page;
 
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
 beforeEach(async () => {
-  cloud.switches.set({});
   device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  page = await device.newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText("Front counter").click();
-  await card("#").first().waitFor();
+  page = await openCounter("Front counter", device);
   return () => device.close();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
 });
 
 const card = (text: string) => page.getByRole("option").filter({ hasText: text });

@@ -1,28 +1,14 @@
-import type { Browser, FrameLocator, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FrameLocator, Page } from "playwright";
+import { expect, test } from "vitest";
 import type { CardCharge } from "../local/card-reader/charges";
-import { PASSWORD } from "../local/demo/accounts";
-import { BRANCH, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
+import { BRANCH } from "../local/demo/restaurant";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
-import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
-import { logIn, openBrowser } from "./browser";
 import { standInForTerminal } from "./card-terminal";
-import { startTestCloud } from "./local-cloud";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
+const { cloud, browser, openCounter } = await startDemo();
 
 const charges = async () => (await (await fetch(`${cloud.address}/reader/charges`)).json()) as CardCharge[];
 const atReader = async () => (await charges()).find(({ isAtReader }) => isAtReader);
@@ -52,13 +38,9 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     const known = orders();
     const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
     if (where === "terminal") await device.addInitScript(standInForTerminal);
-    const page = await device.newPage();
+    const page = await openCounter("Front counter", device);
     const order = page.frameLocator("#m2Frame");
     let payment: Page | FrameLocator = page.frameLocator("#paymentFrame");
-    await page.goto(`${cloud.address}/zuriz-ivere.html`);
-    await logIn(page, { email: OWNER.email, password: PASSWORD });
-    await page.getByText("Front counter").click();
-    await page.getByRole("option").first().waitFor();
     await page.getByRole("button", { name: "New Order" }).dblclick();
     await order.getByText("Cheeseburger").click();
     await order.getByRole("button", { name: "Checkout" }).dblclick();
@@ -97,12 +79,8 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
 );
 
 test("nobody is asked for a card any longer once another till has taken the money", async () => {
-  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const page = await device.newPage();
+  const page = await openCounter();
   const payment = page.frameLocator("#paymentFrame");
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText("Front counter").click();
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await page.getByRole("button", { name: "Pay", exact: true }).click();
   await payment.getByRole("button", { name: "Card", exact: true }).click();
@@ -118,5 +96,4 @@ test("nobody is asked for a card any longer once another till has taken the mone
 
   await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
   await payment.getByText("Nothing due for this order.").waitFor();
-  await device.close();
 }, 60_000);

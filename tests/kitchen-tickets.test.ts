@@ -1,23 +1,11 @@
-import type { Browser, BrowserContext } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import type { BrowserContext } from "playwright";
+import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import type { RunningLocal } from "../local/server/start";
-import { logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { logIn } from "./browser";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
+const { cloud, browser, openCounter } = await startDemo();
 
 /** In place of the counter's print service: which printers got a ticket, and the ones without paper. */
 async function takePapers(context: BrowserContext) {
@@ -42,14 +30,9 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await cloud.database.transaction((transaction) =>
     transaction.set(`branches/${BRANCH}/printJobs/left`, { ...left, orderId: "gone", orderNumber: "7" }),
   );
-  const account = { email: OWNER.email, password: PASSWORD };
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const { papers, empty } = await takePapers(counter);
-  const page = await counter.newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, account);
-  await page.getByText("Front counter").click();
-  await page.getByRole("option").first().waitFor();
+  const page = await openCounter("Front counter", counter);
   await page
     .getByText("Order #7: Bar has not printed its ticket. The device went off while it printed.")
     .waitFor();
@@ -59,7 +42,7 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await second.getByRole("option").first().waitFor();
   const kitchen = await (await browser.newContext()).newPage();
   await kitchen.goto(`${cloud.address}/kitchen-app.html`);
-  await logIn(kitchen, account);
+  await logIn(kitchen, { email: OWNER.email, password: PASSWORD });
   await kitchen.getByText("This page stands in").waitFor();
 
   const order = page.frameLocator("#m2Frame");

@@ -1,50 +1,29 @@
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
 import { Timestamp, type Transaction } from "../local/database/types";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
-import type { RunningLocal } from "../local/server/start";
 import { DAY, HOUR } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
 import type { TodayOrdersStore } from "../src/services/orders/today";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import { startJourneys } from "./journeys";
+import { addRestaurant } from "./local-cloud";
 import { tellShell } from "./order-screen";
 
 declare const __psV2EventOrderStore: OrderStore;
 declare const __psV2TodayOrdersStore: TodayOrdersStore;
 
-let cloud: RunningLocal;
-let browser: Browser;
-let restaurant: TestRestaurant;
 /** By how much the cloud's clock is ahead of this machine's. */
 let skipped = 0;
+const { cloud, browser, openNewTill } = await startJourneys({ now: () => Date.now() + skipped });
+let restaurant: TestRestaurant;
 
-beforeAll(async () => {
-  cloud = await startTestCloud({ now: () => Date.now() + skipped });
-  browser = await openBrowser();
-});
 beforeEach(async () => {
-  cloud.switches.set({});
   skipped = 0;
   restaurant = await addRestaurant(cloud.database);
 });
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
-
-/** A new device of the restaurant, at its board. */
-async function openTill(device?: BrowserContext): Promise<Page> {
-  const page = await (device ?? (await browser.newContext())).newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, restaurant);
-  await page.getByRole("button", { name: "Create Device" }).click();
-  await page.getByText("No orders found.").waitFor();
-  return page;
-}
 
 /** As another device's order reaches the cloud, also while this one has no connection. */
 function placeElsewhere(
@@ -86,13 +65,13 @@ const ledgerOf = (page: Page, id: string) =>
   }, id);
 
 test("an order placed on a second device appears without a reload", async () => {
-  const till = await openTill();
+  const till = await openNewTill(restaurant);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
 });
 
 test("an order that was placed days ago is there on the day it is due", async () => {
-  const till = await openTill();
+  const till = await openNewTill(restaurant);
   const now = Date.now();
   await placeElsewhere("Ann", {}, { now: now - 3 * DAY, scheduledFor: now });
   await placeElsewhere("Ben", {}, { now: now - 3 * DAY, scheduledFor: now + 2 * DAY });
@@ -109,7 +88,7 @@ test("an order that was placed days ago is there on the day it is due", async ()
 });
 
 test("an order that is deleted in the cloud leaves the tills that had it, also those that were off", async () => {
-  const till = await openTill();
+  const till = await openNewTill(restaurant);
   const [ann, ben] = [await placeElsewhere("Ann"), await placeElsewhere("Ben")];
   await placeElsewhere("Cleo");
   for (const name of ["Ann", "Ben", "Cleo"]) await order(till, name).waitFor();
@@ -129,7 +108,7 @@ test("a till whose clock is wrong takes and shows today's orders, and says so un
     const now = Date.now;
     Date.now = () => now() + Number(localStorage.skipped ?? atFirst);
   }, -2 * DAY);
-  const till = await openTill(device);
+  const till = await openNewTill(restaurant, device);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
   await till.getByText("This device's clock is 2 days slow.").waitFor();
@@ -144,7 +123,7 @@ test("a till whose clock is wrong takes and shows today's orders, and says so un
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
   const device = await browser.newContext();
-  const till = await openTill(device);
+  const till = await openNewTill(restaurant, device);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
 
@@ -192,7 +171,7 @@ test("the day changes at midnight, and an order that is still unsent stays reach
     const now = Date.now;
     Date.now = () => now() + Number(localStorage.skipped ?? 0);
   });
-  const till = await openTill(device);
+  const till = await openNewTill(restaurant, device);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
   const items = [{ name: "Soup", quantity: 1, totalPrice: 10 }];

@@ -1,41 +1,17 @@
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { PASSWORD } from "../local/demo/accounts";
+import { expect, test } from "vitest";
 import { callAt } from "../local/demo/clock";
-import { BRANCH, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
+import { BRANCH } from "../local/demo/restaurant";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
-import type { RunningLocal } from "../local/server/start";
 import type { Faults } from "../local/switches/switches";
 import { dayKey, startOfDay } from "../src/base/time";
 import { moneyOf } from "../src/services/orders/rules/money/money";
 import type { CloudOrderId, OrderDoc } from "../src/services/orders/rules/order-document";
-import { logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
+const { cloud, browser, openCounter } = await startDemo();
 
 const ordersOfCloud = () =>
   cloud.database.query({ collection: `branches/${BRANCH}/orders` }).map(({ fields }) => fields as OrderDoc);
-
-async function signIn(device: BrowserContext): Promise<Page> {
-  const page = await device.newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText("Front counter").click();
-  await page.getByRole("option").first().waitFor();
-  return page;
-}
 
 test("yesterday's forgotten order is paid without the shell, but for what another till has taken for it", async () => {
   const order = cloud.database
@@ -43,7 +19,7 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
     .map(({ path, fields }) => ({ ...(fields as OrderDoc), orderId: path.split("/").at(-1) as CloudOrderId }))
     .find((each) => moneyOf(each).due > 500 && each.orderDayKey === dayKey(startOfDay(Date.now()) - 1))!;
   const device = await browser.newContext({ viewport: { width: 1280, height: 800 } });
-  const page = await signIn(device);
+  const page = await openCounter("Front counter", device);
   await page.goto(`${cloud.address}/payment.html?orderNumber=${order.orderNumber}`);
   const due = page.locator("#dueBox");
   await due.waitFor();
@@ -68,7 +44,7 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
 ])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults, end) => {
   cloud.switches.set({});
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const page = await signIn(device);
+  const page = await openCounter("Front counter", device);
   const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
   await order.getByText("Cheeseburger").waitFor({ state: "attached" });
   const before = new Set(ordersOfCloud().map(({ clientOrderId }) => clientOrderId));

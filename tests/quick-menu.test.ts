@@ -1,28 +1,17 @@
-import type { Browser, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
 import type { Fields } from "../local/database/types";
 import { tabMenu } from "../local/demo/menu/card-menu";
 import { quickMenu } from "../local/demo/menu/quick-menu";
-import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import { startJourneys } from "./journeys";
+import { addRestaurant } from "./local-cloud";
 
-let cloud: RunningLocal;
-let browser: Browser;
+const { cloud, openNewTill } = await startJourneys();
 let restaurant: TestRestaurant;
 
-beforeAll(async () => {
-  cloud = await startTestCloud();
-  browser = await openBrowser();
-});
 beforeEach(async () => {
-  cloud.switches.set({});
   restaurant = await addRestaurant(cloud.database);
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
 });
 
 /** As another device saves it. */
@@ -39,11 +28,7 @@ async function saveMenu(version: number, changes: Record<string, object> = {}): 
 }
 
 async function openOrderScreen(): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, restaurant);
-  await page.getByRole("button", { name: "Create Device" }).click();
-  await page.getByText("No orders found.").waitFor();
+  const page = await openNewTill(restaurant);
   await page.goto(`${cloud.address}/m2.html`);
   return page;
 }

@@ -1,29 +1,17 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Browser, Page } from "playwright";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import type { Page } from "playwright";
+import { expect, onTestFinished, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import type { RunningLocal } from "../local/server/start";
-import { logIn, openBrowser, switchOn } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { logIn, switchOn } from "./browser";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
+const { cloud, browser, openCounter } = await startDemo();
 
 /** A counter with these printers installed on its computer; `answer` is what they say to a job. */
-async function openCounter(name: string, printers: string[]) {
+async function openCounterWith(name: string, printers: string[]) {
   const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   const counter = { papers: [] as string[], answer: { success: true } as object };
   await context.route("http://127.0.0.1:17810/**", async (route) => {
@@ -31,12 +19,7 @@ async function openCounter(name: string, printers: string[]) {
     counter.papers.push(route.request().postDataJSON().printerName);
     await route.fulfill({ json: counter.answer });
   });
-  const page = await context.newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText(name).click();
-  await page.getByRole("option").first().waitFor();
-  return { page, counter };
+  return { page: await openCounter(name, context), counter };
 }
 
 async function openPrinterSetup(page: Page) {
@@ -49,7 +32,7 @@ async function openPrinterSetup(page: Page) {
 }
 
 test("each counter gets a printer of its own in three taps, and its receipts come out there", async () => {
-  const front = await openCounter("Front counter", ["Save as PDF", "Counter Receipt", "Bar"]);
+  const front = await openCounterWith("Front counter", ["Save as PDF", "Counter Receipt", "Bar"]);
   const setup = await openPrinterSetup(front.page);
   await setup.getByText("Save as PDF").click();
   await setup.getByText(/saves files and prints nothing/).waitFor();
@@ -60,7 +43,7 @@ test("each counter gets a printer of its own in three taps, and its receipts com
   expect(await front.page.getByText("Live Receipt Preview").isVisible()).toBe(false);
   await front.page.keyboard.press("Escape");
 
-  const pickup = await openCounter("Pickup counter", ["Counter Receipt"]);
+  const pickup = await openCounterWith("Pickup counter", ["Counter Receipt"]);
   for (const { page, counter } of [front, pickup]) {
     await page.getByRole("option").first().click();
     await page.getByRole("button", { name: "Print", exact: true }).click();

@@ -1,27 +1,16 @@
-import type { Browser, FrameLocator, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { FrameLocator, Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
 import { type Changes, Timestamp } from "../local/database/types";
 import { saveEmployee } from "../local/functions/employees";
-import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import { logIn } from "./browser";
+import { startJourneys } from "./journeys";
+import { addRestaurant } from "./local-cloud";
 
-let cloud: RunningLocal;
-let browser: Browser;
+const { cloud, browser, openNewTill } = await startJourneys();
 let restaurant: TestRestaurant;
 
-beforeAll(async () => {
-  cloud = await startTestCloud();
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
-
 beforeEach(async () => {
-  cloud.switches.set({});
   restaurant = await addRestaurant(cloud.database);
   const { branch } = restaurant;
   const now = Timestamp.fromMillis(Date.now());
@@ -91,10 +80,7 @@ test("an order whose deletion gets no answer is gone from the report, and payout
 });
 
 test("the shell's reports show what a role allows, and nothing once they are left", async () => {
-  const page = await browser.newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, restaurant);
-  await page.getByRole("button", { name: "Create Device" }).click();
+  const page = await openNewTill(restaurant);
   const reports = page.frameLocator("#reportsFrame");
   const open = async (pin: string) => {
     await page.getByRole("button", { name: "Settings" }).click();

@@ -1,27 +1,16 @@
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { BrowserContext, Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
 import { Timestamp } from "../local/database/types";
-import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import { logIn } from "./browser";
+import { startJourneys } from "./journeys";
+import { addRestaurant } from "./local-cloud";
 
-let cloud: RunningLocal;
-let browser: Browser;
+const { cloud, browser } = await startJourneys();
 let device: BrowserContext;
 let restaurant: TestRestaurant;
 
-beforeAll(async () => {
-  cloud = await startTestCloud();
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
-
 beforeEach(async () => {
-  cloud.switches.set({});
   restaurant = await addRestaurant(cloud.database);
   device = await browser.newContext();
   const page = await device.newPage();

@@ -1,36 +1,11 @@
-import type { Browser, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { PASSWORD } from "../local/demo/accounts";
-import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { BRANCH, COUNTER, deviceIdIn } from "../local/demo/restaurant";
 import { createOrderCheck } from "../local/functions/order-check";
-import type { RunningLocal } from "../local/server/start";
 import { dayKey } from "../src/base/time";
-import { logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
-
-beforeEach(() => cloud.switches.set({}));
-
-async function openTill(device: string) {
-  const page = await (await browser.newContext({ viewport: { width: 1920, height: 1080 } })).newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText(device).click();
-  await page.getByRole("option").first().waitFor();
-  return page;
-}
+const { cloud, openCounter } = await startDemo();
 
 async function openTile(page: Page, key: string) {
   await page.getByRole("button", { name: "Settings" }).click();
@@ -54,7 +29,7 @@ const typeSize = (page: Page) =>
     .evaluate((card) => Number.parseFloat(getComputedStyle(card).fontSize));
 
 test("larger type and another menu stay with their counter, through a start without the cloud", async () => {
-  const [counter, pickup] = [await openTill("Front counter"), await openTill("Pickup counter")];
+  const [counter, pickup] = [await openCounter("Front counter"), await openCounter("Pickup counter")];
   const [before, elsewhere] = [await typeSize(counter), await typeSize(pickup)];
   await openTile(counter, "device");
   await counter.getByRole("radio", { name: "Bar" }).click();
@@ -89,7 +64,7 @@ test("larger type and another menu stay with their counter, through a start with
 });
 
 test("a fee holds on all tills once the branch has it, and a refused one on none", async () => {
-  const page = await openTill("Front counter");
+  const page = await openCounter("Front counter");
   await openTile(page, "payment");
   const fee = page.getByRole("group", { name: "Fee 2" });
   cloud.switches.set({ documents: [{ path: `branches/${BRANCH}/settings/config`, refuse: "write" }] });
@@ -110,7 +85,7 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
 });
 
 test("an order that no longer adds up is named in Settings until it is put right", async () => {
-  const page = await openTill("Front counter");
+  const page = await openCounter("Front counter");
   const check = createOrderCheck(cloud.database, Date.now);
   for (let run = 0; run < 2; run++) await check();
   await press(page, "Settings");
@@ -151,7 +126,7 @@ test("an order that no longer adds up is named in Settings until it is put right
 });
 
 test("a factory reset forgets the settings and none of the work", async () => {
-  const page = await openTill("Front counter");
+  const page = await openCounter("Front counter");
   const work = {
     ...{ "zel:outbox:panel:payments:1": "{}", "zel:cart:v1:m2:ZEL_MAIN": "{}", "ps:cardAttempt:v1:1": "{}" },
     ...{ "ps:v2:cloudResolve:v1:loc_1": '{"orderId":"K1"}', "zel:m2:paymentDraft:v1:D1": "{}" },
@@ -175,7 +150,7 @@ test("a factory reset forgets the settings and none of the work", async () => {
 
 test("a download that stalls can be given up, and the next one is installed by a tap on its tile", async () => {
   cloud.switches.set({ desktopUpdate: "stalled" });
-  const page = await openTill("Front counter");
+  const page = await openCounter("Front counter");
   await openTile(page, "update");
   await press(page, "Update Now");
   await page.getByText(/Stalled — no data received in 90s/).waitFor();

@@ -1,25 +1,15 @@
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import type { RunningLocal } from "../local/server/start";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, startTestCloud } from "./local-cloud";
+import type { BrowserContext, Page } from "playwright";
+import { beforeEach, expect, test } from "vitest";
+import { logIn } from "./browser";
+import { startJourneys } from "./journeys";
+import { addRestaurant } from "./local-cloud";
 
-let cloud: RunningLocal;
-let browser: Browser;
+const { cloud, browser } = await startJourneys();
 let device: BrowserContext;
 
-beforeAll(async () => {
-  cloud = await startTestCloud();
-  browser = await openBrowser();
-});
 beforeEach(async () => {
-  cloud.switches.set({});
   device = await browser.newContext();
   return () => device.close();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
 });
 
 async function openShell(): Promise<Page> {

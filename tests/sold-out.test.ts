@@ -1,37 +1,13 @@
-import type { Browser } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { PASSWORD } from "../local/demo/accounts";
-import { BRANCH, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
-import type { RunningLocal } from "../local/server/start";
-import { logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { expect, test } from "vitest";
+import { BRANCH } from "../local/demo/restaurant";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
-
-async function openTill(device: string) {
-  const page = await (await browser.newContext({ viewport: { width: 1920, height: 1080 } })).newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText(device).click();
-  await page.getByRole("option").first().waitFor();
-  return page;
-}
+const { cloud, openCounter } = await startDemo();
 
 const settings = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
 
 test("what the kitchen calls out is refused on every till, and can be had again in one go", async () => {
-  const [kitchen, counter] = [await openTill("Front counter"), await openTill("Pickup counter")];
+  const [kitchen, counter] = [await openCounter("Front counter"), await openCounter("Pickup counter")];
   const menu = counter.frameLocator("#m2Frame").getByRole("main");
   await counter.getByRole("button", { name: "New Order" }).click();
   await menu.getByText("Cheeseburger", { exact: true }).waitFor();

@@ -1,27 +1,13 @@
-import type { Browser, FrameLocator, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { PASSWORD } from "../local/demo/accounts";
+import type { FrameLocator, Page } from "playwright";
+import { expect, test } from "vitest";
 import { callAt } from "../local/demo/clock";
-import { BRANCH, OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
+import { BRANCH } from "../local/demo/restaurant";
 import { placeOrder } from "../local/functions/orders/place-order";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
-import type { RunningLocal } from "../local/server/start";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
-import { logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { startDemo } from "./journeys";
 
-let cloud: RunningLocal;
-let browser: Browser;
-
-beforeAll(async () => {
-  cloud = await startTestCloud({ fill: (database) => seedDemo({ database, now: Date.now() }) });
-  browser = await openBrowser();
-});
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-});
+const { cloud, openCounter } = await startDemo();
 
 /** A counter with its board, and the order screen in its frame. */
 interface Till {
@@ -30,11 +16,7 @@ interface Till {
 }
 
 async function openTill(): Promise<Till> {
-  const page = await (await browser.newContext({ viewport: { width: 1920, height: 1080 } })).newPage();
-  await page.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText("Front counter").click();
-  await page.getByRole("option").first().waitFor();
+  const page = await openCounter();
   return { page, screen: page.frameLocator("#m2Frame") };
 }
 
