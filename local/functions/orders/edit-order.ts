@@ -83,18 +83,22 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
   });
 };
 
-/** Of an order on which no money was taken; the type null clears it. */
+/** Of an order that owes something, also when a part is paid; the type null clears it. */
 export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, context) => {
   const branch = branchOf(data, context);
   return context.database.transaction((transaction) => {
     const { id, path, order } = findOrder(transaction, branch, data.orderId);
     refuseGone(order);
-    if (isOrderPaymentLockedForEdit(order)) throw new Refusal("failed-precondition", PAID_EDIT.locked);
+    const { isLocked, due, paid } = moneyOf({ ...order, addons: [] });
+    if (isLocked && due === 0) throw new Refusal("failed-precondition", "This order is already paid.");
     const terms = readDiscount({ discountType: data.type, discountValue: data.value });
     refuseMoreThanAll(order, terms);
     const { taxRate } = readBranchSettings(transaction, branch);
     const totals = recalcOrderTotalsFromItems(order.items ?? [], { ...order, ...terms }, taxRate);
     const figures = paidFiguresAfter(order, { ...terms, ...totals });
+    if (toCents(totals.total) < paid) {
+      throw new Refusal("invalid-argument", "The discount is more than what is still due.");
+    }
     transaction.update(path, toChanges({ ...totals, ...figures, ...terms, updatedAt: SERVER_TIME }));
     return { success: true, orderId: id };
   });

@@ -324,6 +324,10 @@ test("an edit saves the order's complete lines, its terms and what is due by the
     paymentStatus: "pending",
   });
   expect(stored(orderId).paidAt).toBeUndefined();
+  // what is still due can become less, but nothing is given back by it
+  await expect(call("setOrderDiscount", { orderId, type: "cash", value: 3 })).rejects.toThrow("still due");
+  await call("setOrderDiscount", { orderId, type: "cash", value: 1 });
+  expect(stored(orderId)).toMatchObject({ total: 14.3, remainingDue: 1.1, amountPaid: 13.2 });
 });
 
 test("an order becomes tickets and these one order, each once, and what comes late finds its way", async () => {

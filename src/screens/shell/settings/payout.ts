@@ -34,6 +34,7 @@ function openPayoutModal({ employee, pin }: PinApproval): void {
     if (!(cents > 0)) {
       error = "Enter a valid amount.";
       modal.redraw();
+      startEntry();
       return;
     }
     modal.close();
@@ -46,6 +47,7 @@ function openPayoutModal({ employee, pin }: PinApproval): void {
       showToast(`Payout failed: ${messageOf(failure)}`, "error", { ttlMs: 8_000 });
     }
   };
+  const startEntry = () => document.getElementById("payoutAmount")?.focus();
   const between = () => html`<p class="ui-field-note">Tip: use a short note (e.g. “change”, “safe drop”).</p>
     ${textField({
       ...{ label: "Note (optional)", name: "payoutNote", placeholder: "Reason / note", value: note },
@@ -79,5 +81,5 @@ function openPayoutModal({ employee, pin }: PinApproval): void {
         </div>`,
       ),
   });
-  document.getElementById("payoutAmount")?.focus();
+  startEntry();
 }

@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { centsOf, fromCents, readNumber } from "../../../../base/money";
-import { messageOf } from "../../../../base/text";
+import { messageOf, wordOf } from "../../../../base/text";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
@@ -15,7 +15,8 @@ import "./discount.css";
 
 /** A share or an amount off an unpaid order. The cloud works out what it then costs. */
 export function openDiscount(order: TodayOrderRow): void {
-  const { discountType, discountValue } = order;
+  const { discountValue } = order;
+  const discountType = wordOf(order.discountType);
   let mode: DiscountType = discountType === "cash" ? "cash" : "percent";
   let percent = discountType === "percent" && discountValue ? String(discountValue) : "";
   // as typed: "250" is $2.50
@@ -35,6 +36,7 @@ export function openDiscount(order: TodayOrderRow): void {
     if (value === undefined || value < 0) {
       error = "Enter a valid discount value.";
       modal.redraw();
+      startEntry();
       return;
     }
     modal.close();
