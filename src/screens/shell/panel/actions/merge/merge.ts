@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { currentTime } from "../../../../../base/clock";
 import { moneyText } from "../../../../../base/money";
-import { messageOf } from "../../../../../base/text";
 import { SECOND } from "../../../../../base/time";
 import { getRestaurantContext } from "../../../../../services/identity/context";
 import { moneyOf } from "../../../../../services/orders/rules/money/money";
@@ -10,11 +10,13 @@ import type { CloudOrderId } from "../../../../../services/orders/rules/order-do
 import { isListed } from "../../../../../services/orders/rules/order-list";
 import type { TodayOrderRow } from "../../../../../services/orders/today";
 import { button } from "../../../../../ui/controls/button";
-import { openModal } from "../../../../../ui/overlays/modal";
 import { showToast } from "../../../../../ui/overlays/toast";
+import { isOnTab } from "../../../board/tabs";
+import { getView } from "../../../board/view";
 import { findOrder, listOrders } from "../../../orders";
 import { getSelectedOrder } from "../../../selection";
-import { changeBills, settledOrderId } from "../cloud";
+import { openBillDialog } from "../bill-dialog";
+import { settledOrderId } from "../cloud";
 import "./merge.css";
 
 const HELP = "Select 2+ unpaid orders to merge into one billing ticket.";
@@ -26,55 +28,16 @@ export function openMerge(): void {
     showToast("Merge disabled: selected order has payment.", "error", { ttlMs: 4_500 });
     return;
   }
-  // what the cloud tells meanwhile moves no row under the finger
-  const orders = listOrders().filter(canBeMerged);
+  // Each day begins its numbers anew, so only those of the board's day. What the cloud tells meanwhile moves no row
+  // under the finger.
+  const { days } = getView();
+  const orders = listOrders().filter(
+    (order) => canBeMerged(order) && isOnTab(order, { tab: "all", days }, currentTime()),
+  );
   const chosen = new Set<TodayOrderRow>();
-  let error = "";
-  let isWaiting = false;
-  let isClosed = false;
-
-  const close = () => {
-    isClosed = true;
-    modal.close();
-  };
-  const say = (text: string) => {
-    error = text;
-    modal.redraw();
-  };
   const choose = (order: TodayOrderRow) => {
     if (!chosen.delete(order)) chosen.add(order);
-    say("");
-  };
-  const confirm = async () => {
-    if (isWaiting) return;
-    const sources = orders
-      .filter((order) => chosen.has(order))
-      .map((order) => findOrder({ orderId: order.id }) ?? order);
-    if (sources.length < 2) return say("Select at least 2 orders.");
-    const gone = sources.find((order) => !canBeMerged(order));
-    if (gone) return say(`Order #${getDisplayNumber(gone)} was paid or closed meanwhile.`);
-    isWaiting = true;
-    say("");
-    const ids = await Promise.all(
-      sources.map((order) => settledOrderId(order, 10 * SECOND).catch(() => undefined)),
-    );
-    isWaiting = false;
-    // whoever has left wants nothing sent any more
-    if (isClosed) return;
-    const sourceOrderIds = [...new Set(ids)].filter((id): id is CloudOrderId => id !== undefined);
-    if (ids.includes(undefined)) {
-      return say("Some selected orders are still syncing to cloud. Please wait a few seconds and retry.");
-    }
-    if (sourceOrderIds.length < 2) return say("Select at least 2 different cloud orders.");
-    close();
-    showToast("Merging orders…", "info", { ttlMs: 2_000 });
-    try {
-      const { branch: branchCode } = getRestaurantContext();
-      await changeBills("mergeOrders", { sourceOrderIds, branchCode, targetItems: [], mode: "billing_only" });
-      showToast("Merge complete.", "success", { ttlMs: 2_500 });
-    } catch (failure) {
-      showToast(`Merge failed: ${messageOf(failure)}`, "error", { ttlMs: 8_000 });
-    }
+    redraw();
   };
 
   const row = (order: TodayOrderRow) => {
@@ -85,12 +48,13 @@ export function openMerge(): void {
       <span class="ui-number">${moneyText(moneyOf(order).due)}</span>
     </label></li>`;
   };
-  const modal = openModal({
+  const redraw = openBillDialog({
+    change: "mergeOrders",
     name: "merge",
     title: "Merge Orders",
     size: "large",
-    onDismiss: close,
-    content: () => html`<div class="merge">
+    toasts: { busy: "Merging orders…", done: "Merge complete.", failed: "Merge failed" },
+    content: ({ error, isWaiting, onCancel, onConfirm }) => html`<div class="merge">
       <p id="mergeError" class=${error ? "merge-error" : ""} role="alert">${error || HELP}</p>
       ${
         orders.length > 0
@@ -98,10 +62,28 @@ export function openMerge(): void {
           : html`<p class="merge-empty">There are no unpaid orders.</p>`
       }
       <div class="ui-modal-actions">
-        ${button({ label: "Cancel", onTap: close })}
-        ${button({ label: "Merge", look: "main", busy: isWaiting, onTap: confirm })}
+        ${button({ label: "Cancel", onTap: onCancel })}
+        ${button({ label: "Merge", look: "main", busy: isWaiting, onTap: onConfirm })}
       </div>
     </div>`,
+    async prepare() {
+      const sources = orders
+        .filter((order) => chosen.has(order))
+        .map((order) => findOrder({ orderId: order.id }) ?? order);
+      if (sources.length < 2) return "Select at least 2 orders.";
+      const gone = sources.find((order) => !canBeMerged(order));
+      if (gone) return `Order #${getDisplayNumber(gone)} was paid or closed meanwhile.`;
+      const ids = await Promise.all(
+        sources.map((order) => settledOrderId(order, 10 * SECOND).catch(() => undefined)),
+      );
+      const sourceOrderIds = [...new Set(ids)].filter((id): id is CloudOrderId => id !== undefined);
+      if (ids.includes(undefined)) {
+        return "Some selected orders are still syncing to cloud. Please wait a few seconds and retry.";
+      }
+      if (sourceOrderIds.length < 2) return "Select at least 2 different cloud orders.";
+      const { branch: branchCode } = getRestaurantContext();
+      return { sourceOrderIds, branchCode, targetItems: [], mode: "billing_only" };
+    },
   });
 }
 

@@ -8,19 +8,16 @@ import { lineTexts } from "../../../../../services/orders/rules/items/line-texts
 import type { OrderDoc } from "../../../../../services/orders/rules/order-document";
 import { button } from "../../../../../ui/controls/button";
 import { sign } from "../../../../../ui/signs";
+import type { BillDialogState } from "../bill-dialog";
 import type { Division } from "./division";
 import "./split.css";
 
-interface SplitProps {
+interface SplitProps extends BillDialogState {
   order: OrderDoc;
   division: Division;
-  error: string;
-  isWaiting: boolean;
   onLine: (ticket: number, lineId: string) => void;
   onTicket: (ticket: number) => void;
   onAdd: () => void;
-  onCancel: () => void;
-  onConfirm: () => void;
 }
 
 /** The tickets side by side. With a line in hand, what a tap on a ticket would fill is blue. */
