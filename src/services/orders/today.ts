@@ -5,6 +5,7 @@ import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
 import { DAY, dayKey, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
+import { workFoundLate } from "../outbox/journal";
 import { onUnsentWork, unsentWorkByOrder } from "../outbox/tasks";
 import { keepPaymentSnapshots } from "./payment-snapshot";
 import {
@@ -104,6 +105,7 @@ export class TodayOrdersStore {
       onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
       onOrderRemoved((id) => store.removeOrder(id)),
       onUnsentWork(() => store.noteUnsentWork()),
+      workFoundLate.listen(() => store.learnFromQueues()),
     ];
     return store;
   }

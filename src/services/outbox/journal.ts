@@ -1,4 +1,5 @@
 import { openRecords, type Records } from "../../base/records";
+import { createSignal } from "../../base/signal";
 import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { DAY, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
@@ -23,6 +24,9 @@ interface Note {
 /** The last change that the small store has. After a power cut it is behind the journal's. */
 const LAST_CHANGE = "zel:outboxChanges:v1";
 const RETRY_AFTER = 5 * SECOND;
+
+/** Work came back only after the start, as the device had no room for it before. */
+export const workFoundLate = createSignal();
 
 let journal: Promise<Records> | undefined;
 /** By their keys, the last change of each. */
@@ -112,10 +116,11 @@ async function restoreLater(left: Map<string, Note>): Promise<void> {
   while (left.size > 0) {
     console.error("[OUTBOX] This device has no room for work that is still to be sent:", ...left.keys());
     await delay(RETRY_AFTER);
-    for (const [key, { text }] of left) {
-      if (!restore(key, text)) continue;
+    const found = [...left].filter(([key, { text }]) => restore(key, text));
+    for (const [key] of found) {
       left.delete(key);
       noteChange(key);
     }
+    if (found.length > 0) workFoundLate.emit();
   }
 }
