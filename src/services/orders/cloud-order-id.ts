@@ -3,6 +3,7 @@ import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import { unsentWorkByOrder } from "../outbox/tasks";
 import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "./resolves";
 import type { CloudOrderId } from "./rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "./rules/order-row";
@@ -16,7 +17,7 @@ export async function resolveCloudOrderId(
   { waitMs = 12 * SECOND, pollMs = 350 } = {},
 ): Promise<CloudOrderId | undefined> {
   const id = orderIdOf(order);
-  if (id !== "" && !isLikelyLocalRow(order)) return id as CloudOrderId;
+  if (id !== "" && !isLikelyLocalRow(order) && !isToBeCreated(id)) return id as CloudOrderId;
   const names = [...new Set([textOf(order.clientOrderId), id])].filter((name) => name !== "");
   const end = performance.now() + waitMs;
   for (let round = 0; ; round++) {
@@ -30,6 +31,14 @@ export async function resolveCloudOrderId(
     if (performance.now() >= end) return undefined;
     await delay(pollMs);
   }
+}
+
+/**
+ * A device's own id can look like one of the cloud's. The cloud would find no order by it, and money for that order would
+ * pass for a deleted one's.
+ */
+function isToBeCreated(id: string): boolean {
+  return (unsentWorkByOrder().get(id) ?? []).some(({ payload }) => "cartItems" in payload);
 }
 
 async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {

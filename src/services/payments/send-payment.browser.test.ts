@@ -28,12 +28,26 @@ const pay = (order: OrderRow, cents: number) =>
     ...{ serviceFees: [], isFull: true },
   });
 
+const terms = { taxRate: 0, taxExempt: true };
+const take = (key: string, price: number) =>
+  handOver(
+    { key, lines: [dish("soup", price)], note: "", customer: WALK_IN, terms, viewId: "main" },
+    "checkout",
+  );
+
+test("cash waits for its order, however the device calls that", async () => {
+  const { order } = take("7-at-the-door", 10);
+  pay(order, 1000);
+  await getPaymentOutbox().flush();
+  expect(listTasks(QUEUES.payments)).toMatchObject([{ type: "updateOrderPayment", refusals: 0 }]);
+  getCheckoutOutbox();
+  await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
+  expect(await read(readResolvedOrder("7-at-the-door")!.orderId)).toMatchObject({ amountPaid: 10 });
+});
+
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
   const key = "loc_road";
-  const terms = { taxRate: 0, taxExempt: true };
-  const soup = dish("soup", 10);
-  const taken = { key, lines: [soup], note: "", customer: WALK_IN, terms, viewId: "main" };
-  const { order } = handOver(taken, "checkout");
+  const { order } = take(key, 10);
   getCheckoutOutbox();
   await expect.poll(() => readResolvedOrder(key)).toBeDefined();
   const id = readResolvedOrder(key)!.orderId;
