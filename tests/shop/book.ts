@@ -1,3 +1,4 @@
+import type { OrderDoc } from "../../src/services/orders/rules/order-document";
 import type { Till } from "./browser/device";
 import type { TakenPayment } from "./screens/counter";
 
@@ -13,10 +14,23 @@ export interface BookedOrder {
   /** Since when a till shows it so. */
   voided?: Deed;
   isGone?: boolean;
-  /** Somebody split it at a terminal that is not here. */
+  /** As the cloud has it now. */
+  discount?: Discounted;
+  /** What staff gave off it. Two tills can do so at once, and a lost request can come late. */
+  discounts: (Discounted & { isDone: boolean })[];
   isSplit?: boolean;
-  /** It is these, merged there. */
+  /** It is these, merged. */
   sources?: BookedOrder[];
+}
+
+export type Discounted = Pick<OrderDoc, "discountType" | "discountValue">;
+
+/** Cash that somebody took out of a drawer. */
+export interface BookedPayout {
+  note: string;
+  cents: number;
+  /** Staff were told so; else the cloud may have it or not. */
+  isDone: boolean;
 }
 
 export type BookedPayment = TakenPayment & { taken: Deed; arrivedAt?: number };
@@ -100,12 +114,16 @@ export const unitsOf = (line: StoredLine | undefined) => (line?.voided ? 0 : (li
 /** As somebody would work it out on paper, with 8 % tax; orders that were merged cost what they cost before. */
 export function totalOf(order: BookedOrder, items: readonly StoredLine[]): number {
   if (order.sources) return order.sources.reduce((sum, source) => sum + totalOf(source, items), 0);
-  return totalCentsOf(linesIn(order, items));
+  return totalCentsOf(linesIn(order, items), order.discount);
 }
 
-export function totalCentsOf(lines: readonly Pick<BookedLine, "quantity" | "priceCents">[]): number {
+export function totalCentsOf(
+  lines: readonly Pick<BookedLine, "quantity" | "priceCents">[],
+  { discountType, discountValue = 0 }: Discounted = {},
+): number {
   const sum = lines.reduce((all, { quantity, priceCents }) => all + quantity * priceCents, 0);
-  return Math.round((sum * 108) / 100);
+  const [share, amount] = discountType === "percent" ? [discountValue, 0] : [0, discountValue * 100];
+  return Math.round((Math.max(0, sum - amount) * (100 - share) * 108) / 10_000);
 }
 
 export function sumOf(payments: readonly TakenPayment[]): number {

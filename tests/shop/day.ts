@@ -1,11 +1,13 @@
 import { createRandom, type Random } from "../../local/demo/random";
 import { DAY, HOUR, MINUTE, SECOND } from "../../src/base/time";
-import type { BookedOrder } from "./book";
+import { enterBills } from "./bills";
+import type { BookedOrder, BookedPayout } from "./book";
 import type { Device, Till } from "./browser/device";
 import { checkBoards } from "./checks/boards";
 import { checkEnd } from "./checks/end";
 import { boardOf, docInFull, docInShort, ordersInCloud, tillsOf } from "./checks/words";
 import { openShop, type Shop } from "./shop";
+import * as bills from "./steps/bills";
 import * as elsewhere from "./steps/elsewhere";
 import * as failures from "./steps/failures";
 import * as staff from "./steps/staff";
@@ -16,6 +18,7 @@ export interface Run {
   random: Random;
   shop: Shop;
   book: BookedOrder[];
+  payouts: BookedPayout[];
   /** Of orders and payments. */
   lastNumber: number;
   lastTaps: Map<Device, { at: number; till: Till }>;
@@ -28,6 +31,10 @@ const STEPS: [weight: number, step: Step][] = [
   [3, staff.editOrder],
   [6, staff.pay],
   [1, staff.voidOrder],
+  [1, bills.discountOrder],
+  [1, bills.splitOrder],
+  [1, bills.mergeOrders],
+  [1, bills.payOut],
   [1, elsewhere.splitOrder],
   [1, elsewhere.mergeOrders],
   [1, failures.loseNetwork],
@@ -57,10 +64,12 @@ export async function playDay(seed: number): Promise<Story> {
   for (let count = random.whole(5, 60); count > 0; count--) {
     await random.pick(steps)(run, random.pick(run.shop.devices));
     await run.shop.clock.turn(random.whole(0, random.pick([10, SECOND, 20 * SECOND, 2 * MINUTE])));
+    enterBills(run);
     checkBoards(run);
   }
   // every failure has ended by then, and what waited has been sent
   await run.shop.clock.turn(18 * MINUTE);
+  enterBills(run);
   checkEnd(run);
   for (const wrong of await run.shop.cloud.findWrongOrders()) {
     run.shop.fault("the cloud", `has an order that does not add up: ${wrong}`);
@@ -81,7 +90,7 @@ const MIDNIGHT = NOON + 12 * HOUR;
 /** Opens the shop with a till on each device. */
 export async function begin(random: Random, options: { start: number; clockErrors: number[] }): Promise<Run> {
   const shop = await openShop({ seed: random.whole(1, 1e9), ...options });
-  const run = { random, shop, book: [], lastNumber: 0, lastTaps: new Map() };
+  const run = { random, shop, book: [], payouts: [], lastNumber: 0, lastTaps: new Map() };
   for (const device of shop.devices) failures.openTill(run, device);
   return run;
 }

@@ -2,9 +2,7 @@ import { expect, test } from "vitest";
 import { playDay } from "./day";
 import { seeds } from "./seeds";
 
-const failed = [47, 54, 60, 131, 215, 379];
-
-test.each(seeds(40, failed))("each order is everywhere once, with its money, seed %i", async (seed) => {
+test.each(seeds(40))("each order is everywhere once, with its money, seed %i", async (seed) => {
   const { faults, lines } = await playDay(seed);
   expect(faults, `${lines.join("\n")}\n`).toEqual([]);
 });

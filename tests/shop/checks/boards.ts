@@ -7,7 +7,6 @@ import {
   type Deed,
   mustBeVoid,
   possibleLines,
-  type StoredLine,
   sumOf,
   totalCentsOf,
   unitsOf,
@@ -78,7 +77,7 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
     shown.length === 1 &&
     toCents(row!.amountPaid ?? 0) >= paid &&
     // a till may know only one of those that were merged
-    (order.sources !== undefined || (!wrong && toCents(row!.total ?? 0) === costOf(order, items)));
+    (order.sources !== undefined || (!wrong && toCents(row!.total ?? 0) === costOf(order, row!)));
   if (isRight) return;
   const texts = shown.map(docInFull).join(" and ") || "nothing";
   const booked = `${bookedInFull(order, row)}${wrong ? `, with ${wrong.lineId} wrong` : ""}`;
@@ -86,10 +85,11 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
 }
 
 /** What the lines of a copy cost, whether or not they are the right ones. */
-function costOf(order: BookedOrder, items: readonly StoredLine[]): number {
+function costOf(order: BookedOrder, { items = [], ...copy }: OrderDoc): number {
   const prices = new Map(possibleLines(order).map(({ lineId, priceCents }) => [lineId, priceCents]));
   return totalCentsOf(
     items.map((line) => ({ quantity: unitsOf(line), priceCents: prices.get(line.lineId ?? "") ?? 0 })),
+    copy,
   );
 }
 

@@ -1,10 +1,11 @@
-import { moneyText } from "../../../src/base/money";
+import { centsOf, moneyText } from "../../../src/base/money";
 import { dayKey } from "../../../src/base/time";
 import type { ReportOrder } from "../../../src/screens/reports/figures/dates";
 import { drawerGapsOf } from "../../../src/screens/reports/figures/drawer";
 import { reportOf } from "../../../src/screens/reports/figures/summary";
-import { type BookedOrder, mustBeVoid, sumOf } from "../book";
+import { type BookedOrder, type BookedPayout, type Discounted, mustBeVoid, sumOf } from "../book";
 import type { Till } from "../browser/device";
+import { BRANCH } from "../cloud/cloud";
 import type { Run } from "../day";
 import type { Shop } from "../shop";
 import {
@@ -19,7 +20,7 @@ import {
 } from "./words";
 
 /** Once all is calm: the cloud and every till have what staff did, each thing once. */
-export function checkEnd({ shop, book }: Run): void {
+export function checkEnd({ shop, book, payouts }: Run): void {
   const documents = ordersInCloud(shop);
   const inCloud = joinTickets(documents, documents);
   // whether an order was still to be voided, only the cloud can say
@@ -33,7 +34,8 @@ export function checkEnd({ shop, book }: Run): void {
   const texts = orders.map((order) => bookedInFull(order, docOf(order), isVoid(order)));
   compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
 
-  checkDrawer(shop, orders, documents);
+  for (const order of orders) checkDiscount(shop, order);
+  checkDrawer(shop, { orders, documents, payouts });
 
   const isToday = ({ taken }: BookedOrder) => dayKey(taken.at) === dayKey(shop.clock.now());
   const earlier = orders.filter((order) => !isToday(order)).map(({ id }) => id);
@@ -52,15 +54,41 @@ export function checkEnd({ shop, book }: Run): void {
   }
 }
 
+/** It is one that staff gave, and none only when nobody was told of one. */
+function checkDiscount(shop: Shop, { id, sources, discount = {}, discounts }: BookedOrder): void {
+  if (sources) return;
+  const textOf = ({ discountType, discountValue = 0 }: Discounted) =>
+    discountType ? `${discountValue} ${discountType}` : "nothing";
+  const given = discounts.map(textOf);
+  if (!discounts.some(({ isDone }) => isDone)) given.push("nothing");
+  if (given.includes(textOf(discount))) return;
+  shop.fault("the cloud", `has ${textOf(discount)} off ${id} for ${given.join(" or ")}`);
+}
+
 /** The reports say what staff have put into the drawers, or name what they leave out. */
-function checkDrawer(shop: Shop, orders: readonly BookedOrder[], documents: ReportOrder[]): void {
+function checkDrawer(
+  shop: Shop,
+  {
+    orders,
+    documents,
+    payouts,
+  }: { orders: readonly BookedOrder[]; documents: ReportOrder[]; payouts: readonly BookedPayout[] },
+): void {
   const always = { start: 0, end: Number.POSITIVE_INFINITY };
-  const { cashOnHand } = reportOf(documents, [], always).figures;
+  const recorded = shop.cloud.find({ collection: `branches/${BRANCH}/payouts` }).map(({ fields }) => fields);
+  const nameOf = ({ note, cents }: BookedPayout) => `${note} ${moneyText(cents)}`;
+  const found = recorded.map(({ note, amount }) => `${note} ${moneyText(centsOf(amount))}`);
+  const isExpected = (payout: BookedPayout) => payout.isDone || found.includes(nameOf(payout));
+  const out = payouts.filter(isExpected);
+  compare(shop, "the cloud", { found, expected: out.map(nameOf) });
+
+  const { cashOnHand } = reportOf(documents, recorded, always).figures;
   const gaps = drawerGapsOf(documents, always);
   const said = gaps.reduce((sum, { cents }) => sum + cents, cashOnHand);
   const taken = orders.flatMap(({ payments }) => payments).filter(({ tender }) => tender === "cash");
-  if (said === sumOf(taken)) return;
-  shop.fault("the report", `has ${moneyText(said)} in cash, and the drawers ${moneyText(sumOf(taken))}`);
+  const left = sumOf(taken) - out.reduce((sum, { cents }) => sum + cents, 0);
+  if (said === left) return;
+  shop.fault("the report", `has ${moneyText(said)} in cash, and the drawers ${moneyText(left)}`);
 }
 
 /** The ledger has each order once, with what was taken for it on any till; tickets of others are orders of their own. */

@@ -7,7 +7,15 @@ import type {
 } from "../../../src/services/orders/rules/order-document";
 import { isReplaced } from "../../../src/services/orders/rules/state";
 import type { TodayOrderRow } from "../../../src/services/orders/today";
-import { type BookedOrder, linesIn, type StoredLine, sumOf, totalOf, unitsOf } from "../book";
+import {
+  type BookedOrder,
+  type Discounted,
+  linesIn,
+  type StoredLine,
+  sumOf,
+  totalOf,
+  unitsOf,
+} from "../book";
 import type { Till } from "../browser/device";
 import { BRANCH } from "../cloud/cloud";
 import type { Shop } from "../shop";
@@ -40,6 +48,7 @@ export function joinTickets(orders: readonly OrderDoc[], inCloud: readonly Order
     const sum = (field: "total" | "amountPaid") =>
       fromCents(tickets.reduce((all, ticket) => all + toCents(ticket[field] ?? 0), 0));
     return {
+      ...discountOf(name, inCloud),
       clientOrderId: name as ClientOrderId,
       items: joinUnits(tickets.flatMap(({ items = [] }) => items)),
       ...{ total: sum("total"), amountPaid: sum("amountPaid") },
@@ -47,6 +56,12 @@ export function joinTickets(orders: readonly OrderDoc[], inCloud: readonly Order
       noshow: tickets.every(({ noshow }) => noshow),
     };
   });
+}
+
+/** Its tickets have a share of it each. */
+function discountOf(name: string, inCloud: readonly OrderDoc[]): Discounted {
+  const { discountType, discountValue = 0 } = inCloud.find((order) => order.clientOrderId === name) ?? {};
+  return discountType ? { discountType, discountValue } : {};
 }
 
 /** Guests can share the units of one line. */

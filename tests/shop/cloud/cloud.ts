@@ -6,6 +6,7 @@ import { type Fields, type StoredDocument, Timestamp, type Value } from "../../.
 import { createOrderCheck } from "../../../local/functions/order-check";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
 import { orderFunctions } from "../../../local/functions/orders";
+import { createPayout } from "../../../local/functions/payouts";
 import { type CallableFunctions, Refusal } from "../../../local/functions/types";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { KitQuery } from "./connection";
@@ -52,7 +53,7 @@ export const secretOf = (device: string) => `secret of ${device}`;
 export const BRANCH = "MAIN";
 export const ACCOUNT = "shop";
 
-const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcileStripeOrder };
+const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcileStripeOrder, createPayout };
 
 /** `menu` has the prices of what can be ordered. */
 export async function openCloud(menu: ReadonlyMap<string, number>, now: () => number): Promise<ShopCloud> {

@@ -6,17 +6,23 @@ import { type CallableFunction, Refusal } from "../../../local/functions/types";
 import { splittableLines } from "../../../src/services/orders/rules/billing/split";
 import { takeUnits } from "../../../src/services/orders/rules/items/line";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
+import type { OrderDoc, OrderItem } from "../../../src/services/orders/rules/order-document";
 
 /** What a terminal does that has no other part in the run. Both answer false when the cloud refuses it by now. */
 
-/** One guest pays for a unit of the first dish, another for the rest. */
 export async function splitElsewhere(database: Database, branch: string, id: string): Promise<boolean> {
-  const [first, ...others] = splittableLines(findOrder(database, branch, id).order);
-  if (!first) return false;
+  const children = dividedInTwo(findOrder(database, branch, id).order);
+  return children !== undefined && isDone(database, branch, splitOrder, { orderId: id, children });
+}
+
+/** One guest pays for a unit of the first dish, another for the rest. Nothing when there is no rest. */
+export function dividedInTwo(order: OrderDoc): { items: OrderItem[] }[] | undefined {
+  const [first, ...others] = splittableLines(order);
+  if (!first) return undefined;
   const { taken, left } = takeUnits(first, 1);
   const rest = left.quantity > 0 ? [left, ...others] : others;
-  const children = [[taken], rest].map((lines) => ({ items: lines.map(toOrderItem) }));
-  return isDone(database, branch, splitOrder, { orderId: id, children });
+  if (rest.length === 0) return undefined;
+  return [[taken], rest].map((lines) => ({ items: lines.map(toOrderItem) }));
 }
 
 export function mergeElsewhere(database: Database, branch: string, ids: string[]): Promise<boolean> {

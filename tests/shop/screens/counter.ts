@@ -56,7 +56,8 @@ export function editOrder(order: OrderRow, { line, quantity }: LineChange): stri
   const cloudOrderId = readResolvedOrder(orderId)?.orderId;
   const reference = { orderId, clientOrderId: order.clientOrderId!, ...(cloudOrderId && { cloudOrderId }) };
   queueEdit({ ...reference, items, startItems, editedReason: "items_updated", editedSource: "m2_edit" });
-  const totals = storedTotals(calculateCartTotalsFromCart(lines, terms));
+  const discount = { type: order.discountType, value: order.discountValue ?? 0 };
+  const totals = storedTotals(calculateCartTotalsFromCart(lines, { ...terms, discount }));
   sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", {
     ...reference,
     items,

@@ -6,9 +6,7 @@ import type { Run } from "../day";
 
 export async function splitOrder(run: Run): Promise<void> {
   const order = run.random.pick(knownOrders(run));
-  if (!order || !(await run.shop.cloud.split(order.id))) return;
-  order.isSplit = true;
-  run.shop.tell("cloud", `has ${order.id} split`);
+  if (order && (await run.shop.cloud.split(order.id))) run.shop.tell("cloud", `has ${order.id} split`);
 }
 
 export async function mergeOrders(run: Run): Promise<void> {
@@ -16,23 +14,6 @@ export async function mergeOrders(run: Run): Promise<void> {
   const [one, other] = [run.random.pick(known), run.random.pick(known)];
   if (!one || !other || one === other || !(await run.shop.cloud.merge([one.id, other.id]))) return;
   run.shop.tell("cloud", `has ${one.id} and ${other.id} merged`);
-  const sources = [one, other];
-  const [first, second] = sources.map((source) => run.book.indexOf(source));
-  // money that was taken before the tills heard of it follows
-  const merged: BookedOrder = {
-    ...one,
-    id: sources
-      .map(({ id }) => id)
-      .sort()
-      .join("+"),
-    // it belongs to the day of the older one
-    taken: one.taken.at < other.taken.at ? one.taken : other.taken,
-    payments: sources.flatMap(({ payments }) => payments),
-    isVoidAsked: sources.some(({ isVoidAsked }) => isVoidAsked),
-    sources,
-  };
-  run.book[first!] = merged;
-  run.book.splice(second!, 1);
 }
 
 function knownOrders({ book, shop }: Run): BookedOrder[] {

@@ -18,7 +18,10 @@ export function takeOrder(run: Run, device: Device): void {
   if (!till) return;
   const taken = { at: run.shop.clock.now(), till };
   const lines = Array.from({ length: run.random.whole(1, 3) }, () => someLine(run));
-  const order: BookedOrder = { id: `loc_${++run.lastNumber}`, taken, lines, edits: [], payments: [] };
+  const order: BookedOrder = {
+    ...{ id: `loc_${++run.lastNumber}`, taken, lines },
+    ...{ edits: [], payments: [], discounts: [] },
+  };
   const way = run.random.pick(["checkout", "kitchen"] as const);
   attempt(run, till, `takes ${order.id}: ${textOf(order.lines)}`, () => {
     till.counter.takeOrder(order.id, order.lines.map(toItem), way);
@@ -103,7 +106,7 @@ export function payAgain({ shell, counter }: Till, { id }: BookedOrder, payment:
 }
 
 /** One that staff can work with. Nobody taps in two windows at once. */
-function pickTill({ random, lastTaps, shop }: Run, device: Device): Till | undefined {
+export function pickTill({ random, lastTaps, shop }: Run, device: Device): Till | undefined {
   const last = lastTaps.get(device);
   const isSoon = last !== undefined && shop.clock.now() < last.at + 200;
   const till = random.pick(
@@ -116,14 +119,14 @@ function pickTill({ random, lastTaps, shop }: Run, device: Device): Till | undef
 }
 
 /** One from the till's board, as it stands there and in the book. */
-function pickOrder({ random, book, shop }: Run, till: Till | undefined) {
+export function pickOrder({ random, book, shop }: Run, till: Till | undefined) {
   const row = till && random.pick(boardOf(till));
   const name = row && nameOf(row, ordersInCloud(shop));
   return [row, book.find(({ id }) => id === name)] as const;
 }
 
 /** What fails with a message has not happened, and staff know it. */
-function attempt({ shop }: Run, { device }: Till, what: string, work: () => unknown): void {
+export function attempt({ shop }: Run, { device }: Till, what: string, work: () => unknown): void {
   const fail = (error: unknown) => shop.tell(device.name, `${what}: NOT DONE, ${messageOf(error)}`);
   try {
     const ending = work();
