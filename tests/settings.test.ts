@@ -84,6 +84,28 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
   expect(ofBranch().serviceFees).toMatchObject([{ name: "Online fee" }, { enabled: true, value: 3 }, {}]);
 });
 
+test("a guest who has been told the total pays that, whatever fee is set meanwhile", async () => {
+  const page = await openCounter("Pickup counter");
+  await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
+  await press(page, "Pay");
+  const payment = page.frameLocator("#paymentFrame");
+  const total = () => payment.locator(".pay-total").innerText();
+  const fees = () => page.evaluate((branch) => localStorage[`ps:serviceFeesConfig:${branch}`], BRANCH);
+  await payment.getByText("Service Fee:").waitFor();
+  await expect.poll(fees).toContain('"Service Fee"');
+  const told = await total();
+  const [first, second, ofCash] = ofBranch().serviceFees as { value: number }[];
+  const serviceFees = [first!, second!, { ...ofCash!, value: 50 }];
+  await cloud.database.transaction((transaction) =>
+    transaction.update(`branches/${BRANCH}/settings/config`, { serviceFees }),
+  );
+  await expect.poll(fees).toContain('"value":50');
+  expect(await total()).toBe(told);
+  await payment.getByRole("button", { name: "Back" }).click();
+  await press(page, "Pay");
+  await expect.poll(total).not.toBe(told);
+});
+
 test("an order that no longer adds up is named in Settings until it is put right", async () => {
   const page = await openCounter("Front counter");
   const check = createOrderCheck(cloud.database, Date.now);

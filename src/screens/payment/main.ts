@@ -18,7 +18,7 @@ import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
 import { bringOrder, followOrder } from "./load";
 import { hideResult } from "./result";
-import { getOrder, isShown, onDraw, redraw, say, showOrder, useOrders } from "./state";
+import { getOrder, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -29,9 +29,8 @@ if (parent !== window) {
   onMessage(() => [parent], {
     "zuriz-ivere:payment:reinit": (order) => {
       setPaymentTestModeOverride(order.testMode);
-      redraw();
       // what was tendered for it stays, and so does the change that somebody is still counting
-      if (isShown(order)) return;
+      if (isShown(order)) return takeNewFees();
       hideResult();
       showOrder(order);
       showChargeAgain();
@@ -52,7 +51,8 @@ async function start(context: RestaurantContext): Promise<void> {
   onDraw(() => drawPayment(root));
   startPrinting();
   prewarmTerminalDeviceSecret();
-  followServiceFees(context.branch, redraw);
+  // what this device knew before may be old
+  followServiceFees(context.branch, (isFirstNews) => isFirstNews && takeNewFees());
   followCharges();
   const address = new URLSearchParams(location.search);
   const testMode = wordOf(address.get("testMode"));

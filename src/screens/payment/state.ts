@@ -5,6 +5,7 @@ import type { Tender } from "../../services/orders/rules/order-document";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../services/orders/today";
 import { getServiceFees } from "../../services/payments/fee-settings";
 import { type Due, dueOf } from "../../services/payments/rules/due";
+import type { ServiceFee } from "../../services/payments/rules/service-fees";
 import { type Tendered, tenderedCents } from "../../services/payments/rules/tender";
 import { createDrawing } from "../../ui/drawing";
 
@@ -14,6 +15,8 @@ export interface Payment {
   tender: Tendered;
   /** Whose fees the amounts show. */
   method: Tender;
+  /** What the branch charged on top when the guest was told what to pay. */
+  fees: ServiceFee[];
   isSplitting: boolean;
   message?: { text: string; isError: boolean } | undefined;
   /** What was taken last, for the receipt. */
@@ -54,9 +57,13 @@ export function showOrder(asked: Asked): void {
     method: "cash",
     isSplitting: false,
     change: 0,
+    fees: getServiceFees(),
   };
   redraw();
 }
+
+/** For when the order is opened once more. Otherwise its price holds while the guest reaches for the wallet. */
+export const takeNewFees = (): void => change({ fees: getServiceFees() });
 
 export const getPayment = (): Payment | undefined => payment;
 
@@ -80,8 +87,8 @@ export interface Figures extends Due {
   change: Cents;
 }
 
-export function figuresOf(order: TodayOrderRow, { method, tender }: Payment): Figures {
-  const due = dueOf(order, method, getServiceFees());
+export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
+  const due = dueOf(order, method, fees);
   const tendered = tenderedCents(tender, due.due);
   return { ...due, tendered, change: tendered - due.due };
 }

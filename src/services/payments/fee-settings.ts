@@ -17,16 +17,19 @@ export function getServiceFees(): ServiceFee[] {
   return normalizeServiceFeesListShape(stored(FEES) ?? stored(FIRST_FEE));
 }
 
-/** `changed` hears when they are others than before. */
-export function followServiceFees(branch: string, changed: () => void = () => {}): () => void {
+/** `changed` hears when they are others than before, and whether that is the cloud's first answer. */
+export function followServiceFees(branch: string, changed: (isFirstNews: boolean) => void): () => void {
+  let isHeard = false;
   return followBranchSettings(branch, (settings) => {
+    const isFirstNews = !isHeard;
+    isHeard = true;
     const before = JSON.stringify(getServiceFees());
     const fees = readServiceFeesListFromBranchSettings(settings);
     if (JSON.stringify(fees) === before) return;
     const { id, ...first } = fees[0]!;
     writeJson(branchKey(FEES), { fees });
     writeJson(branchKey(FIRST_FEE), first);
-    changed();
+    changed(isFirstNews);
   });
 }
 

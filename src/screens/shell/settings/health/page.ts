@@ -10,8 +10,10 @@ import { readCheckedDay, readLastCheck } from "./reading";
 import { type CheckedDay, type OrderRow, psHealthRelTime, reviewText, summarizeDay } from "./summary";
 import "./page.css";
 
+const CHECKING = "Checking…";
+
 /** What the newest refresh has found. The day and the mark outlive one that fails: it says nothing about them. */
-let verdict: { text: string; look: "none" | "new" | "ok" } = { text: "Checking…", look: "none" };
+let verdict: { text: string; look: "none" | "new" | "ok" } = { text: CHECKING, look: "none" };
 let day: CheckedDay | "none" | undefined;
 let isMarked = false;
 
@@ -25,7 +27,7 @@ export async function psRefreshSystemHealthSection(wanted: "verdict" | "page" = 
     tileNewsChanged.emit();
   };
   if (!findRestaurantContext()?.branch) return say("Unavailable");
-  say("Checking…");
+  say(CHECKING);
   try {
     const check = await readLastCheck(currentTime());
     const found = check && wanted === "page" ? await readCheckedDay(check) : undefined;
@@ -55,7 +57,7 @@ export const healthPage: OpenSettingsPage = () => {
   return {
     content() {
       const known = typeof day === "object" ? { ...day, ...summarizeDay(day) } : undefined;
-      const nothingKnown = day === "none" ? "—" : "…";
+      const nothingKnown = day === "none" || verdict.text !== CHECKING ? "—" : "…";
       return html`<section id="psSystemHealthCard" class="settings-card health">
         <div class="health-verdict health-${verdict.look}">
           <h2>Status</h2>
