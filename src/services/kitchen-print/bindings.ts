@@ -41,10 +41,12 @@ export function findOwnBindings(): PanelPrintV2DeviceConfig | undefined {
   return own;
 }
 
-function takeOwn(config: PanelPrintV2DeviceConfig): void {
+/** Until the cloud has others. */
+export function takeOwnBindings(config: PanelPrintV2DeviceConfig): PanelPrintV2DeviceConfig {
   own = config;
   writeJson(branchKey(COPY), config);
   ownBindingsChanged.emit();
+  return config;
 }
 
 function pathOf(deviceId: string): string {
@@ -57,7 +59,7 @@ export function followOwnBindings(): () => void {
   if (deviceId === "") return () => {};
   return followDocument(
     pathOf(deviceId),
-    (document) => takeOwn(readBindings(document.data()) ?? own ?? NO_BINDINGS),
+    (document) => takeOwnBindings(readBindings(document.data()) ?? own ?? NO_BINDINGS),
     (error) => console.warn("[PANEL-PRINT-V2-DEVICE] listener error:", error),
   );
 }
@@ -83,7 +85,7 @@ export async function saveBindings(deviceId: string, config: object): Promise<Pa
     { merge: true },
   );
   await awaitWrite(write);
-  if (deviceId === getStoredDeviceId()) takeOwn(next);
+  if (deviceId === getStoredDeviceId()) takeOwnBindings(next);
   return next;
 }
 

@@ -6,6 +6,7 @@ import {
   printCloudJob,
   STATE_DOC_ID,
   saveBindings,
+  takeOwnBindings,
 } from "./bindings";
 import { injectFocusPrintBar } from "./focus-bar";
 import {
@@ -101,6 +102,14 @@ const kitchenPrintV2 = {
 
 const own = () => findOwnBindings() ?? NO_BINDINGS;
 
+let stopListening = () => {};
+
+/** Reads this device's own anew and follows them, beside what the print jobs follow all the time. */
+function startListener(): void {
+  stopListening();
+  stopListening = followOwnBindings();
+}
+
 const panelPrintV2Device = {
   STATE_DOC_ID,
   normalizeConnection: rules.normalizeConnection,
@@ -110,6 +119,7 @@ const panelPrintV2Device = {
   sanitizeConfig: sanitizeBindings,
   mergePrinter,
   getConfig: own,
+  setConfigLocal: (config: unknown) => takeOwnBindings(sanitizeBindings(config)),
   getBindingForPrinter: (printerId: string) =>
     own().bindings.find((binding) => binding.printerId === printerId.trim()),
   getMergedPrinter: (printerId: string) => printerOnDevice(getKitchenPrinters(), own(), printerId),
@@ -117,7 +127,9 @@ const panelPrintV2Device = {
   printCloudJob,
   loadFromCloud: loadBindings,
   saveToCloud: saveBindings,
-  startListener: followOwnBindings,
+  startListener,
+  stopListener: () => stopListening(),
+  startForCurrentDevice: startListener,
   kv2PrinterIdFromJob,
 };
 

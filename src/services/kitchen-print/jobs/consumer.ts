@@ -6,6 +6,7 @@ import {
   serverTimestamp,
   type UpdateData,
   updateDoc,
+  waitForPendingWrites,
   where,
 } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
@@ -13,6 +14,7 @@ import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, SECOND } from "../../../base/time";
 import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
+import { getCloud } from "../../cloud/client";
 import { followQuery } from "../../cloud/follow";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { ageOf, type PrintJob } from "../rules/job";
@@ -86,7 +88,11 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
             over.add(job.id);
             await printJob(job, policy);
           }
-        } else if (await giveUp(job, BROKEN_OFF)) policy.failed?.(job, undefined, BROKEN_OFF);
+        } else {
+          // it may have come out just before: then the device still has to say so
+          await awaitWrite(waitForPendingWrites(getCloud().database));
+          if (await giveUp(job, BROKEN_OFF)) policy.failed?.(job, undefined, BROKEN_OFF);
+        }
       } catch (error) {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
       }
