@@ -46,6 +46,7 @@ export function createDevicePrinters(redraw: () => void) {
   let picked = getStoredDeviceId();
   let drafts: Draft[] = [];
   let isLoaded = false;
+  let isAsked = true;
 
   async function load(): Promise<void> {
     try {
@@ -66,6 +67,7 @@ export function createDevicePrinters(redraw: () => void) {
       (printer) => bindings.find(({ printerId }) => printerId === printer.id) ?? usualBinding(printer),
     );
     isLoaded = stored !== undefined;
+    isAsked = false;
     redraw();
   }
   const change = (id: string, fields: Partial<Draft>) => {
@@ -135,12 +137,13 @@ export function createDevicePrinters(redraw: () => void) {
     view(): TemplateResult {
       const counters = devices.filter(isPanelPrintSinkDevice);
       const options = counters.map(({ id }) => ({ value: id, label: labelOf(id) }));
+      const none = isAsked ? "Reading the devices…" : "No panel devices";
       return html`<section class="settings-card">
         <h2>Device printers</h2>
         <div class="printers-bar">
           ${selectField({
             ...{ label: "Device", name: "pp2-device", value: picked },
-            options: options.length > 0 ? options : [{ value: "", label: "No panel devices" }],
+            options: options.length > 0 ? options : [{ value: "", label: none }],
             onInput(value) {
               picked = value;
               say("Loading…");
@@ -154,9 +157,11 @@ export function createDevicePrinters(redraw: () => void) {
           <span>${labelOf(picked)}</span>
         </div>
         ${
-          drafts.length === 0
-            ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first.</p>`
-            : drafts.map(card)
+          isAsked
+            ? nothing
+            : drafts.length === 0
+              ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first.</p>`
+              : drafts.map(card)
         }
         ${status.view()} ${viaKitchenView(devices, redraw)}
       </section>`;

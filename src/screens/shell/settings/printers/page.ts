@@ -36,17 +36,20 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
   const receiptPrinter = createReceiptPrinter(redraw);
   const preview = createPreview(redraw);
   let tab: (typeof TABS)[number]["value"] = "printers";
+  let isMenuRead = false;
 
   /** What was known before a failed reading stays. */
   async function loadGroups(force = false): Promise<boolean> {
     try {
       await refreshExtraPrintCatalog({ force });
       await groupCheck.reload();
-      redraw();
       return true;
     } catch (error) {
       status.say(`The menu could not be read: ${messageOf(error)}`, "error");
       return false;
+    } finally {
+      isMenuRead = true;
+      redraw();
     }
   }
   const routeGroups = () => getDiscoveredGroups().filter(({ isNoExtra }) => !isNoExtra);
@@ -113,7 +116,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
           !areKitchenPrintersKnown()
             ? html`<p class="printers-none">Reading the branch's printers…</p>`
             : tab === "printers"
-              ? routes.view(routeGroups(), () => void refresh())
+              ? routes.view(isMenuRead ? routeGroups() : undefined, () => void refresh())
               : groupCheck.view(getDiscoveredGroups(), () => void refresh())
         }
         ${status.view()}

@@ -171,16 +171,17 @@ export function createRoutes({ say }: Status, redraw: () => void) {
         say(failureText(error), "error");
       }
     },
-    view: (groups: readonly ExtraPrintGroup[], refresh: () => void): TemplateResult => html`
+    /** Without groups the menu is still being read. */
+    view: (groups: readonly ExtraPrintGroup[] | undefined, refresh: () => void): TemplateResult => html`
       <div class="printers-bar">
         ${button({ label: "+ Add Printer", onTap: add })}
         ${button({ label: "Refresh groups from menu", sign: "refresh", onTap: refresh })}
-        <span>Found ${groups.length} extra print group${groups.length === 1 ? "" : "s"} in menu</span>
+        <span>${groups ? `Found ${groups.length} extra print group${groups.length === 1 ? "" : "s"} in menu` : "Reading the menu…"}</span>
       </div>
       ${repeat(
         draft,
         ({ id }) => id,
-        (printer, at) => card(printer, at, groups),
+        (printer, at) => card(printer, at, groups ?? []),
       )}
     `,
   };
