@@ -83,9 +83,17 @@ test("nobody is asked for a card any longer once another till has taken the mone
   const payment = page.frameLocator("#paymentFrame");
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await page.getByRole("button", { name: "Pay", exact: true }).click();
-  await payment.getByRole("button", { name: "Card", exact: true }).click();
-  await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
-  const { reference, amountCents } = (await atReader())!;
+  const askForCard = async () => {
+    await payment.getByRole("button", { name: "Card", exact: true }).click();
+    await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+    return (await atReader())!;
+  };
+  const { id } = await askForCard();
+  await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify({ id, act: "decline" }) });
+  await payment.getByRole("alertdialog").getByRole("button", { name: "Back" }).click();
+  // what cash would cost, with its fee
+  await payment.getByText("will be added for CASH payment").waitFor();
+  const { reference, amountCents } = await askForCard();
 
   const amount = amountCents / 100;
   const cash = { paymentId: "cash_1", amountReceived: amount, applyAmount: amount, serviceFees: [] };

@@ -54,7 +54,7 @@ export function showResult(result: Result): void {
         ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${card?.tip ? line("TIP", card.tip) : nothing}
         ${line(card ? "CARD" : "CASH", tendered)}
         ${card ? nothing : line("CHANGE", change, stays ? "" : "pay-change")}
-        ${rest > 0 ? line("BALANCE DUE", rest, "pay-change") : nothing}
+        ${rest > 0 ? line("BALANCE DUE", rest, "pay-change due") : nothing}
       </ul>
       <footer>
         ${card ? nothing : receipt}

@@ -255,7 +255,8 @@ function showNone(run: Run): void {
   // the amount is put right, and charged once more
   if (exceededBalance(run)) return;
   const { ending } = run.attempt.charge;
-  say("");
+  // who pays in cash now sees what that costs, before they count it out
+  change({ method: "cash", message: undefined });
   if (ending === "stop" || ending === "found") return;
   if (ending === "back" || ending === "lost") say("Payment cancelled.", true);
   else if (ending) showFailed(run);
