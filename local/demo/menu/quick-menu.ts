@@ -38,15 +38,15 @@ export function quickMenu(madeAt: number): QuickMenu {
 
 /** Some categories, with all that hangs under them. */
 export function partOf({ items, groups }: QuickMenu, ...categories: string[]): QuickMenu {
-  const ids = categories.map(categoryId);
-  const kept = new Set(ids);
+  const kept = new Set(categories.map(categoryId));
+  let row = 0;
   const hangs = <Made extends { parentIds?: string[] }>(made: Made): Made | [] => {
     const parentIds = (made.parentIds ?? []).filter((id) => kept.has(id));
     return parentIds.length > 0 ? { ...made, parentIds, parentId: parentIds[0]! } : [];
   };
   // what stands above an item comes before it
   const part = items.flatMap((item) => {
-    const own = kept.has(item.id) ? { ...item, cellNumber: ids.indexOf(item.id) * 10 } : hangs(item);
+    const own = kept.has(item.id) ? { ...item, cellNumber: 10 * row++ } : hangs(item);
     if ("id" in own) kept.add(own.id);
     return own;
   });

@@ -69,19 +69,21 @@ export function forgetChosenView(): void {
 /** What was chosen on a screen comes before the view that the cloud has set for the device. */
 export function getActiveViewIdSafe(fallback = "main"): string {
   const address = new URLSearchParams(location.search);
+  const asked = firstText(address.get("view"), address.get("viewId"));
   const chosen = chosenView(orderScreenKey());
   // the counter's menu, which the cloud has set for the device, is none for a table
   if (isTableScreen()) {
     const isExample = /^your_/i.test(textOf(chosen));
-    return firstText(!isExample && chosen, address.get("view"), address.get("viewId"), "table");
+    return firstText(!isExample && chosen, asked, "table");
   }
   return firstText(
     // whose menu is being edited leads no other screen
     /\/new-panel(\.html)?$/.test(location.pathname) && chosenView(VIEW_KEYS.menuEditor),
     chosen,
+    // in a frame the shell has named the view that was at work when it loaded the frame
+    parent === window && /\/m2(\.html)?$/.test(location.pathname) && asked,
     getCachedDeviceConfig()?.viewId,
-    address.get("view"),
-    address.get("viewId"),
+    asked,
     chosenView(VIEW_KEYS.shell),
     ...OTHER_VIEW_KEYS.map(chosenView),
     fallback,
