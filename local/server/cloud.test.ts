@@ -238,6 +238,10 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   const rights = [];
   for (const key of ["void", "pay", "manageMenu"]) rights.push((await ask("ab1234", key)).hasPermission);
   expect(rights).toEqual([true, false, false]);
+  const payOut = (employeePin: string) =>
+    call("createPayout", { branchCode: branch, amount: 5, idempotencyKey: "payout_1", employeePin });
+  await expect(payOut("ab1234")).rejects.toThrow("may not take cash out");
+  expect(await payOut(bossPin)).toEqual({ success: true });
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
   expect(await ask(OWNER_PIN)).toMatchObject({ valid: true, roleId: "boss" });

@@ -340,6 +340,8 @@ test("an order becomes tickets and these one order, each once, and what comes la
   const answers = [await split([one, one]), await split([one, one])];
   expect(answers[1]).toEqual(answers[0]);
   await expect(split([one, one, one])).rejects.toThrow("was split or merged");
+  const gift = { orderId, type: "percent", value: 10 };
+  await expect(call("setOrderDiscount", gift)).rejects.toThrow("was split or merged");
   const { orderIds } = answers[0]!;
   expect(orderIds.map(stored)).toMatchObject([
     { total: 6.6, displayNumber: "1-A", customerName: "Ann", isVisibleToKitchen: false },
