@@ -176,24 +176,24 @@ function draw(): void {
           <h1>Kitchen Optional Groups (Branch)</h1>
           <p>Default source: all branch cards (unique names) + M2 customizations</p>
         </div>
-        ${button({ label: "Back to New Panel", sign: "back", onTap: () => location.replace("new-panel.html") })}
-        ${button({ label: "Reload Branch Data", sign: "refresh", onTap: () => void load() })}
-        ${button({ label: "Add Group", onTap: addGroupColumn, ...disabled })}
-        ${button({ label: "Reset to Default", onTap: resetToDefaultGroup, ...disabled })}
-        ${button({ label: "Save to Kitchen Config", look: "main", busy: isSaving, onTap: () => void save(), ...disabled })}
+        ${button({ id: "btnBack", label: "Back to New Panel", sign: "back", onTap: () => location.replace("new-panel.html") })}
+        ${button({ id: "btnReload", label: "Reload Branch Data", sign: "refresh", onTap: () => void load() })}
+        ${button({ id: "btnAddGroup", label: "Add Group", onTap: addGroupColumn, ...disabled })}
+        ${button({ id: "btnReset", label: "Reset to Default", onTap: resetToDefaultGroup, ...disabled })}
+        ${button({ id: "btnSave", label: "Save to Kitchen Config", look: "main", busy: isSaving, onTap: () => void save(), ...disabled })}
         <ul>
-          <li>Branch: ${branch || "-"}</li>
-          <li>Views: ${views}</li>
-          <li>Unique Names: ${catalog.names.size}</li>
-          <li>CATEGOTY: ${catalog.categories.size}</li>
+          <li id="branchPill">Branch: ${branch || "-"}</li>
+          <li id="viewsPill">Views: ${views}</li>
+          <li id="namesPill">Unique Names: ${catalog.names.size}</li>
+          <li id="categoriesPill">CATEGOTY: ${catalog.categories.size}</li>
         </ul>
-        <p class="board-status ${status.kind}" role="status">${status.text}</p>
+        <p id="statusLine" class="board-status ${status.kind}" role="status">${status.text}</p>
       </header>
       <main>
         ${
           catalog.names.size === 0
-            ? html`<p class="board-none">No names found for this branch.</p>`
-            : html`<div class="board-columns">${[...columns].map(([group, column]) => columnView(group, column))}</div>`
+            ? html`<p id="emptyState" class="board-none">No names found for this branch.</p>`
+            : html`<div id="board" class="board-columns">${[...columns].map(([group, column]) => columnView(group, column))}</div>`
         }
         ${categoriesView()}
       </main>`,
@@ -295,7 +295,7 @@ function categoriesView(): TemplateResult {
         )}
       </tbody>
     </table>
-    ${order.length === 0 ? html`<p class="board-none">No categories found for this branch.</p>` : nothing}
+    ${order.length === 0 ? html`<p id="categoryEmptyState" class="board-none">No categories found for this branch.</p>` : nothing}
   </section>`;
 }
 

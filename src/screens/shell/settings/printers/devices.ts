@@ -138,7 +138,7 @@ export function createDevicePrinters(redraw: () => void) {
       const counters = devices.filter(isPanelPrintSinkDevice);
       const options = counters.map(({ id }) => ({ value: id, label: labelOf(id) }));
       const none = isAsked ? "Reading the devices…" : "No panel devices";
-      return html`<section class="settings-card">
+      return html`<section id="panelPrintV2DeviceSettingsMount" class="settings-card">
         <h2>Device printers</h2>
         <div class="printers-bar">
           ${selectField({
