@@ -1,4 +1,4 @@
-import { isRecord, textOf } from "../../src/base/text";
+import { isRecord, recordOf, textOf } from "../../src/base/text";
 import { drawLines } from "../../src/services/printing/rules/paper/drawing/driver-lines";
 import { readPaper } from "../../src/services/printing/rules/paper/drawing/paper";
 import type { PaperLine } from "../../src/services/printing/rules/paper/drawing/roll";
@@ -12,6 +12,7 @@ export interface Job {
   time: number;
   printer: string;
   paperWidth: number;
+  way: "printer driver" | "direct" | "from the Android app" | "saved as a file";
   /** The request's own fields: bytes in `data`, or driver lines in `lines`. */
   request: Record<string, unknown>;
   paper: PaperLine[];
@@ -28,10 +29,25 @@ export function readJob(request: unknown, printers: Printer[]): Omit<Job, "id" |
     if (!Array.isArray(request.lines)) throw new Error("The job has no lines.");
     const paperWidth = Number(request.paperWidth);
     const paper = drawLines(request.lines as DriverLine[], Number(request.fontSize), paperWidth);
-    return { printer: name, paperWidth, request, paper };
+    return { printer: name, paperWidth, way: printer?.makesFiles ? FILE : "printer driver", request, paper };
   }
   if (!Array.isArray(request.data)) throw new Error("The job has no bytes.");
   const paperWidth = printer?.paperWidth ?? 80;
   const paper = readPaper(request.data as number[], paperWidth);
-  return { printer: printer?.name ?? address, paperWidth, request, paper };
+  const way = printer?.makesFiles ? FILE : "direct";
+  return { printer: printer?.name ?? address, paperWidth, way, request, paper };
+}
+
+const FILE = "saved as a file";
+
+/** What the Android app sends to a printer in the network by itself. Only one that is there takes it. */
+export function readAppJob(request: unknown, printers: Printer[]): Omit<Job, "id" | "time"> {
+  const { host, port, data, encoding } = recordOf(request);
+  if (encoding !== "base64") throw new Error(`The app does not know the encoding "${textOf(encoding)}".`);
+  const address = `${textOf(host)}:${textOf(port)}`;
+  const printer = printers.find((one) => one.address === address);
+  if (!printer) throw new Error("connect timed out");
+  const { name, paperWidth } = printer;
+  const paper = readPaper([...Buffer.from(textOf(data), "base64")], paperWidth);
+  return { printer: name, paperWidth, way: "from the Android app", request: recordOf(request), paper };
 }

@@ -10,15 +10,15 @@ export const FAULTS = {
   late: "Prints, answers late",
   silent: "Does not answer",
   stopped: "Service not running",
+  uninstalled: "None installed",
 } as const;
 
 export type Fault = keyof typeof FAULTS;
 
 export function drawJob(job: Job): string {
   const time = new Date(job.time).toLocaleTimeString("en-US");
-  const way = job.request.mode === "gdi" ? "printer driver" : "direct";
   return `<article>
-    <header><b>${escapeText(job.printer)}</b> ${job.paperWidth} mm, ${way}<time>${time}</time></header>
+    <header><b>${escapeText(job.printer)}</b> ${job.paperWidth} mm, ${job.way}<time>${time}</time></header>
     ${drawPaper(job.paper, job.paperWidth)}
   </article>`;
 }

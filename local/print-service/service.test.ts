@@ -60,6 +60,21 @@ test("a job that does not print is never reported as printed", async () => {
   expect(await (await fetch(`${address}/jobs`)).json()).toEqual([]);
 });
 
+test("no printer installed is said as none, while those in the network still print, also for the Android app", async () => {
+  const installed = async () => (await fetch(`${address}/printers`)).json();
+  expect(await installed()).toEqual({ printers: expect.arrayContaining(["Bar", "Save as PDF"]) });
+  await post("/fault", { fault: "uninstalled" });
+  expect(await installed()).toEqual({ printers: [] });
+  expect(await (await post("/print", { printerName: "Bar", data: [65] })).json()).toMatchObject({
+    success: false,
+  });
+  const job = { host: "192.168.1.50", port: 9100, data: btoa("Hi\n"), encoding: "base64", timeoutMs: 7_000 };
+  expect(await (await post("/from-app", job)).json()).toEqual({ success: true });
+  expect(await (await post("/from-app", { ...job, port: 9101 })).json()).toMatchObject({ success: false });
+  const jobs = await (await fetch(`${address}/jobs`)).json();
+  expect(jobs).toMatchObject([{ printer: "Kitchen", request: job, paper: [{ text: "Hi" }] }]);
+});
+
 test("a taken port is said in a sentence and stops nothing else", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const other = createServer().listen(0, "127.0.0.1");

@@ -5,7 +5,7 @@ import { createSignal } from "../../src/base/signal";
 import { messageOf, recordOf } from "../../src/base/text";
 import { SECOND } from "../../src/base/time";
 import { isThisMachine, sendJson } from "../http";
-import { type Job, readJob } from "./jobs";
+import { type Job, readAppJob, readJob } from "./jobs";
 import { drawJob, drawPage, FAULTS, type Fault } from "./page";
 import { type Printer, RESTAURANT_PRINTERS } from "./printers";
 
@@ -42,10 +42,12 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
   let fault = options.fault ?? "none";
   let off: string[] = [];
 
-  async function print(request: IncomingMessage, response: ServerResponse) {
+  const known = () => (fault === "uninstalled" ? printers.filter(({ address }) => address) : printers);
+
+  async function print(request: IncomingMessage, response: ServerResponse, read = readJob) {
     if (fault === "refused") return sendJson(response, 500, failure("The printer refused the job."));
     if (fault === "paper") return sendJson(response, 200, failure("The printer is out of paper."));
-    const content = readJob(await json(request), printers);
+    const content = read(await json(request), known());
     if (off.includes(content.printer)) {
       return sendJson(response, 200, failure(`The printer "${content.printer}" is switched off.`));
     }
@@ -112,9 +114,14 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
     switch (route) {
       case "POST /print":
         return print(request, response);
+      // the app reaches the printers by itself, whatever the service does
+      case "POST /from-app":
+        return print(request, response, readAppJob);
       case "GET /printers":
         return sendJson(response, 200, {
-          printers: printers.filter((one) => !one.address).map((one) => one.name),
+          printers: known()
+            .filter((one) => !one.address)
+            .map((one) => one.name),
         });
       case "GET /health":
         return sendJson(response, 200, { ok: true, service: "ZelPrinterService" });

@@ -40,14 +40,15 @@ export function switchesPage(faults: Faults): string {
     </label>
   </fieldset>
   <fieldset>
-    <legend>Desktop program</legend>
+    <legend>Program around the pages</legend>
     <label>Pages loaded from now on are
-      <select name="desktopUpdate">
+      <select name="program">
         <option value="">in a browser</option>
-        <option value="works">in it, and a new version comes</option>
-        <option value="slow">in it, and a new version comes slowly</option>
-        <option value="stalled">in it, and the download stalls</option>
-        <option value="fails">in it, and its updates cannot be reached</option>
+        <option value="android">in the Android app, which prints by itself</option>
+        <option value="works">in the desktop program, and a new version comes</option>
+        <option value="slow">in the desktop program, and a new version comes slowly</option>
+        <option value="stalled">in the desktop program, and the download stalls</option>
+        <option value="fails">in the desktop program, and its updates cannot be reached</option>
       </select>
     </label>
   </fieldset>
@@ -56,7 +57,7 @@ export function switchesPage(faults: Faults): string {
 <script type="application/json" id="faults">${JSON.stringify(faults).replaceAll("<", "\\u003c")}</script>
 <script>
   const form = document.querySelector("form");
-  const { connection = "open", lateMs = 0, calls: [call] = [], documents: [rule] = [], desktopUpdate = "" } =
+  const { connection = "open", lateMs = 0, calls: [call] = [], documents: [rule] = [], desktopUpdate = "", isAndroidApp } =
     JSON.parse(document.getElementById("faults").textContent);
   const fields = form.elements;
   fields.connection.value = connection;
@@ -66,7 +67,7 @@ export function switchesPage(faults: Faults): string {
   if (call?.refuse) fields.message.value = call.refuse;
   fields.path.value = rule?.path ?? "";
   fields.refuse.value = rule?.refuse ?? "everything";
-  fields.desktopUpdate.value = desktopUpdate;
+  fields.program.value = isAndroidApp ? "android" : desktopUpdate;
   form.onsubmit = async (event) => {
     event.preventDefault();
     const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { [fields.fault.value]: true };
@@ -75,7 +76,7 @@ export function switchesPage(faults: Faults): string {
       lateMs: Number(fields.lateMs.value),
       calls: fields.call.value ? [{ name: fields.call.value, ...fault }] : [],
       documents: fields.path.value ? [{ path: fields.path.value, refuse: fields.refuse.value }] : [],
-      desktopUpdate: fields.desktopUpdate.value || undefined,
+      ...(fields.program.value === "android" ? { isAndroidApp: true } : { desktopUpdate: fields.program.value || undefined }),
     };
     await fetch("/switches", { method: "POST", body: JSON.stringify(faults) });
     document.querySelector("output").textContent = "In force since " + new Date().toLocaleTimeString();

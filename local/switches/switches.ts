@@ -6,6 +6,7 @@ import { DatabaseRefusal, type Status } from "../database/refusal";
 import type { Fields } from "../database/types";
 import { type RefusalCode, statusOf } from "../functions/types";
 import { type Call, type Service, sendJson } from "../http";
+import { ANDROID_APP_SCRIPT } from "./android-app";
 import { type DesktopUpdate, desktopHostScript } from "./desktop-host";
 import { switchesPage } from "./page";
 
@@ -19,6 +20,8 @@ export interface Faults {
   documents?: DocumentFault[];
   /** Pages that are loaded from now on believe themselves in the desktop host, which finds a new version. */
   desktopUpdate?: DesktopUpdate;
+  /** Pages that are loaded from now on believe themselves in the Android app. */
+  isAndroidApp?: boolean;
 }
 
 export interface CallFault {
@@ -124,7 +127,10 @@ export function createSwitches(): Switches {
 
   return {
     set,
-    pageHead: () => (faults.desktopUpdate ? desktopHostScript(faults.desktopUpdate) : ""),
+    pageHead() {
+      if (faults.isAndroidApp) return ANDROID_APP_SCRIPT;
+      return faults.desktopUpdate ? desktopHostScript(faults.desktopUpdate) : "";
+    },
     wrap: (service) => ({ ...service, answer: (call) => answer(service, call) }),
     wrapAccess: ({ mayRead, mayWrite }) => ({
       mayRead: (caller, path, stored) => !isRefused(path, "read", stored) && mayRead(caller, path, stored),
