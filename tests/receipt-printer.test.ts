@@ -32,18 +32,18 @@ async function openPrinterSetup(page: Page) {
 }
 
 test("each counter gets a printer of its own in three taps, and its receipts come out there", async () => {
-  const front = await openCounterWith("Front counter", ["Save as PDF", "Counter Receipt", "Bar"]);
+  const front = await openCounterWith("Front counter", ["Save as PDF", "Counter Receipt", "Office"]);
   const setup = await openPrinterSetup(front.page);
   await setup.getByText("Save as PDF").click();
   await setup.getByText(/saves files and prints nothing/).waitFor();
-  await setup.getByText("Bar").click();
+  await setup.getByText("Office").click();
   await setup.getByRole("button", { name: "Test print" }).click();
   await setup.getByText("everything is set up").waitFor();
   await front.page.keyboard.press("Escape");
   expect(await front.page.getByText("Live Receipt Preview").isVisible()).toBe(false);
   await front.page.keyboard.press("Escape");
 
-  const pickup = await openCounterWith("Pickup counter", ["Counter Receipt"]);
+  const pickup = await openCounterWith("Pickup counter", ["Counter Receipt", "Bar"]);
   for (const { page, counter } of [front, pickup]) {
     await page.getByRole("option").first().click();
     await page.getByRole("button", { name: "Print", exact: true }).click();
@@ -53,8 +53,8 @@ test("each counter gets a printer of its own in three taps, and its receipts com
     await page.getByText(/is out of paper. Put in a new roll, then try again./).waitFor();
   }
   expect([front.counter.papers, pickup.counter.papers]).toEqual([
-    ["Bar", "Bar", "Bar"],
-    ["Counter Receipt", "Counter Receipt"],
+    ["Office", "Office", "Office"],
+    ["Bar", "Bar"],
   ]);
 });
 

@@ -42,3 +42,6 @@ export const ACCOUNTS: DemoAccount[] = [
 
 /** They look like the demo restaurant, but for the name, and have taken a few orders today. */
 export const SMALL_BRANCHES = { B1: TWO_BRIDGES, B2: TWO_BRIDGES, N1: NORTH, S1: SOUTH, S2: SOUTH };
+
+/** It has never had one: each of its counters looks for its printer by itself. */
+export const WITHOUT_PRINTERS = "B2";

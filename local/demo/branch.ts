@@ -1,4 +1,5 @@
 import { Timestamp } from "../database/types";
+import { WITHOUT_PRINTERS } from "./accounts";
 import { cardMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { KITCHEN_SORT, kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
@@ -26,10 +27,14 @@ export function branchDocuments(
   const add = (path: string, fields: object) =>
     documents.set(`${root}${path}`, { createdAt: time, updatedAt: time, ...fields });
 
+  const hasPrinters = branch !== WITHOUT_PRINTERS;
   add("", { systemType: "m2" });
   add("/settings/config", {
     ...{ ...SETTINGS, outOfStockByItem: outOfStock(now) },
-    ...{ ...printerSettings(restaurant), psPrinterSharedUpdatedAt: time },
+    ...(hasPrinters && {
+      ...printerSettings(restaurant, deviceIdIn(branch, "counter-2")),
+      psPrinterSharedUpdatedAt: time,
+    }),
     ...(branch !== BRANCH && KITCHEN_SORT),
   });
   add("/settings/reportsExpenseConfig", EXPENSES);
@@ -39,7 +44,8 @@ export function branchDocuments(
   for (const { id, ...device } of DEVICES) {
     const deviceId = deviceIdIn(branch, id);
     add(`/devices/${deviceId}`, { ...device, deviceId, branchCode: branch, active: true });
-    if (device.type === "register") add(`/devices/${deviceId}/state/panelPrintV2`, kitchenBindings(id));
+    if (hasPrinters && device.type === "register")
+      add(`/devices/${deviceId}/state/panelPrintV2`, kitchenBindings(id));
   }
 
   add("/devices/default", { ...PRESET, branchCode: branch });

@@ -1,4 +1,5 @@
 import { defaultAdvanceForExtraPrinter } from "../../src/services/kitchen-print/rules/printers";
+import { counterPrinterId, routesTo } from "../../src/services/printing/rules/counter-printer";
 import {
   builtInProfiles,
   completeConfig,
@@ -13,8 +14,11 @@ export interface PrintedRestaurant {
   phone?: string;
 }
 
-/** The branch's shared printer settings: receipts at the counter, tickets in the kitchen and at the fryer. */
-export function printerSettings({ name, address = "", phone = "" }: PrintedRestaurant) {
+/**
+ * The branch's shared printer settings: receipts at the counter, tickets in the kitchen and at the fryer. A counter that
+ * is named has a printer of its own, the one in the bar.
+ */
+export function printerSettings({ name, address = "", phone = "" }: PrintedRestaurant, barCounter = "") {
   const texts = { restaurantName: name, restaurantAddress: address, restaurantPhone: phone };
   const builtIn = builtInProfiles().map((profile) => ({ ...profile, ...texts }));
   const kitchen = builtIn.find((profile) => profile.id === "kitchen");
@@ -26,12 +30,15 @@ export function printerSettings({ name, address = "", phone = "" }: PrintedResta
     kitchen: "Kitchen",
     fryer: "Fryer",
   };
+  const ofBar = connect({ ...completeConfig(texts), id: counterPrinterId(barCounter) }, "Bar");
   const routes = { panel: "panel", customer: "customer", drawer: "customer", kitchen: "kitchen" };
   return {
     psPrinterProfilesV1: [
       ...[...builtIn, fryer].map((profile) => connect(profile, printerOf[profile.id])),
       ...narrow,
+      ...(barCounter ? [ofBar] : []),
     ],
+    psPrinterDeviceRouteOverridesV1: barCounter ? { [barCounter]: routesTo(ofBar.id) } : {},
     psPrinterRoutesV1: {
       ...routes,
       panelapk: "panelapk",

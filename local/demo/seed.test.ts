@@ -79,6 +79,7 @@ test("everything that is named exists", () => {
   const submenus = Object.values(cardMenu.kioskSubmenus ?? {});
   const cards = submenus.flatMap((submenu) => submenu.cards ?? []);
   const known = new Set([
+    "__note__",
     ...[...items, ...submenus, ...cards, ...orders, ...read("devices"), ...read("views")].map(({ id }) => id),
     ...groups.flatMap(({ id, options = [] }) =>
       options.flatMap((option) => [`${id}:${option.id}`, `default_off_${id}__${option.id}`]),

@@ -9,7 +9,7 @@ import type {
 import { createRandom, type Random } from "../random";
 import { COUNTER } from "../restaurant";
 import { GUESTS } from "./guests";
-import { randomLines } from "./lines";
+import { randomLines, tacoPlates } from "./lines";
 import * as turns from "./turns";
 
 /** An order before it is placed, and what becomes of it. */
@@ -106,6 +106,23 @@ const inFourParts: Payment[] = [
   { tender: "cash", part: 1 },
 ];
 
+/** Shows every kind of line that a receipt can have, but for a refund. */
+const longReceipt: MakeKind = () => ({
+  items: tacoPlates(),
+  metadata: {
+    ...{
+      orderType: "pickup",
+      customerName: "Wilhelmina Featherstone-Montgomery",
+      customerPhone: "(207) 555-0197",
+    },
+    ...{
+      notes: "Birthday table. Please pack the salsas apart.",
+      orderDiscount: { type: "percent", value: 10 },
+    },
+  },
+  payments: [{ tender: "cash", part: 20 }],
+});
+
 /** Everything that can happen to an order happens once today. Those of a group follow each other. */
 const TODAY: MakeKind[][] = [
   [turned(turns.fromPlatform)],
@@ -116,7 +133,7 @@ const TODAY: MakeKind[][] = [
   [turned(turns.noShow)],
   [turned(turns.voidLine)],
   [turned(turns.addOn, card(15))],
-  [described({ orderDiscount: { type: "percent", value: 10 } })],
+  [longReceipt],
   [turned(turns.cancelAfterKitchen)],
   [turned(turns.platformCancelled)],
   [described({}, [{ tender: "cash", part: 5 }])],

@@ -1,7 +1,7 @@
-import { isRecord, textOf } from "../../base/text";
+import { isRecord } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
+import { counterPrinterId } from "./rules/counter-printer";
 import { completeConfig, type PrinterConfig, type PrinterProfile } from "./rules/printer-config";
-import type { PrinterRoutes } from "./rules/routes";
 import { loadSetting, storeSetting } from "./settings-store";
 
 /**
@@ -10,17 +10,11 @@ import { loadSetting, storeSetting } from "./settings-store";
  */
 
 const KEY = "zel:printer:own:v1";
-const PREFIX = "panel_";
 
 /** Empty for a page that is no device of the restaurant: it has no printer of its own. */
 export function ownPrinterId(): string {
   const deviceId = getStoredDeviceId();
-  return deviceId === "" ? "" : PREFIX + deviceId;
-}
-
-/** Whether a profile is the own printer of some counter. */
-export function isCounterPrinter(id: unknown): boolean {
-  return textOf(id).startsWith(PREFIX);
+  return deviceId === "" ? "" : counterPrinterId(deviceId);
 }
 
 export function loadOwnPrinter(): PrinterProfile | undefined {
@@ -33,9 +27,4 @@ export function loadOwnPrinter(): PrinterProfile | undefined {
 export function storeOwnPrinter(config: PrinterConfig): boolean {
   const id = ownPrinterId();
   return id !== "" && storeSetting(KEY, { ...config, id }, "own printer");
-}
-
-/** What the own printer serves. */
-export function routesTo(id: string): Partial<PrinterRoutes> {
-  return { panel: id, panelapk: id, customer: id, drawer: id };
 }

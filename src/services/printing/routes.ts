@@ -1,6 +1,7 @@
 import { textOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
-import { loadOwnPrinter, routesTo } from "./own-printer";
+import { loadOwnPrinter } from "./own-printer";
+import { routesTo } from "./rules/counter-printer";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "./rules/language";
 import {
   BUILT_IN_ROUTE_CONTEXTS,

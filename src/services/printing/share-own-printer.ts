@@ -7,7 +7,8 @@ import {
 } from "../cloud/branch-settings";
 import { getStoredDeviceId } from "../devices/binding";
 import { stableSig } from "../menu/rules/signature";
-import { loadOwnPrinter, routesTo } from "./own-printer";
+import { loadOwnPrinter } from "./own-printer";
+import { routesTo } from "./rules/counter-printer";
 
 /**
  * Brings this counter's own printer into the branch's list, and changes nothing else there: two counters that are set up

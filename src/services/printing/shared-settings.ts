@@ -1,7 +1,7 @@
 import { isRecord, recordOf, textOf } from "../../base/text";
 import type { BranchSettings } from "../cloud/branch-settings";
 import { stableSig } from "../menu/rules/signature";
-import { isCounterPrinter, loadOwnPrinter, ownPrinterId } from "./own-printer";
+import { loadOwnPrinter, ownPrinterId } from "./own-printer";
 import { loadProfiles, saveProfiles } from "./profiles";
 import {
   getRouteCopyCount,
@@ -16,6 +16,7 @@ import {
   saveRouteLanguageModes,
   saveRoutes,
 } from "./routes";
+import { isCounterPrinter } from "./rules/counter-printer";
 import type { PrinterProfile } from "./rules/printer-config";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { loadAddress, saveAddress } from "./settings-store";

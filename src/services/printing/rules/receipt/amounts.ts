@@ -17,6 +17,8 @@ export interface ReceiptAmounts {
   change: number;
   /** Still to pay, unpaid additions included. */
   due: number;
+  /** What the guest gets back on this refund. */
+  refunded: number;
   /** In words, what was taken and is not owed. */
   over: string;
 }
@@ -35,6 +37,7 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
     cardPaid: fromCents(own.card),
     change: fromCents(own.change),
     due: fromCents(all.due),
+    refunded: wordOf(order.type) === "refund" ? fromCents(Math.max(0, -own.total)) : 0,
     over: overText(all),
   };
 }

@@ -270,6 +270,19 @@ Cash: $2.00
 Cancelled, $2.00 was paid`,
   ],
   [
+    "a refund: what the guest gets back, with its tax",
+    { ...refund, tax: -0.18, total: -2.43 },
+    profile("customer", { content: noHeader }),
+    `
+------------------------------------------------
+1 Cola                                    $-2.25
+------------------------------------------------
+Subtotal: $-2.25
+Tax: $-0.18
+Refunded: $2.43
+Payment: CASH`,
+  ],
+  [
     "an order that was split: its tickets ask for the money",
     { isSplitParent: true, subtotal: 5, total: 5 },
     profile("customer", { content: noHeader }),

@@ -28,7 +28,7 @@ export function writeTotals(sheet: Sheet, order: PrintedOrder, amounts: ReceiptA
 }
 
 function moneyLines(amounts: ReceiptAmounts): string[] {
-  const { subtotal, discount, over } = amounts;
+  const { subtotal, discount, refunded, over } = amounts;
   const others: [name: string, amount: number][] = [
     ["Tax", amounts.tax],
     ...amounts.fees.map((fee): [string, number] => [fee.name, fee.amount]),
@@ -41,7 +41,11 @@ function moneyLines(amounts: ReceiptAmounts): string[] {
   return [
     `Subtotal: ${priceText(subtotal)}`,
     ...(discount > 0 ? [`Discount: -${priceText(discount)}`] : []),
-    ...others.filter(([, amount]) => amount > 0).map(([name, amount]) => `${name}: ${priceText(amount)}`),
+    ...others
+      // a refund gives back the tax, too
+      .filter(([, amount]) => amount > 0 || (amount < 0 && refunded > 0))
+      .map(([name, amount]) => `${name}: ${priceText(amount)}`),
+    ...(refunded > 0 ? [`Refunded: ${priceText(refunded)}`] : []),
     ...(over === "" ? [] : [over]),
   ];
 }
