@@ -107,6 +107,14 @@ function hear(document: BranchSettings): void {
   if (count > 0) tellChange(document, count);
 }
 
+/** Brings back what the branch has, whatever became of it on this device. What waits to be saved there stays. */
+export async function takeBranchPrinters(branch: string): Promise<void> {
+  const settings = await readBranchSettings(branch);
+  if (loadSharing().waiting.length > 0) return;
+  isInStep = false;
+  hear(settings);
+}
+
 interface Outcome {
   ok: boolean;
   message: string;
@@ -211,10 +219,9 @@ async function decide(active: string, changed: string[]): Promise<Outcome> {
   if (mayReplace) return send(active, changed, () => true);
   stopWaiting(changed);
   if (changed.includes(active)) {
+    // else the next news brings them
     isInStep = false;
-    await readBranchSettings(active).then(hear, () => {
-      // the next news brings them
-    });
+    await takeBranchPrinters(active).catch(() => {});
   }
   return { ok: false, message: "The printer settings of the other device hold." };
 }

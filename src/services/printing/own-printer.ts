@@ -1,5 +1,7 @@
-import { isRecord } from "../../base/text";
+import { firstText, isRecord } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
+import { findAccount, getChosenRestaurant } from "../identity/context";
+import { type RestaurantRecord, restaurantOf } from "../identity/rules/restaurant-record";
 import { counterPrinterId } from "./rules/counter-printer";
 import { completeConfig, type PrinterConfig, type PrinterProfile } from "./rules/printer-config";
 import { loadSetting, storeSetting } from "./settings-store";
@@ -26,5 +28,20 @@ export function loadOwnPrinter(): PrinterProfile | undefined {
 /** False when the device has no room for it, or is none. */
 export function storeOwnPrinter(config: PrinterConfig): boolean {
   const id = ownPrinterId();
-  return id !== "" && storeSetting(KEY, { ...config, id }, "own printer");
+  // a new one knows nothing yet, and its receipts would say "Restaurant"
+  const texts = config.restaurantName ? {} : printedRestaurant();
+  return id !== "" && storeSetting(KEY, { ...config, ...texts, id }, "own printer");
+}
+
+function printedRestaurant(): Partial<PrinterConfig> {
+  const { record = {}, branchCodes = [] } = findAccount() ?? {};
+  const restaurant: RestaurantRecord = restaurantOf(record, getChosenRestaurant()) ?? {};
+  const restaurantName = firstText(restaurant.name, restaurant.restaurantName);
+  // with several branches nobody knows whose address it is
+  if (branchCodes.length > 1) return { restaurantName };
+  return {
+    restaurantName,
+    restaurantAddress: firstText(restaurant.address, restaurant.restaurantAddress),
+    restaurantPhone: firstText(restaurant.phone, restaurant.restaurantPhone),
+  };
 }

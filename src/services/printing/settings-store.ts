@@ -1,4 +1,4 @@
-import { readJson, readText, remove, writeJson, writeText } from "../../base/store";
+import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { branchKey } from "../identity/branch-key";
 
 /** A printer setting as this device keeps it for its branch. Whatever it holds is read by the rules of the setting. */
@@ -11,6 +11,11 @@ export function storeSetting(key: string, value: unknown, name: string): boolean
   const stored = writeJson(branchKey(key), value);
   if (stored !== "stored") console.error(`[PRINTER] Failed to save ${name}:`, stored);
   return stored === "stored";
+}
+
+/** Hears of each change of a printer setting, whoever made it. */
+export function onPrinterSettings(listener: () => void): () => void {
+  return onStoreChange("zel:printer:", listener);
 }
 
 /** Addresses of the device's print services, for printers that name none of their own. */

@@ -55,6 +55,8 @@ export function keepCounterPrinters(settings: BranchSettings, stored: BranchSett
 
 interface SharedSetting {
   field: string;
+  /** Its name in documents that nobody has saved for years. */
+  olderField?: string;
   /** As the document holds it. */
   collect(): unknown;
   /** Whether the value is one that a device may take over. */
@@ -70,6 +72,7 @@ const isThere = (value: unknown) => value !== undefined;
 const SHARED: SharedSetting[] = [
   {
     field: PROFILES,
+    olderField: "psPrinterProfiles",
     // what a device knows of the paper in a kitchen printer is its own
     collect: () => loadProfiles().filter(({ id }) => !isOfKitchenPrinter(id) && !isCounterPrinter(id)),
     fits: (value) => Array.isArray(value) && value.length > 0,
@@ -88,6 +91,7 @@ const SHARED: SharedSetting[] = [
   },
   {
     field: "psPrinterRoutesV1",
+    olderField: "psPrinterRoutes",
     collect: loadRoutes,
     fits: isRecord,
     apply: (value) => saveRoutes(value as object),
@@ -154,7 +158,8 @@ export function contentOf(document: BranchSettings): string {
 
 /** Stores on this device what the document holds: how many settings, and whether the device had room for all. */
 export function takeOver(document: BranchSettings): { count: number; isWhole: boolean } {
-  const found = SHARED.filter(({ field, fits }) => fits(document[field]));
-  const stored = found.filter(({ field, apply }) => apply(document[field]));
+  const valueOf = ({ field, olderField = field }: SharedSetting) => document[field] ?? document[olderField];
+  const found = SHARED.filter((setting) => setting.fits(valueOf(setting)));
+  const stored = found.filter((setting) => setting.apply(valueOf(setting)));
   return { count: stored.length, isWhole: stored.length === found.length };
 }

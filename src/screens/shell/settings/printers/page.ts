@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../../base/text";
+import { getRestaurantContext } from "../../../../services/identity/context";
 import { getDiscoveredGroups, refreshExtraPrintCatalog } from "../../../../services/kitchen-print/groups";
 import {
   areKitchenPrintersKnown,
@@ -7,6 +8,8 @@ import {
   kitchenPrintersChanged,
   setUiEnabled,
 } from "../../../../services/kitchen-print/printers";
+import { takeBranchPrinters } from "../../../../services/printing/branch-settings";
+import { onPrinterSettings } from "../../../../services/printing/settings-store";
 import { button } from "../../../../ui/controls/button";
 import { switchBox } from "../../../../ui/controls/choices";
 import { tabs } from "../../../../ui/controls/tabs";
@@ -70,17 +73,30 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
     devices.load();
     redraw();
   });
+  let nextFrame = 0;
+  const endSettings = onPrinterSettings(() => {
+    cancelAnimationFrame(nextFrame);
+    nextFrame = requestAnimationFrame(() => {
+      receiptPrinter.refresh();
+      redraw();
+    });
+  });
   void loadGroups();
   devices.load();
   receiptPrinter.load();
+  takeBranchPrinters(getRestaurantContext().branch).catch((error) =>
+    console.warn("[PRINTER] The branch's printers are those that were known:", messageOf(error)),
+  );
 
   return {
     end() {
       unsaved.end();
       endFollowing();
+      endSettings();
     },
     content:
       () => html`<div class="printers-beside">${preview()}<div id="kitchenPrintV2Embedded" class="printers">
+      ${receiptPrinter.summary()}
       <section class="settings-card">
         <h2>Kitchen routes</h2>
         <p>

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../../base/money";
 import { getRestaurantContext } from "../../../../services/identity/context";
+import { shouldPanelPrintViaKitchen } from "../../../../services/kitchen-print/jobs/via-kitchen";
 import { isOnAndroid } from "../../../../services/platform/android";
 import { ownPrinterId, storeOwnPrinter } from "../../../../services/printing/own-printer";
 import { getProfile, loadPrinterConfig } from "../../../../services/printing/profiles";
@@ -57,12 +58,17 @@ export function createReceiptPrinter(redraw: () => void) {
   };
   const test = async () => {
     if (isTesting) return;
+    if (!printer.enabled) return say("Choose the printer first.", "error");
     isTesting = true;
     say("Printing…");
     const result = await testConnection(printer);
     isTesting = false;
-    if (result.success) say("Sent. When two lines have come out, everything is set up.", "ok");
-    else say(result.help, "error");
+    if (!result.success) return say(result.help, "error");
+    const cable = printer.printerName === "" ? "the network" : "this computer";
+    say(
+      `Sent. When two lines have come out, everything is set up. If nothing comes out: is the printer switched on, has it paper, and does its cable sit firmly in the printer and lead to ${cable}?`,
+      "ok",
+    );
   };
 
   function choices(): Choice[] {
@@ -89,9 +95,28 @@ export function createReceiptPrinter(redraw: () => void) {
 
   return {
     load: () => void load(),
-    /** The branch's printers have changed. */
+    /** Somebody or something else has changed the printers. */
     refresh() {
       printer = findPrinter();
+    },
+    /** Where this counter's receipts come out, at the top of a long page, and the way to change it. */
+    summary(): TemplateResult | typeof nothing {
+      if (ownPrinterId() === "") return nothing;
+      const { enabled, printerName, ipAddress, paperWidth } = printer;
+      const place = printerName || ipAddress;
+      const isSet = enabled && place !== "";
+      const text = shouldPanelPrintViaKitchen()
+        ? "This counter's receipts come out in the kitchen."
+        : isSet
+          ? html`This counter's receipts come out of <b>${place}</b> on ${isNarrow(paperWidth) ? 58 : 80} mm.`
+          : "This counter has no receipt printer yet.";
+      return html`<div class="printers-summary">
+        <p>${text}</p>
+        ${button({
+          ...{ label: isSet ? "Change or test" : "Choose a printer", sign: "printer" },
+          onTap: () => document.getElementById("psReceiptPrinter")?.scrollIntoView(),
+        })}
+      </div>`;
     },
     view: (): TemplateResult => html`<section class="settings-card" id="psReceiptPrinter">
       <h2>Receipt printer</h2>
@@ -103,6 +128,7 @@ export function createReceiptPrinter(redraw: () => void) {
     const { enabled, printerName, ipAddress, port, paperWidth } = printer;
     const isInNetwork = printerName === "" && ipAddress !== "";
     const isOpen = isInNetwork || (printerName === "" && enabled);
+    const missing = whatIsMissing(installed);
     return html`${switchBox({
       ...{ label: "Print receipts at this counter", checked: enabled },
       onChange: (checked) => change({ enabled: checked }),
@@ -111,14 +137,7 @@ export function createReceiptPrinter(redraw: () => void) {
         ...{ label: "Printer", name: "receipt-printer", options: choices(), onChoose: choose },
         chosen: isOpen ? IN_NETWORK : printerName,
       })}
-      ${
-        installed?.ok === false
-          ? html`<p role="status">
-              The print service of this computer does not answer, so its printers are not known. Start Zel Printer Service, then
-              tap Look again.
-            </p>`
-          : nothing
-      }
+      ${missing ? html`<p role="status">${missing}</p>` : nothing}
       ${
         isOpen
           ? html`<div class="printers-fields">
@@ -147,6 +166,16 @@ export function createReceiptPrinter(redraw: () => void) {
       </div>
       ${status.view()}`;
   }
+}
+
+/** Why the right printer may not be among those to choose from. */
+function whatIsMissing(installed: InstalledPrinters | undefined): string {
+  if (!installed) return "";
+  if (!installed.ok) {
+    return "The print service of this computer does not answer, so its printers are not known. Start Zel Printer Service, then tap Look again.";
+  }
+  if (!installed.printers.every(makesFiles)) return "";
+  return "No receipt printer is installed on this computer. Plug its cable into this computer, switch it on and install it in Windows, then tap Look again.";
 }
 
 function findPrinter(): PrinterConfig {

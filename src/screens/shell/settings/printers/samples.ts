@@ -16,16 +16,20 @@ export function sampleOrders(): { name: string; order: PrintedOrder }[] {
         items: [
           {
             ...{
-              name: "Chicken Shawarma Plate with Garlic Sauce and Pickles",
+              name: "Chicken Shawarma Plate with Pickles and Garlic Sauce",
+              printToKitchenSecondLanguage: "Plato de shawarma de pollo",
               quantity: 2,
               totalPrice: 31.98,
             },
             path: [
-              { id: "cheese", label: "Extra Cheese (+$0.90)", price: 0.9, count: 2 },
+              {
+                ...{ id: "cheese", label: "Extra Cheese (+$0.90)", price: 0.9, count: 2 },
+                printToKitchenSecondLanguage: "Más queso",
+              },
               { id: "__note__", __src: "note", label: "Cut in half" },
             ],
           },
-          { name: "Lemonade", quantity: 1, totalPrice: 4 },
+          { name: "Lemonade", printToKitchenSecondLanguage: "Limonada", quantity: 1, totalPrice: 4 },
         ],
         ...{ subtotal: 35.98, tax: 2.88, serviceFees: [{ name: "Delivery", amount: 3 }], total: 41.86 },
         ...{ cardPaid: 41.86, amountPaid: 41.86, paymentStatus: "paid" },
