@@ -110,7 +110,7 @@ export function createReceiptPrinter(redraw: () => void) {
         : isSet
           ? html`This counter's receipts come out of <b>${place}</b> on ${isNarrow(paperWidth) ? 58 : 80} mm.`
           : "This counter has no receipt printer yet.";
-      return html`<div class="printers-summary">
+      return html`<div class="settings-card printers-summary">
         <p>${text}</p>
         ${button({
           ...{ label: isSet ? "Change or test" : "Choose a printer", sign: "printer" },
