@@ -21,7 +21,16 @@ export interface StoreChange {
 
 const changes = createSignal<StoreChange>();
 
-if (typeof addEventListener === "function" && typeof localStorage === "object") {
+/** A browser can keep all of it from a page, most of all from one that another site's page shows. */
+export function hasStore(): boolean {
+  try {
+    return typeof localStorage === "object";
+  } catch {
+    return false;
+  }
+}
+
+if (typeof addEventListener === "function" && hasStore()) {
   addEventListener("storage", (event) => {
     if (event.storageArea !== localStorage) return;
     changes.emit({ key: event.key ?? undefined, value: event.newValue ?? undefined, foreign: true });

@@ -1,9 +1,16 @@
+import { render } from "lit-html";
+import { hasStore } from "../../base/store";
 import { type SignInScreen, startSignIn } from "../../services/sign-in/sign-in";
+import { type PageState, pageState } from "../../ui/content/page-state";
 import { needsFreshLogin } from "./hosted-web";
 import { isPrinterSetupOnly } from "./start/printer-setup";
 
 /** The board takes over once the device is known to work for a restaurant. */
 export function signInToShell(element: HTMLElement, onSignedIn: SignInScreen["onSignedIn"]): void {
+  if (!hasStore()) {
+    render(pageState(BLOCKED), element);
+    return;
+  }
   startSignIn({
     element,
     login: {
@@ -18,3 +25,12 @@ export function signInToShell(element: HTMLElement, onSignedIn: SignInScreen["on
     onSignedIn,
   });
 }
+
+/** Nothing could be kept here: neither the sign-in nor an order. */
+const BLOCKED: PageState = {
+  state: "failed",
+  title: "This browser keeps Corvanta from saving anything",
+  message:
+    "Allow cookies and site data for this address in the browser's settings, also those of other sites where another app shows this page. Then tap Try again.",
+  retry: () => location.reload(),
+};
