@@ -80,7 +80,7 @@ test("another app shows the printer setup alone, and its device does not become 
   expect(await frame.getByText("Receipt printer").count()).toBe(0);
   await page.keyboard.type("1111");
   await page.keyboard.press("Enter");
-  await frame.getByText("Receipt printer").waitFor();
+  await frame.getByRole("heading", { name: "Receipt printer" }).waitFor();
   await page.keyboard.press("Escape");
   await frame.getByText("Live Receipt Preview").waitFor();
   expect(await frame.locator("#settingsCloseBtn, #psSettingsBackHomeBtn").count()).toBe(0);
