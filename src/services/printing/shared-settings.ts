@@ -158,8 +158,8 @@ export function contentOf(document: BranchSettings): string {
 
 /** Stores on this device what the document holds: how many settings, and whether the device had room for all. */
 export function takeOver(document: BranchSettings): { count: number; isWhole: boolean } {
-  const valueOf = ({ field, olderField = field }: SharedSetting) => document[field] ?? document[olderField];
-  const found = SHARED.filter((setting) => setting.fits(valueOf(setting)));
-  const stored = found.filter((setting) => setting.apply(valueOf(setting)));
+  const storedIn = ({ field, olderField = field }: SharedSetting) => document[field] ?? document[olderField];
+  const found = SHARED.filter((setting) => setting.fits(storedIn(setting)));
+  const stored = found.filter((setting) => setting.apply(storedIn(setting)));
   return { count: stored.length, isWhole: stored.length === found.length };
 }
