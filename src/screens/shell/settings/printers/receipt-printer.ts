@@ -27,13 +27,15 @@ export function createReceiptPrinter(redraw: () => void) {
   const status = createStatus(redraw);
   const { say } = status;
   let installed: InstalledPrinters | undefined;
+  let isLooking = false;
   let isTesting = false;
   let printer = findPrinter();
 
   const load = async () => {
-    installed = undefined;
+    isLooking = true;
     redraw();
     installed = await readInstalledPrinters();
+    isLooking = false;
     redraw();
   };
   const change = (fields: Partial<PrinterConfig>) => {
@@ -125,6 +127,8 @@ export function createReceiptPrinter(redraw: () => void) {
   };
 
   function controls(): TemplateResult {
+    // what can be tapped before they are there would move under the finger
+    if (!installed) return html`<p role="status">Looking for this computer's printers…</p>`;
     const { enabled, printerName, ipAddress, port, paperWidth } = printer;
     const isInNetwork = printerName === "" && ipAddress !== "";
     const isOpen = isInNetwork || (printerName === "" && enabled);
@@ -162,15 +166,14 @@ export function createReceiptPrinter(redraw: () => void) {
       })}
       <div class="printers-bar">
         ${button({ label: "Test print", sign: "printer", look: "main", large: true, busy: isTesting, onTap: () => void test() })}
-        ${button({ label: "Look again", sign: "refresh", title: "Look for installed printers again", large: true, onTap: () => void load() })}
+        ${button({ label: "Look again", sign: "refresh", title: "Look for installed printers again", large: true, busy: isLooking, onTap: () => void load() })}
       </div>
       ${status.view()}`;
   }
 }
 
 /** Why the right printer may not be among those to choose from. */
-function whatIsMissing(installed: InstalledPrinters | undefined): string {
-  if (!installed) return "";
+function whatIsMissing(installed: InstalledPrinters): string {
   if (!installed.ok) {
     return "The print service of this computer does not answer, so its printers are not known. Start Zel Printer Service, then tap Look again.";
   }
