@@ -59,6 +59,26 @@ test.each<[string, (() => void)[], string[]]>([
   expect(found).toEqual(left);
 });
 
+test("cash that was sent right before a power cut goes out again, as no copy of its order shows it yet", async () => {
+  const payload = {
+    clientOrderId: "loc_1",
+    paymentStatus: "paid",
+    paymentType: "cash",
+    paymentDetails: {},
+  } as const;
+  enqueue(QUEUES.payments, { id: "cash", type: "updateOrderPayment", payload });
+  const records = await openRecords("unsent");
+  const last = async () => [...(await records.read("")).values()].at(-1);
+  await expect.poll(last).toMatchObject({ text: expect.stringContaining("loc_1") });
+  removeTask(QUEUES.payments, "cash");
+  await expect.poll(last).toMatchObject({ text: undefined });
+  records.close();
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  await recoverUnsentWork();
+  expect(listTasks(QUEUES.payments)).toMatchObject([{ id: "cash", payload }]);
+});
+
 test("what a window took back right before it was closed stays so", async () => {
   take("soup");
   await noted();

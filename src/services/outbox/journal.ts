@@ -5,6 +5,7 @@ import { DAY, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { decodeTask, OUTBOX, readEntries } from "./entries";
 import { makeRoom } from "./headroom";
+import { QUEUES } from "./rules/work";
 
 /**
  * A browser writes the small store to the disk up to half a minute late, so a device that goes off in that time
@@ -19,6 +20,11 @@ interface Note {
   at: number;
   /** Missing when the small store no longer has it: it was sent, or taken back. */
   text?: string | undefined;
+  /**
+   * Money that has left the queue. Without a network the next start would show its order as unpaid, and a guest would be
+   * asked twice: so it goes out again, and the cloud records it once.
+   */
+  sent?: string | undefined;
 }
 
 /** The last change that the small store has. After a power cut it is behind the journal's. */
@@ -61,7 +67,14 @@ async function writeNotes(): Promise<void> {
       await records.updateAll(
         notes.map(([key]) => key),
         // read only now, when no other window can come between: whoever writes last knows the last state
-        () => notes.map(([key, change]) => [key, { change, at: Date.now(), text: readText(key) }]),
+        (current) =>
+          notes.map(([key, change]) => {
+            const text = readText(key);
+            const before = current.get(key) as Note | undefined;
+            const isSent = text === undefined && key.startsWith(QUEUES.payments);
+            const sent = isSent ? (before?.text ?? before?.sent) : undefined;
+            return [key, { change, at: Date.now(), text, sent }];
+          }),
       );
     } catch (error) {
       console.error("[OUTBOX] Unsent work is not safe from a power cut on this device:", error);
@@ -81,7 +94,7 @@ export async function recoverUnsentWork(): Promise<void> {
   const notes = (await records.read("")) as Map<string, Note>;
   const known = lastChange();
   const forgotten = [...notes].filter(([, { change }]) => change > known);
-  const left = new Map(forgotten.filter(([key, { text }]) => !restore(key, text)));
+  const left = new Map(forgotten.filter(([key, { text, sent }]) => !restore(key, text ?? sent)));
   // else the next start finds the rest again
   if (forgotten.length > 0 && left.size === 0) {
     writeText(LAST_CHANGE, String(Math.max(...forgotten.map(([, { change }]) => change))));
@@ -116,7 +129,7 @@ async function restoreLater(left: Map<string, Note>): Promise<void> {
   while (left.size > 0) {
     console.error("[OUTBOX] This device has no room for work that is still to be sent:", ...left.keys());
     await delay(RETRY_AFTER);
-    const found = [...left].filter(([key, { text }]) => restore(key, text));
+    const found = [...left].filter(([key, { text, sent }]) => restore(key, text ?? sent));
     for (const [key] of found) {
       left.delete(key);
       noteChange(key);
