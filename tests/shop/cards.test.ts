@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { createRandom } from "../../local/demo/random";
 import { moneyText, toCents } from "../../src/base/money";
 import { MINUTE, SECOND } from "../../src/base/time";
+import type { TodayOrderRow } from "../../src/services/orders/today";
 import type { Device, Till } from "./browser/device";
 import { boardOf, ordersInCloud } from "./checks/words";
 import { begin, NOON, type Run } from "./day";
@@ -27,7 +28,7 @@ const STEPS: Step[] = [
   restart,
 ];
 
-test.each(seeds(40, [630, 1256]))(
+test.each(seeds(40, [630, 1256, 41352, 43606]))(
   "a guest is charged once, and the charge stands on the order, seed %i",
   async (seed) => {
     const random = createRandom(seed);
@@ -70,11 +71,13 @@ async function payByCard(run: Run, device: Device): Promise<void> {
   const { till, row, due } = pickUnpaid(run, device) ?? {};
   if (!till || !row || !due) return;
   const name = `${row.clientOrderId}, ${moneyText(due)}`;
-  till.counter.payByCard(row, due).then(
-    (isStarted) =>
-      shop.tell(device.name, isStarted ? `asks for a card for ${name}` : `may not charge ${name} now`),
-    (error) => shop.tell(device.name, `charges nothing for ${name}: ${error.message}`),
-  );
+  till.counter
+    .payByCard(row, () => dueOf(till, row))
+    .then(
+      (isStarted) =>
+        shop.tell(device.name, isStarted ? `asks for a card for ${name}` : `may not charge ${name} now`),
+      (error) => shop.tell(device.name, `charges nothing for ${name}: ${error.message}`),
+    );
 }
 
 function pickUnpaid({ random, shop, book, lastTaps }: Run, device: Device) {
@@ -101,10 +104,9 @@ function payInCash(run: Run, device: Device): void {
   const { clientOrderId = "" } = row;
   const id = `cash_${++run.lastNumber}`;
   const take = () => {
-    const now = boardOf(till).find((each) => each.clientOrderId === clientOrderId) ?? row;
-    const cents = now.balanceDueCents ?? now.totalCents ?? 0;
-    if (cents <= 0) return;
-    till.counter.payOrder(now, { id, tender: "cash", cents });
+    const cents = dueOf(till, row);
+    if (cents <= 0 || !till.counter.isFreeForCash(row)) return;
+    till.counter.payOrder(rowNow(till, row), { id, tender: "cash", cents });
     run.shop.tell(device.name, `takes ${moneyText(cents)} in cash for ${clientOrderId}`);
     run.lastTaps.set(device, { at: run.shop.clock.now(), till });
   };
@@ -127,6 +129,14 @@ async function holdCard({ random, shop }: Run, device: Device): Promise<void> {
   }
   shop.tell(device.name, `is paid ${moneyText(charge.amountCents)} by card (${charge.id})`);
   await shop.cloud.tapCard(charge.id);
+}
+
+const rowNow = (till: Till, row: TodayOrderRow) =>
+  boardOf(till).find(({ clientOrderId }) => clientOrderId === row.clientOrderId) ?? row;
+
+function dueOf(till: Till, row: TodayOrderRow): number {
+  const { balanceDueCents, totalCents = 0 } = rowNow(till, row);
+  return balanceDueCents ?? totalCents;
 }
 
 function restart(run: Run, device: Device): void {

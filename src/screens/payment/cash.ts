@@ -28,8 +28,9 @@ export async function payCash(): Promise<void> {
   }
   // nearly always nothing is in the way, and the drawer opens at once
   const tap = { tender: "cash" as const, names: namesOf(order) };
-  if (isFreeFor(tap)) takeCash();
-  else if (await mayTakeCash(tap, order)) takeCash();
+  const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order));
+  // a card that had waited for the same thing may have been first
+  if (isFree && isFreeFor(tap)) takeCash();
 }
 
 function takeCash(): void {

@@ -20,6 +20,7 @@ import {
   clearTheWay,
   endCharge,
   findRun,
+  isFreeFor,
   startCharge,
   takeUpCharges,
 } from "../../../src/services/payments/card/run";
@@ -91,10 +92,12 @@ export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): 
 /** As the payment screen does once the shell has its orders, for what a closed one has left. */
 setTimeout(takeUpCharges, SECOND);
 
-/** Answers whether a reader was asked: not while a card of the order may still be charged. */
-export async function payByCard(order: OrderRow, cents: number): Promise<boolean> {
+/** Answers whether a reader was asked: not while a card of the order may still be charged, nor for what was paid meanwhile. */
+export async function payByCard(order: OrderRow, findDue: () => number): Promise<boolean> {
   const names = namesOf(order);
   if ((await clearTheWay({ tender: "card", names })) !== "take") return false;
+  const cents = findDue();
+  if (cents <= 0) return false;
   const payment = describePayment({
     ...{ order, tender: "card", appliedCents: cents, receivedCents: cents, serviceFees: [], isFull: true },
   });
@@ -115,6 +118,9 @@ export function leaveCard(order: OrderRow): boolean {
 export async function mayTakeCash(order: OrderRow): Promise<boolean> {
   return (await clearTheWay({ tender: "cash", names: namesOf(order) })) === "take";
 }
+
+/** Right before it is taken: a card that had waited for the same thing may be first. */
+export const isFreeForCash = (order: OrderRow) => isFreeFor({ tender: "cash", names: namesOf(order) });
 
 export function listUnsent(): string[] {
   const queues = Object.values(QUEUES);
