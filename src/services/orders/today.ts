@@ -105,7 +105,10 @@ export class TodayOrdersStore {
       onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
       onOrderRemoved((id) => store.removeOrder(id)),
       onUnsentWork(() => store.noteUnsentWork()),
-      workFoundLate.listen(() => store.learnFromQueues()),
+      workFoundLate.listen(() => {
+        store.learnWhatHappenedMeanwhile();
+        store.changed("found_late");
+      }),
     ];
     return store;
   }

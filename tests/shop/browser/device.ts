@@ -134,7 +134,7 @@ export class Device {
     for (const till of [...this.tills]) this.closeTill(till);
     this.storage.losePower(since);
     this.databases.losePower(since);
-    this.forgotten.push({ from: from - SECOND, to: this.options.clock.now() });
+    this.forgotten.push({ from: this.storedBy(from) - SECOND, to: this.options.clock.now() });
   }
 
   freezeTill(till: Till, ms: number): void {
@@ -146,11 +146,13 @@ export class Device {
   /** What a till did right before its end it had no time to tell others, and without room it could store nothing. */
   private noteForgotten(): void {
     const now = this.options.clock.now();
-    // tills try to store again every 5 seconds
-    const isBehind = now < this.roomSince + 6 * SECOND;
-    if (isBehind || this.tills.length > 0) {
-      this.forgotten.push({ from: (isBehind ? this.fullSince : now) - SECOND, to: now });
-    }
+    const from = this.storedBy(now);
+    if (from < now || this.tills.length > 0) this.forgotten.push({ from: from - SECOND, to: now });
+  }
+
+  /** Up to when all that tills did was stored at that time: without room they try again every 5 seconds. */
+  private storedBy(time: number): number {
+    return time < this.roomSince + 6 * SECOND ? Math.min(time, this.fullSince) : time;
   }
 
   setOnline(isOnline: boolean): void {

@@ -1,4 +1,4 @@
-import { centsOf, moneyText } from "../../../src/base/money";
+import { centsOf, moneyText, toCents } from "../../../src/base/money";
 import { dayKey } from "../../../src/base/time";
 import type { ReportOrder } from "../../../src/screens/reports/figures/dates";
 import { drawerGapsOf } from "../../../src/screens/reports/figures/drawer";
@@ -87,7 +87,10 @@ function checkDrawer(
   const said = gaps.reduce((sum, { cents }) => sum + cents, cashOnHand);
   const taken = orders.flatMap(({ payments }) => payments).filter(({ tender }) => tender === "cash");
   const left = sumOf(taken) - out.reduce((sum, { cents }) => sum + cents, 0);
-  if (said === left) return;
+  // a cent more than an order costs counts as rounded
+  const isRounded = ({ amountPaid = 0, total = 0 }: ReportOrder) =>
+    toCents(amountPaid) - toCents(total) === 1;
+  if (said <= left && left <= said + documents.filter(isRounded).length) return;
   shop.fault("the report", `has ${moneyText(said)} in cash, and the drawers ${moneyText(left)}`);
 }
 

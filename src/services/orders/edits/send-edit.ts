@@ -11,6 +11,7 @@ import { startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
+import { isOrderRemoved, readResolvedOrder } from "../resolves";
 import { editOnTop, editRefusalOf, isSaved, joinEdits } from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
@@ -21,7 +22,8 @@ export const getEditOutbox = () => startOutbox(QUEUES.orderEdits, ({ payload }) 
 
 /**
  * Keeps a changed order on this device, from where it reaches the cloud. One edit waits for an order: a newer one takes
- * its place and what it said besides. Fails with a sentence for the cashier when the device could not store it.
+ * its place and what it said besides. Fails with a sentence for the cashier when the order is gone, or the device could
+ * not store it.
  */
 export function queueEdit(edit: EditWork): void {
   const order = firstText(edit.clientOrderId, edit.cloudOrderId, edit.orderId);
@@ -30,6 +32,10 @@ export function queueEdit(edit: EditWork): void {
   // a refused one is over: whoever opened the order since saw it without that
   const waiting = task?.deadAt ? undefined : task?.payload;
   if (!waiting && changeUnsentOrder(order, edit)) return;
+  // another window took it back while it was open here, and the edit would wait for it for ever
+  if (isOrderRemoved(order) && !readResolvedOrder(order)) {
+    throw new Error("This order was removed meanwhile, so the change was not saved.");
+  }
   // whether money was taken by the time it arrives, only the cloud knows; an earlier void may travel in it
   const { paidOrderEditMode, startItems, ...said } = edit;
   const lines = waiting ? joinEdits(waiting, edit) : { startItems };
