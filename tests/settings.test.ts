@@ -30,7 +30,7 @@ const typeSize = (page: Page) =>
 
 test("larger type and another menu stay with their counter, through a start without the cloud", async () => {
   const [counter, pickup] = [await openCounter("Front counter"), await openCounter("Pickup counter")];
-  const [before, elsewhere] = [await typeSize(counter), await typeSize(pickup)];
+  const before = await typeSize(counter);
   await openTile(counter, "device");
   await counter.getByRole("radio", { name: "Bar" }).click();
   await press(counter, "Apply");
@@ -38,6 +38,8 @@ test("larger type and another menu stay with their counter, through a start with
   await counter.getByText("Saved: Bar").waitFor();
   expect(ofDevice().viewId).toBe("bar");
   await counter.keyboard.press("Escape");
+  // by now the new device has what the cloud has set for it
+  const elsewhere = await typeSize(pickup);
 
   cloud.switches.set({ connection: "closed" });
   await openTile(counter, "display");

@@ -117,7 +117,7 @@ function glass() {
     return '<button data-tip="' + cents + '"' + (cents === tip ? ' class="chosen"' : "") + ">" + label + "</button>";
   });
   const parts = tip ? text(charge.amountCents) + " + " + text(tip) + " tip" : "&nbsp;";
-  return '<div class="glass"><p class="place">' + escaped(charge.branch) + "</p>" + sum + '<p class="parts">' + parts +
+  return '<div class="glass"><p class="place">' + escaped(charge.place) + "</p>" + sum + '<p class="parts">' + parts +
     '</p><div class="tips">' + tips.join("") + '</div><p class="ask">Insert, tap or swipe your card</p></div>';
 }
 

@@ -30,7 +30,11 @@ export function readerService(cloud: Cloud): Service {
         return sendJson(
           response,
           200,
-          shown.map((charge) => ({ ...charge, orderNumber: numberOf(charge, cloud) })),
+          shown.map((charge) => ({
+            ...charge,
+            orderNumber: numberOf(charge, cloud),
+            place: nameOf(charge.branch, cloud),
+          })),
         );
       }
       response.writeHead(200, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" });
@@ -47,6 +51,15 @@ function numberOf({ branch, orderId, reference }: CardCharge, { database }: Clou
     if (error instanceof Refusal) return "";
     throw error;
   }
+}
+
+/** Of the restaurant that the guest pays. */
+function nameOf(branch: string, { database }: Cloud): string {
+  const restaurants = database.query({ collection: "restaurants" }).map(({ fields }) => fields);
+  const restaurant = restaurants.find(({ branchCode, branchCodes }) =>
+    [branchCode, branchCodes].flat().includes(branch),
+  );
+  return textOf(restaurant?.name) || branch;
 }
 
 function isHere({ request, url }: Call): boolean {

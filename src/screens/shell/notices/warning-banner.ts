@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import { readJson, remove, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
 import { branchKey } from "../../../services/identity/branch-key";
 import { sign } from "../../../ui/signs";
 import "./warning-banner.css";
@@ -64,7 +65,20 @@ function draw(): void {
       <button type="button" title="Dismiss" aria-label="Dismiss" @click=${() => takeAway(warning)}>×</button>`,
     banner,
   );
-  document.body.append(banner);
+  if (!banner.isConnected) showInQuiet();
+}
+
+/** It moves the board down, so it waits for a moment in which no finger is on its way there. */
+const QUIET = SECOND;
+let touchedAt = Number.NEGATIVE_INFINITY;
+let waiting: ReturnType<typeof setTimeout> | undefined;
+addEventListener("pointerdown", () => (touchedAt = performance.now()), { capture: true, passive: true });
+
+function showInQuiet(): void {
+  clearTimeout(waiting);
+  const rest = touchedAt + QUIET - performance.now();
+  if (rest > 0) waiting = setTimeout(showInQuiet, rest);
+  else if (warnings.length > 0) document.body.append(banner);
 }
 
 /** For the moment at which the board is first shown. */
