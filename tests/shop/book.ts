@@ -16,8 +16,8 @@ export interface BookedOrder {
   isGone?: boolean;
   /** As the cloud has it now. */
   discount?: Discounted;
-  /** What staff gave off it. Two tills can do so at once, and a lost request can come late. */
-  discounts: (Discounted & { isDone: boolean })[];
+  /** What staff gave off it, in turn. */
+  discounts: (Discounted & { isDone: boolean; till: Till })[];
   isSplit?: boolean;
   /** It is these, merged. */
   sources?: BookedOrder[];

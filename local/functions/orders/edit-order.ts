@@ -35,7 +35,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
   const sent = readItems(data.items);
   return context.database.transaction((transaction): EditedOrder => {
     const { path, order } = findOrder(transaction, branch, data.orderId);
-    const { savedEdits = [] } = order as { savedEdits?: string[] };
+    const savedEdits = savedEditsOf(order);
     const key = textOf(data.idempotencyKey);
     if (savedEdits.includes(key)) return answerOf(order);
     refuseGone(order);
@@ -71,7 +71,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         hasVoids,
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
-        ...(key && { savedEdits: [...savedEdits, key].slice(-MOST_KNOWN_EDITS) }),
+        ...withSaved(savedEdits, [key]),
         wasEdited: true,
         editedAt: SERVER_TIME,
         editedReason: textOf(data.editedReason) || "items_updated",
@@ -86,8 +86,12 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
 /** Of an order that owes something, also when a part is paid; the type null clears it. */
 export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, context) => {
   const branch = branchOf(data, context);
+  const earlier = Array.isArray(data.insteadOf) ? data.insteadOf.map(textOf) : [];
   return context.database.transaction((transaction) => {
     const { id, path, order } = findOrder(transaction, branch, data.orderId);
+    const savedEdits = savedEditsOf(order);
+    const key = textOf(data.idempotencyKey);
+    if (savedEdits.includes(key)) return { success: true, orderId: id };
     refuseGone(order);
     const { isLocked, due, paid } = moneyOf({ ...order, addons: [] });
     if (isLocked && due === 0) throw new Refusal("failed-precondition", "This order is already paid.");
@@ -99,10 +103,22 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     if (toCents(totals.total) < paid) {
       throw new Refusal("invalid-argument", "The discount is more than what is still due.");
     }
-    transaction.update(path, toChanges({ ...totals, ...figures, ...terms, updatedAt: SERVER_TIME }));
+    const saved = withSaved(savedEdits, [...earlier, key]);
+    transaction.update(
+      path,
+      toChanges({ ...totals, ...figures, ...terms, ...saved, updatedAt: SERVER_TIME }),
+    );
     return { success: true, orderId: id };
   });
 };
+
+/** The requests that are not carried out again, or not any more. */
+const savedEditsOf = (order: OrderDoc) => (order as { savedEdits?: string[] }).savedEdits ?? [];
+
+function withSaved(known: string[], keys: string[]): { savedEdits?: string[] } {
+  const news = keys.filter((key) => key !== "" && !known.includes(key));
+  return news.length > 0 ? { savedEdits: [...known, ...news].slice(-MOST_KNOWN_EDITS) } : {};
+}
 
 const isBilledAnew = ({ isSplitChild, mergedFrom }: OrderDoc) =>
   isSplitChild === true || mergedFrom !== undefined;

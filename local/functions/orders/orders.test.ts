@@ -301,7 +301,11 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   // what is not said stays
   await edit([...own, { ...tea, voided: true }]);
   expect(stored(orderId)).toMatchObject({ subtotal: 12, total: 8.8, scheduledFor: noon, hasVoids: true });
-  await call("setOrderDiscount", { orderId, type: null, value: 0 });
+  const half = { orderId, type: "percent", value: 50, idempotencyKey: "half" };
+  const lost = { ...half, value: 75, idempotencyKey: "lost" };
+  const none = { orderId, type: null, value: 0, idempotencyKey: "none", insteadOf: ["lost"] };
+  // what comes late undoes no newer one
+  for (const request of [half, none, half, lost]) await call("setOrderDiscount", request);
   expect(stored(orderId)).toMatchObject({ total: 13.2 });
 
   const cash = { paymentId: "c1", amountReceived: 13.2, applyAmount: 13.2 };

@@ -54,12 +54,14 @@ export function checkEnd({ shop, book, payouts }: Run): void {
   }
 }
 
-/** It is one that staff gave, and none only when nobody was told of one. */
+/** The last one that staff were told of, unless a later one has arrived all the same. Of several tills any may be last. */
 function checkDiscount(shop: Shop, { id, sources, discount = {}, discounts }: BookedOrder): void {
   if (sources) return;
   const textOf = ({ discountType, discountValue = 0 }: Discounted) =>
     discountType ? `${discountValue} ${discountType}` : "nothing";
-  const given = discounts.map(textOf);
+  const isOneTill = new Set(discounts.map(({ till }) => till)).size === 1;
+  const last = isOneTill ? discounts.findLastIndex(({ isDone }) => isDone) : 0;
+  const given = discounts.slice(Math.max(0, last)).map(textOf);
   if (!discounts.some(({ isDone }) => isDone)) given.push("nothing");
   if (given.includes(textOf(discount))) return;
   shop.fault("the cloud", `has ${textOf(discount)} off ${id} for ${given.join(" or ")}`);

@@ -3,7 +3,7 @@ import { getRestaurantContext } from "../../../src/services/identity/context";
 
 /** The shell of a till, without its look. */
 
-export { changeBills, settledOrderId } from "../../../src/screens/shell/panel/actions/cloud";
+export { changeBills, setDiscount, settledOrderId } from "../../../src/screens/shell/panel/actions/cloud";
 export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
 export { recordPayout } from "../../../src/services/payments/payouts";
 

@@ -26,11 +26,11 @@ export function discountOrder(run: Run, device: Device): void {
   const [row, order] = pickOpen(run, till);
   if (!till || !row || !order) return;
   const { type, value } = run.random.pick(DISCOUNTS);
-  const discount = { discountType: type, discountValue: value, isDone: false };
+  const discount = { discountType: type, discountValue: value, isDone: false, till };
   attempt(run, till, `gives ${value} ${type ?? "discount"} off ${order.id}`, async () => {
     const [orderId] = await settled(till, [row]);
     order.discounts.push(discount);
-    await till.shell.changeBills("setOrderDiscount", { orderId: orderId!, type, value });
+    await till.shell.setDiscount({ orderId: orderId!, type, value });
     discount.isDone = true;
   });
 }

@@ -3,6 +3,7 @@ import { messageOf, recordOf, wordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
+import { sendDiscount } from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { readResolvedOrder } from "../../../services/orders/resolves";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
@@ -70,7 +71,7 @@ function tell(order: OrderRow, discount: Discount): void {
   if (!orderId) return;
   const { type, value } = discount ?? { type: null, value: 0 };
   last = last
-    .then(() => callCloud("setOrderDiscount", { orderId, type, value }))
+    .then(() => sendDiscount({ orderId, type, value }, (request) => callCloud("setOrderDiscount", request)))
     .catch((error) =>
       showToast(`Sync failed: ${messageOf(error)}`, "error", { place: "left", ttlMs: 2.5 * SECOND }),
     );

@@ -115,6 +115,10 @@ export interface CloudFunctions {
     orderId: CloudOrderId | ClientOrderId;
     type: DiscountType | null;
     value: number;
+    /** A repeat has the effect of one. */
+    idempotencyKey?: string;
+    /** Earlier requests that are not carried out any more when they come late. */
+    insteadOf?: readonly string[];
   }): unknown;
   deleteOrderByPin(request: { orderId: CloudOrderId; branchCode: string; pin: string }): unknown;
   deleteOrderByAdmin(request: { orderId: CloudOrderId; branchCode: string }): {

@@ -3,6 +3,7 @@ import { delay, withLimit } from "../../../../base/wait";
 import { callCloud } from "../../../../services/cloud/functions";
 import type { AnswerOf, RequestOf } from "../../../../services/cloud/rules/functions";
 import { resolveCloudOrderId } from "../../../../services/orders/cloud-order-id";
+import { sendDiscount } from "../../../../services/orders/edits/send-discount";
 import type { CloudOrderId } from "../../../../services/orders/rules/order-document";
 import { namesOf } from "../../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../../services/orders/today";
@@ -57,6 +58,9 @@ export async function changeBills<Name extends BillFunction>(
     }
   }
 }
+
+export const setDiscount = (discount: RequestOf<"setOrderDiscount">) =>
+  sendDiscount(discount, (request) => changeBills("setOrderDiscount", request));
 
 const UNKNOWN =
   "the cloud does not answer. Once the connection is back, the board shows whether it was done.";

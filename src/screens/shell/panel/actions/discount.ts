@@ -10,7 +10,7 @@ import { form } from "../../../../ui/controls/field";
 import { amountEntry, type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
-import { changeBills, settledOrderId } from "./cloud";
+import { setDiscount, settledOrderId } from "./cloud";
 import "./discount.css";
 
 /** A share or an amount off an unpaid order. The cloud works out what it then costs. */
@@ -146,7 +146,7 @@ async function send(
   try {
     const orderId = await settledOrderId(order);
     if (!orderId) throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
-    await changeBills("setOrderDiscount", { orderId, type, value });
+    await setDiscount({ orderId, type, value });
     showToast(done, "success", { ttlMs: 3_500 });
   } catch (error) {
     showToast(`${failed}: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
