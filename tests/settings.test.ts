@@ -161,9 +161,9 @@ test("a factory reset forgets the settings and none of the work", async () => {
   await openTile(page, "factory");
   await enterPin(page);
   await page.getByText("It will NOT log you out").waitFor();
-  await press(page, "OK");
-  await page.getByText(/preset "default" loaded/).waitFor();
-  await page.waitForEvent("load");
+  // it says so only until the page starts anew
+  const isSaid = page.getByText(/preset "default" loaded/).waitFor();
+  await Promise.all([isSaid, page.waitForEvent("load"), press(page, "OK")]);
   await page.getByRole("option").first().waitFor();
   const stored = await page.evaluate(() => ({ ...localStorage }));
   expect(stored).toMatchObject({ "ps:ordersCols": "5", "ps:paymentProvider": "stripe" });
