@@ -38,15 +38,19 @@ export function followBranchSettings(branch: string, take: (settings: BranchSett
 
 const LIMIT = 10 * SECOND;
 
+/** The settings as the cloud has them, for what "none" would lead astray. Fails without its answer. */
+export async function askBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
+  return (await awaitAnswer(readPastCopy(settingsOf(branch)), limit)).data() ?? {};
+}
+
 /** The settings as the cloud has them, else as this device last saw them. Fails when it never has. */
-export async function readBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
-  const reference = settingsOf(branch);
-  const document = await awaitAnswer(readPastCopy(reference), limit).catch((error) =>
-    getDocFromCache(reference).catch(() => {
+export function readBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
+  return askBranchSettings(branch, limit).catch(async (error) => {
+    const copy = await getDocFromCache(settingsOf(branch)).catch(() => {
       throw error;
-    }),
-  );
-  return document.data() ?? {};
+    });
+    return copy.data() ?? {};
+  });
 }
 
 /** Without a connection this fails with a sentence that says so, and the change is saved later all the same. */

@@ -3,10 +3,10 @@ import { messageOf, recordOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { askConfirm } from "../../ui/overlays/dialog";
 import {
+  askBranchSettings,
   type BranchSettings,
   changeBranchSettings,
   followBranchSettings,
-  readBranchSettings,
 } from "../cloud/branch-settings";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
@@ -109,7 +109,7 @@ function hear(document: BranchSettings): void {
 
 /** Brings back what the branch has, whatever became of it on this device. What waits to be saved there stays. */
 export async function takeBranchPrinters(branch: string): Promise<void> {
-  const settings = await readBranchSettings(branch);
+  const settings = await askBranchSettings(branch);
   if (loadSharing().waiting.length > 0) return;
   isInStep = false;
   hear(settings);

@@ -1,6 +1,6 @@
 import { readText, writeText } from "../../base/store";
 import { messageOf, readFlag } from "../../base/text";
-import { readBranchSettings } from "../cloud/branch-settings";
+import { askBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
 import { applyBranchSettingsFromCloud } from "./branch-settings";
@@ -36,7 +36,7 @@ export async function autoSetupGdiPrinterOnStartup(): Promise<void> {
 async function setUp(): Promise<boolean> {
   const { branch } = getRestaurantContext();
   // when they came later, the branch's printers would replace what is set up here
-  applyBranchSettingsFromCloud(await readBranchSettings(branch));
+  applyBranchSettingsFromCloud(await askBranchSettings(branch));
   if (loadProfiles().some(({ enabled }) => enabled)) return true;
 
   const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);

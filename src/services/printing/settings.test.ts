@@ -148,6 +148,13 @@ test("settings that a full device could not take over are tried again", () => {
   expect(loadAddress("printerProxyUrl")).toBe("");
 });
 
+test("printers under the field's older name are a branch's printers, and so are its next ones", () => {
+  for (const printerName of ["First", "Second"]) {
+    applyBranchSettingsFromCloud({ psPrinterProfiles: [{ id: "panel", enabled: true, printerName }] });
+    expect(getProfile("panel")?.printerName).toBe(printerName);
+  }
+});
+
 test("a counter keeps its own printer whatever the branch's devices share, and a new computer finds it there", () => {
   const shared = {
     psPrinterProfilesV1: [

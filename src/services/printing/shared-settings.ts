@@ -145,7 +145,8 @@ export function buildBranchSettingsFirestorePayload(): BranchSettings {
 }
 
 /** Equal for equal printer settings, whatever else the document holds. Empty when it holds none. */
-export function contentOf(document: BranchSettings): string {
+export function contentOf(stored: BranchSettings): string {
+  const document = underTodaysNames(stored);
   const values = SHARED.map(({ field }) => document[field]);
   if (values.every((value) => value === undefined)) return "";
   const shared: BranchSettings = {
@@ -157,9 +158,17 @@ export function contentOf(document: BranchSettings): string {
 }
 
 /** Stores on this device what the document holds: how many settings, and whether the device had room for all. */
-export function takeOver(document: BranchSettings): { count: number; isWhole: boolean } {
-  const storedIn = ({ field, olderField = field }: SharedSetting) => document[field] ?? document[olderField];
-  const found = SHARED.filter((setting) => setting.fits(storedIn(setting)));
-  const stored = found.filter((setting) => setting.apply(storedIn(setting)));
-  return { count: stored.length, isWhole: stored.length === found.length };
+export function takeOver(stored: BranchSettings): { count: number; isWhole: boolean } {
+  const document = underTodaysNames(stored);
+  const found = SHARED.filter(({ field, fits }) => fits(document[field]));
+  const applied = found.filter(({ field, apply }) => apply(document[field]));
+  return { count: applied.length, isWhole: applied.length === found.length };
+}
+
+function underTodaysNames(document: BranchSettings): BranchSettings {
+  const renamed = SHARED.flatMap(({ field, olderField = field }) => {
+    const value = document[field] ?? document[olderField];
+    return value === undefined ? [] : [[field, value]];
+  });
+  return { ...document, ...Object.fromEntries(renamed) };
 }
