@@ -1,6 +1,8 @@
 import { html, nothing, render } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
 import { setUiEnabled } from "../../services/kitchen-print/printers";
@@ -41,16 +43,25 @@ startSignIn({
     // here is no other place to switch it on
     setUiEnabled(true);
     window._notifyKitchenPrintFailure = (message) => showToast(message, "error", { ttlMs: -1 });
-    try {
-      const kitchen = await startKitchen(branch, draw);
-      startKitchenPanelPrintJobs(kitchen.deviceId, {
-        failed: (_, help, error) => showToast(help ?? error, "error", { ttlMs: -1 }),
-      });
-    } catch (error) {
-      showToast(`The kitchen could not start: ${messageOf(error)}`, "error", { ttlMs: -1 });
-    }
+    const kitchen = await openKitchen(branch);
+    startKitchenPanelPrintJobs(kitchen.deviceId, {
+      failed: (_, help, error) => showToast(help ?? error, "error", { ttlMs: -1 }),
+    });
   },
 });
+
+/** Tries until it works: nobody in a kitchen reloads a page. */
+async function openKitchen(branch: string): Promise<Kitchen> {
+  for (;;) {
+    try {
+      return await startKitchen(branch, draw);
+    } catch (error) {
+      const sentence = `The kitchen has not started and gets no tickets. It keeps trying. ${messageOf(error)}`;
+      render(html`<header><p class="kitchen-trouble" role="alert">${sentence}</p></header>`, root);
+    }
+    await delay(5 * SECOND);
+  }
+}
 
 function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
   const open = (orders ?? []).filter((order) => !["replaced", "no-bill"].includes(stateOf(order)));

@@ -19,6 +19,7 @@ import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../ba
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
+import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore, Versions } from "./today";
 
@@ -251,7 +252,8 @@ export class TodayOrdersSync {
         (order) =>
           orderDayOf(order) === dayKey(now) ||
           getOrderScheduledMs(order) >= startOfDay(now) ||
-          this.store.find({ orderId: order.id, clientOrderId: order.clientOrderId }),
+          this.store.find({ orderId: order.id, clientOrderId: order.clientOrderId }) ||
+          sourcesOf(order).some((orderId) => this.store.find({ orderId })),
       );
   }
 }

@@ -308,6 +308,24 @@ test("at midnight the day's orders go, but for what is still to be sent or under
   expect((await open()).begin).toBe(new Date(2026, 0, 26).getTime());
 });
 
+test("yesterday's money for an order that was merged stays on the board until the cloud has it", async () => {
+  const store = await open();
+  take(store);
+  queueHalf(store);
+  const merged = { id: "K9", createdAt: noon + 1, total: 25, mergedFrom: ["K1", "K2"] };
+  const merge = cloud(copy(2, { isMergedSource: true }), row(merged));
+  merge(store);
+  now = new Date(2026, 0, 19, 0, 0, 1).getTime();
+  // the news may also come after midnight
+  for (const again of [() => {}, merge]) {
+    again(store);
+    expect(store.find({ orderId: "K9" })).toMatchObject({ total: 25, amountPaid: 5 });
+  }
+  sent(store);
+  store.dropEarlierDays();
+  expect(store.listAll()).toEqual([]);
+});
+
 test("an order of another day stays paid until its own copy says otherwise", async () => {
   const store = await open();
   const yesterday = copy(1, { createdAtClient: noon - DAY, orderNumber: "20260117-004" });

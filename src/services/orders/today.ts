@@ -23,6 +23,7 @@ import { moneyOf } from "./rules/money/money";
 import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
 import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
+import { sourcesOf } from "./rules/successors";
 import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
 import {
@@ -148,7 +149,7 @@ export class TodayOrdersStore {
     const now = fromCache ? undefined : this.now();
     const changed = documents.filter((copy) => {
       const told = { now, after: after?.get(orderIdOf(copy)) };
-      return this.book.put(this.dayKey, copy, (order, key) => withCloudCopy(order, key, copy, told));
+      return this.book.put(this.dayOf(copy), copy, (order, key) => withCloudCopy(order, key, copy, told));
     });
     if (changed.length === 0) return;
     // the device may know payments of an order that it did not have
@@ -295,6 +296,14 @@ export class TodayOrdersStore {
       .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey));
   }
 
+  /** What took the place of an order from yesterday goes when that one goes. */
+  private dayOf(copy: OrderRow): string {
+    if (this.isFollowed(copy)) return this.dayKey;
+    const sources = sourcesOf(copy).flatMap((id) => this.book.records.named(id) ?? []);
+    const isEarlier = sources.some(({ key }) => !key.startsWith(this.dayKey));
+    return isEarlier ? orderDayOf(copy) : this.dayKey;
+  }
+
   private isFollowed(order: OrderRow): boolean {
     return orderDayOf(order) === this.dayKey || getOrderScheduledMs(order) >= startOfDay(this.now());
   }
@@ -416,9 +425,15 @@ export class TodayOrdersStore {
   private forgetEarlierDays(): number {
     const unsent = unsentWorkByOrder();
     const open = new Set([...this.open].flat());
+    // money that waits for an order which was split or merged stands on what took its place
+    const isHeld = ({ names, doc }: TodayOrder, seen: readonly OrderRow[] = []): boolean =>
+      names.some((name) => unsent.has(name) || open.has(name)) ||
+      sourcesOf(doc).some((id) => {
+        const source = this.book.records.named(id);
+        return source && !seen.includes(source.doc) && isHeld(source, [...seen, doc]);
+      });
     const over = [...this.book.records.values()].filter(
-      ({ key, names }) =>
-        !key.startsWith(this.dayKey) && !names.some((name) => unsent.has(name) || open.has(name)),
+      (order) => !order.key.startsWith(this.dayKey) && !isHeld(order),
     );
     for (const { key } of over) this.book.records.change([key], drop(key));
     dropEarlierResolves(this.now(), unsent);

@@ -1,7 +1,7 @@
 import { timedId } from "../../../base/ids";
 import { readJson, writeJson } from "../../../base/store";
 import { firstText, isRecord, messageOf, readFlag, textOf } from "../../../base/text";
-import { delay } from "../../../base/wait";
+import { delay, LateError } from "../../../base/wait";
 import { callCloud } from "../../cloud/functions";
 import { getStoredDeviceId } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
@@ -101,6 +101,8 @@ export async function enqueuePanelPrintViaKitchen(
       });
     } catch (error) {
       console.warn("[PANEL] The print job was not queued:", messageOf(error));
+      // a silent cloud stays silent, and a guest waits for the receipt
+      if (error instanceof Error && error.cause instanceof LateError) throw error;
     }
     if (attempt === 1) await delay(RETRY_AFTER_MS);
   }

@@ -163,6 +163,17 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
   ]);
 });
 
+test("a page that has an older copy of the order takes nothing back", () => {
+  const cook = createKitchen();
+  const rings = (quantity: number, seconds: number) => ({
+    items: [{ lineId: "a", name: "Rings", quantity }],
+    updatedAt: { seconds, nanoseconds: 0 },
+  });
+  expect(cook(rings(2, 20))).toEqual(["kitchen 1: 2 Rings"]);
+  expect(cook(rings(1, 10))).toEqual([]);
+  expect(cook(rings(1, 30))).toEqual(["kitchen 2: not 1 Rings"]);
+});
+
 test("a bill that is taken apart or put together again and again is cooked once, with what was added last", () => {
   const cook = createKitchen();
   const soup = (quantity: number) => ({

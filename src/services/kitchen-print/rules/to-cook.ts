@@ -1,7 +1,9 @@
+import { readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { stateOf } from "../../orders/rules/state";
+import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
@@ -33,6 +35,13 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
   const state = stateOf(order);
   const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
   if (state === "replaced" || state === "no-bill" || !isForKitchen) return [];
+  // another page of the kitchen knows more of it: what this one misses, it would take back
+  const isOutdated = jobs.some(
+    ({ orderId, orderPayload }) =>
+      orderId === orderIdOf(order) &&
+      (readTime(orderPayload?.updatedAt) ?? 0) > (readTime(order.updatedAt) ?? Infinity),
+  );
+  if (isOutdated) return [];
   const lines = readLines(order.items);
   return printers.flatMap((printer) => {
     const jobsOf = (id: string) =>
@@ -67,9 +76,6 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
       .map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
 }
-
-const sourcesOf = ({ parentOrderId, mergedFrom = [] }: OrderRow): string[] =>
-  [parentOrderId, ...mergedFrom].filter((id) => id !== undefined);
 
 interface Past {
   orders: readonly OrderRow[];

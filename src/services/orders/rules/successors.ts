@@ -3,6 +3,10 @@ import { isSubTicket } from "./order-list";
 import { type OrderRow, orderIdOf } from "./order-row";
 import { isMergedSource, isSplitSource } from "./state";
 
+/** The orders that took part in this one, when some were split or merged. */
+export const sourcesOf = ({ parentOrderId, mergedFrom = [] }: OrderRow): string[] =>
+  [parentOrderId, ...mergedFrom].filter((id) => id !== undefined);
+
 /**
  * What stands for an order that was split or merged: its first ticket, or the order that it went into. Nothing for any
  * other order, and while the new ones are not known yet.
