@@ -28,6 +28,9 @@ test("a counter that never had a printer finds the one that is installed, and lo
   for (const route of ["panel", "customer", "drawer"]) {
     expect(getProfile(getRoute(route)!)).toMatchObject({ enabled: true, printerName: "Receipt" });
   }
+  // the account's record came later than the printer
+  localStorage.restaurantRecord = JSON.stringify({ name: "Harbour Grill" });
+  expect(getProfile(getRoute("panel")!)?.restaurantName).toBe("Harbour Grill");
   expect(getProfile(getRoute("kitchen")!)?.enabled).toBe(false);
   expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
   await autoSetupGdiPrinterOnStartup();

@@ -22,15 +22,16 @@ export function ownPrinterId(): string {
 export function loadOwnPrinter(): PrinterProfile | undefined {
   const stored = loadSetting(KEY);
   const isOwn = isRecord(stored) && stored.id !== "" && stored.id === ownPrinterId();
-  return isOwn ? completeConfig(stored as unknown as PrinterProfile) : undefined;
+  if (!isOwn) return undefined;
+  const own = completeConfig(stored as unknown as PrinterProfile);
+  // one that was set up before the account was known would head its receipts with "Restaurant"
+  return own.restaurantName ? own : { ...own, ...printedRestaurant() };
 }
 
 /** False when the device has no room for it, or is none. */
 export function storeOwnPrinter(config: PrinterConfig): boolean {
   const id = ownPrinterId();
-  // a new one knows nothing yet, and its receipts would say "Restaurant"
-  const texts = config.restaurantName ? {} : printedRestaurant();
-  return id !== "" && storeSetting(KEY, { ...config, ...texts, id }, "own printer");
+  return id !== "" && storeSetting(KEY, { ...config, id }, "own printer");
 }
 
 function printedRestaurant(): Partial<PrinterConfig> {

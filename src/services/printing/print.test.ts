@@ -32,6 +32,7 @@ beforeEach(async () => {
     removeItem: (key: string) => stored.delete(key),
   });
   vi.stubGlobal("dispatchEvent", announced);
+  vi.stubGlobal("window", {});
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await fail("none");
   before = (await allJobs()).length;
@@ -198,7 +199,7 @@ test("a route's copies come out, and the person learns how many did", async () =
 
 test("a kitchen ticket that finds no service goes out from the Android app itself", async () => {
   const send = setUpAndroidKitchen();
-  setUp("fryer", { ipAddress: "192.168.1.51" });
+  setUp("fryer", { printerName: "Bar" });
   await fail("stopped");
   expect(await printByContext("kitchen", order)).toMatchObject({
     success: true,
@@ -207,4 +208,8 @@ test("a kitchen ticket that finds no service goes out from the Android app itsel
     fallbackUsed: true,
   });
   expect(send).toHaveBeenCalledWith(expect.objectContaining({ host: "192.168.1.50", port: 9100 }));
+  // a printer in the network needs no service there, however it was set up
+  setUp("fryer", { ipAddress: "192.168.1.51", printerName: "" });
+  expect(await printByContext("kitchen", order)).toMatchObject({ success: true });
+  expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ host: "192.168.1.51" }));
 });

@@ -88,6 +88,8 @@ async function sendCommands(job: string, config: PrinterConfig, permissions: Per
   const service = printAddress(config);
   const sent = service === "" ? undefined : await sendBytes(service, data, config, permissions);
   if (sent) return sent;
+  // a tablet that took over a computer's printer has no print service
+  if (isInAndroidApp() && !isInstalledPrinter(config)) return sendFromApp(data, config);
   const bridge = bridgeAddress(config);
   if (bridge !== "") {
     try {
