@@ -1,5 +1,5 @@
 import { html, nothing } from "lit-html";
-import { messageOf, textOf } from "../../../base/text";
+import { messageOf, textOf, wordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { badge } from "../../../ui/content/badge";
 import { list } from "../../../ui/content/list";
@@ -67,11 +67,23 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
       const pages = rows.flatMap(({ type }) => pageOfOtherDevice(type) ?? []);
       missing = await findMissingPages(pages);
       devices = { state: "loaded", rows };
+      if (entry.name === getDeviceNameSuggestion(entry.type)) entry.name = freeName(entry.name);
     } catch (failure) {
       console.error("[AUTH] Error loading devices:", failure);
       devices = { state: "failed", message: "Error loading devices.", retry: load };
     }
     redraw();
+  };
+
+  const isNameTaken = (name: string) =>
+    devices.state === "loaded" &&
+    devices.rows.some((one) => one.branchCode === entry.branchCode && wordOf(one.name) === wordOf(name));
+
+  /** "admin", or "admin 2" beside one that is called so. */
+  const freeName = (name: string) => {
+    let free = name;
+    for (let count = 2; name !== "" && isNameTaken(free); count += 1) free = `${name} ${count}`;
+    return free;
   };
 
   const isMissing = ({ type }: DeviceRecord) => missing.has(pageOfOtherDevice(type));
@@ -123,7 +135,7 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
 
   const chooseType = (type: string) => {
     entry.type = type;
-    entry.name = entry.name.trim() || getDeviceNameSuggestion(type);
+    entry.name = entry.name.trim() || freeName(getDeviceNameSuggestion(type));
     redraw();
   };
 
@@ -163,7 +175,12 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
       name: "setup-device-name",
       value: entry.name,
       placeholder: "Device name (e.g., Front Counter)",
-      onInput: (name) => Object.assign(entry, { name }),
+      hint: "Lists of counters and printers show it.",
+      error: isNameTaken(entry.name) ? "Another device has this name." : "",
+      onInput(name) {
+        entry.name = name;
+        redraw();
+      },
     })}
     ${selectField({
       label: "Branch",
@@ -180,12 +197,14 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
       label: "Print Sink Device ID (optional)",
       name: "setup-print-sink-device-id",
       value: entry.printSinkDeviceId,
+      hint: "A counter prints by itself: leave this empty.",
       onInput: (printSinkDeviceId) => Object.assign(entry, { printSinkDeviceId }),
     })}
     ${selectField({
       label: "Print profile",
       name: "setup-print-profile-id",
       value: entry.printProfileId,
+      hint: "Printers are chosen later, in Settings.",
       options: PRINT_PROFILES,
       onInput: (printProfileId) => Object.assign(entry, { printProfileId }),
     })}
