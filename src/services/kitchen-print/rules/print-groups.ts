@@ -1,6 +1,6 @@
 import { firstText, isRecord, textOf } from "../../../base/text";
 import type { MenuDocument } from "../../menu/rules/stock-list";
-import { NO_EXTRA_GROUP_ID, normalizeGroupIds } from "./printers";
+import { NO_EXTRA_GROUP_ID, normalizeGroupId, normalizeGroupIds } from "./printers";
 
 /** Where in the menu an entry's groups stand. */
 export interface CatalogReference {
@@ -63,6 +63,18 @@ export function groupsOf(itemsByGroup: ReadonlyMap<string, readonly unknown[]>):
 /** "hot_drinks" is "Hot Drinks". */
 export const groupName = (id: string) =>
   id.replace(/[_-]+/g, " ").replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
+
+/** The group that somebody names so, empty when the name has too few letters: "Crêpes & Co" is "crepes_co". */
+export const groupIdFor = (name: string) =>
+  normalizeGroupId(
+    name
+      .normalize("NFD")
+      .replace(/\p{M}/gu, "")
+      .replace(/[^A-Za-z0-9]+/g, " ")
+      .trim()
+      .replaceAll(" ", "_")
+      .slice(0, 40),
+  );
 
 const recordsIn = (list: unknown): Stored[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 

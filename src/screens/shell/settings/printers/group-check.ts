@@ -6,13 +6,15 @@ import {
   getDiscoveredGroups,
   removeCatalogItemFromGroup,
 } from "../../../../services/kitchen-print/groups";
-import type {
-  ExtraPrintCatalogEntry,
-  ExtraPrintGroup,
+import {
+  type ExtraPrintCatalogEntry,
+  type ExtraPrintGroup,
+  groupIdFor,
+  groupName,
 } from "../../../../services/kitchen-print/rules/print-groups";
 import { NO_EXTRA_GROUP_ID } from "../../../../services/kitchen-print/rules/printers";
 import { button } from "../../../../ui/controls/button";
-import { textField } from "../../../../ui/controls/field";
+import { form, textField } from "../../../../ui/controls/field";
 import { sign } from "../../../../ui/signs";
 import type { Status } from "./status";
 
@@ -63,12 +65,8 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
   function openCopyMenu(event: MouseEvent, entry: ExtraPrintCatalogEntry): void {
     event.preventDefault();
     const targets = getDiscoveredGroups().filter(({ id, isNoExtra }) => !isNoExtra && id !== selected);
-    if (targets.length === 0) {
-      say("No other groups to copy to.", "error");
-      return;
-    }
-    const copy = ({ id, name }: ExtraPrintGroup) =>
-      change(["Saving to menu…", `Copied to ${name}.`, "Copy failed"], () =>
+    const copy = (id: string) =>
+      change(["Saving to menu…", `Copied to ${groupName(id)}.`, "Copy failed"], () =>
         copyCatalogItemToGroup(entry, id),
       );
     showMenu(event, targets, copy);
@@ -150,11 +148,11 @@ function filterGroupItems(items: ExtraPrintCatalogEntry[], search: string): Extr
   return items.filter((entry) => textOfEntry(entry).includes(query));
 }
 
-/** Any tap or scroll elsewhere closes it. */
+/** A group begins with the first dish that is copied to it. Any tap or scroll elsewhere closes the menu. */
 function showMenu(
   { clientX, clientY }: MouseEvent,
   targets: readonly ExtraPrintGroup[],
-  choose: (group: ExtraPrintGroup) => void,
+  choose: (groupId: string) => void,
 ): void {
   const menu = document.createElement("div");
   menu.className = "printers-menu";
@@ -163,20 +161,39 @@ function showMenu(
     closing.abort();
     menu.remove();
   };
-  const pick = (group: ExtraPrintGroup) => {
+  const pick = (groupId: string) => {
     close();
-    choose(group);
+    choose(groupId);
   };
-  render(
-    html`<b>Copy to group</b>${targets.map((group) => html`<button type="button" @click=${() => pick(group)}>${group.name}</button>`)}`,
-    menu,
-  );
+  let name = "";
+  const draw = (error = "") =>
+    render(
+      html`<b>Copy to group</b>
+        ${targets.map((group) => html`<button type="button" @click=${() => pick(group.id)}>${group.name}</button>`)}
+        ${form(
+          () => {
+            const id = groupIdFor(name);
+            if (id === "") draw("Two letters or more, from A to Z.");
+            else pick(id);
+          },
+          html`${textField({
+            ...{ label: "New group", name: "kv2-new-group", value: name, placeholder: "Desserts", error },
+            onInput(value) {
+              name = value;
+              draw();
+            },
+          })}
+          ${button({ label: "Create and copy" })}`,
+        )}`,
+      menu,
+    );
+  draw();
   // within Settings, as nothing else takes a tap meanwhile
   document.querySelector(".settings")!.append(menu);
-  menu.style.left = `${Math.min(clientX, innerWidth - 220)}px`;
+  menu.style.left = `${Math.min(clientX, innerWidth - menu.offsetWidth - 10)}px`;
   menu.style.top = `${Math.max(0, Math.min(clientY, innerHeight - menu.offsetHeight - 10))}px`;
   const { signal } = closing;
   const closeOutside = ({ target }: Event) => menu.contains(target as Node) || close();
   addEventListener("pointerdown", closeOutside, { capture: true, signal });
-  addEventListener("scroll", close, { capture: true, signal });
+  addEventListener("scroll", closeOutside, { capture: true, signal });
 }
