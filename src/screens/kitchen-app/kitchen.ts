@@ -1,9 +1,10 @@
-import { query, Timestamp, where } from "firebase/firestore";
+import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
 import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
+import { NO_ANSWER } from "../../services/cloud/client";
 import { followQuery } from "../../services/cloud/follow";
 import { type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { isPanelPrintSinkDevice } from "../../services/devices/rules/device-types";
@@ -16,7 +17,7 @@ import {
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
-import { mayPrintJob, type PanelPrintV2DeviceConfig } from "../../services/kitchen-print/rules/bindings";
+import { deviceForPrinter, type PanelPrintV2DeviceConfig } from "../../services/kitchen-print/rules/bindings";
 import {
   orderNumberText,
   type PrintJob,
@@ -24,7 +25,13 @@ import {
 } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import { missingTickets } from "../../services/kitchen-print/rules/to-cook";
-import { getOrderScheduledMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import {
+  getOrderDateMs,
+  getOrderScheduledMs,
+  type OrderRow,
+  orderIdOf,
+} from "../../services/orders/rules/order-row";
+import { scheduledOrders } from "../../services/orders/today-sync";
 import type { PrintedOrder } from "../../services/printing/rules/order";
 
 export interface Kitchen {
@@ -63,29 +70,43 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     draw(kitchen);
     const { orders, jobs } = kitchen;
     if (!orders || !knowsJobs) return;
-    for (const order of orders) {
-      if (getOrderScheduledMs(order) > currentTime() + LEAD) continue;
-      const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders });
-      for (const { printer, order: ticket, number } of missing) {
-        await ask(`${orderIdOf(order)}_${printer.id}_${number}`, ticket, { printer, reason: "kitchen_auto" });
+    const printers = getKitchenPrinters();
+    const tickets = orders
+      .filter((order) => getOrderScheduledMs(order) <= currentTime() + LEAD)
+      // who has ordered first eats first
+      .toReversed()
+      .flatMap((order) =>
+        missingTickets(order, { printers, jobs, orders }).map((ticket) => ({
+          ...ticket,
+          of: orderIdOf(order),
+        })),
+      );
+    const troubles = new Map<string, string>();
+    const overtaken = new Set<string>();
+    for (const { of, printer, order, number } of tickets) {
+      if (overtaken.has(of)) continue;
+      try {
+        const isNew = await ask(`${of}_${printer.id}_${number}`, order, { printer, reason: "kitchen_auto" });
+        // another page was quicker, perhaps with other news of the order: first its tickets have to be known here
+        if (!isNew) overtaken.add(of);
+      } catch (error) {
+        const reason = messageOf(error);
+        troubles.set(printer.id, `${printer.name} has not got its ticket: ${reason}`);
+        // by the time that the cloud answers again there may be something else to cook
+        if (reason === NO_ANSWER) break;
       }
     }
+    kitchen.trouble = [...troubles.values()].join(" ");
+    draw(kitchen);
   };
   const ask = async (
     id: string,
     order: PrintedOrder,
     { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
-  ) => {
-    const target = counters.find(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId: printer.id }));
-    try {
-      if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
-      await queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
-      kitchen.trouble = "";
-    } catch (error) {
-      kitchen.trouble = `${printer.name} has not got its ticket: ${messageOf(error)}`;
-      draw(kitchen);
-      throw error;
-    }
+  ): Promise<boolean> => {
+    const target = deviceForPrinter(counters, printer.id);
+    if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
+    return queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
   };
 
   // one look at a time: the next one sees what this one has asked for
@@ -93,20 +114,32 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const lookInTurn = () => {
     turn = turn.then(look).catch((error) => console.warn("[KITCHEN]", messageOf(error)));
   };
-  const today = startOfDay(currentTime());
+  // after midnight the last guests of the evening still wait
+  const begin = Math.min(startOfDay(currentTime()), currentTime() - 3 * HOUR);
   const since = (field: string, time: number) => where(field, ">=", Timestamp.fromMillis(time));
+  const finds = [query(branchCollection("orders"), since("createdAt", begin)), ...scheduledOrders(branch)];
+  const found = new Map<Query, OrderRow[]>();
+  for (const find of finds) {
+    followQuery(
+      find,
+      (result) => {
+        found.set(
+          find,
+          result.docs.map((order) => ({ ...(order.data() as OrderRow), id: order.id })),
+        );
+        if (found.size < finds.length) return;
+        const orders = new Map([...found.values()].flat().map((order) => [order.id, order]));
+        kitchen.orders = [...orders.values()].sort(
+          (one, other) => getOrderDateMs(other) - getOrderDateMs(one),
+        );
+        lookInTurn();
+      },
+      (error) => console.warn("[KITCHEN]", error),
+    );
+  }
   followQuery(
-    query(branchCollection("orders"), since("createdAt", today)),
-    (result) => {
-      const orders = result.docs.map((order) => ({ ...(order.data() as OrderRow), id: order.id }));
-      kitchen.orders = orders.reverse();
-      lookInTurn();
-    },
-    (error) => console.warn("[KITCHEN]", error),
-  );
-  followQuery(
-    // also the tickets of last night's orders that are changed after midnight
-    query(branchCollection("printJobs"), since("requestedAt", today - 12 * HOUR)),
+    // also the tickets of orders that were taken long before and are changed now
+    query(branchCollection("printJobs"), since("requestedAt", begin - 12 * HOUR)),
     (result) => {
       kitchen.jobs = result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id }));
       knowsJobs = true;

@@ -269,7 +269,7 @@ function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
 }
 
 /** Due today or later, whenever they were placed. The time stands under two names, as a number or as a timestamp. */
-function scheduledOrders(branch: string): Query[] {
+export function scheduledOrders(branch: string): Query[] {
   const today = startOfDay(currentTime());
   return ["scheduledFor", "scheduledReadyAt"].flatMap((field) =>
     [today, Timestamp.fromMillis(today)].map((from) =>

@@ -97,3 +97,15 @@ export function mayPrintJob({ bindings }: PanelPrintV2DeviceConfig, job: Partial
   if (id === "" || bindings.length === 0) return true;
   return bindings.some((binding) => binding.printerId === id && binding.enabled);
 }
+
+/**
+ * Which of these devices is to print for the printer: one that was set up for it. One that nobody has set up would print
+ * it, too, but may be an office computer or a till fresh out of its box.
+ */
+export function deviceForPrinter<Device extends { bindings: PanelPrintV2DeviceConfig }>(
+  devices: readonly Device[],
+  kv2PrinterId: string,
+): Device | undefined {
+  const able = devices.filter(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId }));
+  return able.find(({ bindings }) => bindings.bindings.length > 0) ?? able[0];
+}

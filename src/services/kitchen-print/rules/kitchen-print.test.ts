@@ -4,7 +4,7 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { readPaper } from "../../printing/rules/paper/drawing/paper";
 import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
-import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";
+import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob } from "./job";
 import { catalogOf, groupsOf, withRoutes } from "./print-groups";
 import {
@@ -214,6 +214,9 @@ test("a counter prints what it is set to, on its own hardware", () => {
     { profileId: "panel" },
   ];
   expect(jobs.map((job) => mayPrintJob(own, job))).toEqual([true, false, false, true]);
+  // a till that nobody has set up gets only what no other one prints
+  const [fresh, till] = [{ bindings: NO_BINDINGS }, { bindings: own }];
+  expect(["fryer", "bar"].map((id) => deviceForPrinter([fresh, till], id))).toEqual([till, fresh]);
   expect(printerOnDevice(printers, own, "fryer")).toMatchObject({
     ...{ connectionType: "networkandroid", outputMode: "raw", ipAddress: "192.168.1.51", port: 9100 },
     leftShiftChars: 16,

@@ -1,0 +1,39 @@
+import { doc, getDocs, setDoc, Timestamp } from "firebase/firestore";
+import { expect, test } from "vitest";
+import { DAY, MINUTE } from "../../base/time";
+import { branchCollection } from "../../services/cloud/branch";
+import { signInForTest } from "../../services/cloud/test-cloud";
+import { startKitchen } from "./kitchen";
+
+test("a station without a counter keeps no other one waiting, and yesterday's order for now is cooked", async () => {
+  const { uid, branch } = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
+  const put = (path: string, fields: object) => {
+    const [collection, ...rest] = path.split("/") as ["orders", string];
+    return setDoc(doc(branchCollection(collection), ...rest), fields);
+  };
+  const kitchen = { id: "kitchen", name: "Kitchen", isMain: true, groupIds: ["__all__"] };
+  await put("settings/config", {
+    kitchenPrintV2Printers: [{ id: "bar", name: "Bar", groupIds: ["bar"] }, kitchen],
+  });
+  await put("devices/screen", { type: "kitchen" });
+  await put("devices/till", { type: "register" });
+  await put("devices/till/state/panelPrintV2", { version: 1, bindings: [{ printerId: "kitchen" }] });
+  const order = (id: string, age: number, more: object = {}) =>
+    put(`orders/${id}`, {
+      createdAt: Timestamp.fromMillis(Date.now() - age),
+      isVisibleToKitchen: true,
+      items: [{ lineId: id, name: "Beer", quantity: 1, extraPrinterRoutes: ["bar"] }],
+      ...more,
+    });
+  await order("now", 1);
+  await order("earlier", 2);
+  await order("yesterday", DAY + MINUTE, { scheduledFor: Date.now() + MINUTE });
+
+  const state = await startKitchen(branch, () => {});
+  const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
+  await expect.poll(asked).toEqual(["earlier_kitchen_1", "now_kitchen_1", "yesterday_kitchen_1"]);
+  await expect
+    .poll(() => state.trouble)
+    .toBe('Bar has not got its ticket: No counter prints "Bar". Choose one in Settings, Printers.');
+});
