@@ -44,20 +44,27 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
 ])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults, end) => {
   cloud.switches.set({});
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const page = await openCounter("Front counter", device);
-  const [order, payment] = [page.frameLocator("#m2Frame"), page.frameLocator("#paymentFrame")];
+  let page = await openCounter("Front counter", device);
+  const frame = (id: string) => page.frameLocator(`#${id}`);
+  let order = frame("m2Frame");
   await order.getByText("Cheeseburger").waitFor({ state: "attached" });
   const before = new Set(ordersOfCloud().map(({ clientOrderId }) => clientOrderId));
   cloud.switches.set(faults);
 
   await page.getByRole("button", { name: "New Order" }).dblclick();
   await order.getByText("Cheeseburger").click();
-  const total = order.locator("#cartTotal");
-  const price = await total.innerText();
-  // the order that is half done is there again
+  const total = () => order.locator("#cartTotal").innerText();
+  const price = await total();
+  // the order that is half done is there again, and also once the till was switched off
   await page.reload();
-  await expect.poll(() => total.innerText()).toBe(price);
+  await expect.poll(total).toBe(price);
+  await page.close();
+  page = await device.newPage();
+  await page.goto(`${cloud.address}/zuriz-ivere.html`);
+  order = frame("m2Frame");
+  await expect.poll(total).toBe(price);
 
+  const payment = frame("paymentFrame");
   await order.getByRole("button", { name: "Checkout" }).dblclick();
   await payment.getByText("Balance due:").first().waitFor();
   await payment.getByRole("button", { name: "$20", exact: true }).click();

@@ -80,6 +80,12 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   await press(till, "Kitchen");
   await till.screen.getByText("Please select at least 1 option(s) for: Bread").first().waitFor();
   await tap(till, "Rye");
+  // said before the size is: it is for the tea, not for the sandwich
+  await tap(till, "Drinks", "Iced Tea");
+  await press(till, "Note");
+  await till.screen.getByLabel("Note", { exact: true }).fill("no lemon");
+  await press(till, "Save");
+  await tap(till, "Large");
   await press(till, "Discount");
   await till.screen.getByLabel("Percentage", { exact: true }).fill("10");
   await press(till, "Confirm");
@@ -101,8 +107,10 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   const [taken] = ordersOf("Nadia Two");
   expect(`$${taken!.total?.toFixed(2)}`).toBe(total);
   expect(taken).toMatchObject({ discountType: "percent", discountValue: 10, orderType: "pickup" });
-  const chosen = taken!.items?.map(({ path = [] }) => /No onion|Rye/.exec(JSON.stringify(path))?.[0]);
-  expect(chosen).toEqual([undefined, "No onion", "Rye"]);
+  const chosen = taken!.items?.map(
+    ({ path = [] }) => /No onion|Rye|no lemon/.exec(JSON.stringify(path))?.[0],
+  );
+  expect(chosen).toEqual([undefined, "No onion", "Rye", "no lemon"]);
 });
 
 test("two tills have one order open: what either has changed stays, and what was paid stays paid", async () => {

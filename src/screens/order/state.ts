@@ -1,4 +1,4 @@
-import { Cart } from "../../services/cart/cart";
+import { orderCart } from "../../services/cart/cart";
 import type { Edited } from "../../services/cart/rules/edited";
 import type { QuickPicks } from "../../services/menu/rules/quick-choices";
 import { type CustomerInfo, WALK_IN } from "../../services/orders/rules/customer-info";
@@ -21,8 +21,8 @@ export interface OrderScreen {
   editedLine?: string | undefined;
   /** Which units of it those taps mean, when they don't mean all. Counts only for that line. */
   editedUnits?: Edited | undefined;
-  /** How many of a dish there will be once it is sold. */
-  preset?: { dish: string; quantity: number } | undefined;
+  /** What was said of a dish before its size or the like has put it into the cart. */
+  preset?: Preset | undefined;
   session: Session;
   guest: CustomerInfo;
   discount?: { type: DiscountType; value: number } | undefined;
@@ -33,6 +33,14 @@ export interface OrderScreen {
   readyAt?: number | undefined;
   /** The order's own note, beyond the notes among its lines. */
   orderNote: string;
+}
+
+export interface Preset {
+  dish: string;
+  quantity: number;
+  note: string;
+  /** Of one unit. */
+  notePrice: number;
 }
 
 /** From the opening of the screen to its end: the shell hears how it ended, with the nonce of its opening. */
@@ -54,7 +62,7 @@ export const place =
   parent === window ? "own" : new URLSearchParams(location.search).get("kiosk") ? "register" : "shell";
 
 /** The lines of the order. They come back after a reload, as does what was noted beside them. */
-export const cart = new Cart(`order:${place}`);
+export const cart = orderCart(place);
 
 let state: OrderScreen = {
   viewId: "",

@@ -1,3 +1,4 @@
+import { readNumber } from "../../base/money";
 import { createSignal } from "../../base/signal";
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { asRecord, isRecord, textOf } from "../../base/text";
@@ -9,7 +10,16 @@ import type { CartLine, CartMode } from "./rules/lines";
 
 type Lines = readonly CartLine[];
 
+interface Content {
+  lines: Lines;
+  mode: CartMode;
+  changedAt: number;
+}
+
 const CARTS = "zel:cart:v1:";
+
+/** The order screen's, by what is around it: "shell", "register", or its "own" window. */
+export const orderCart = (place: string) => new Cart(`order:${place}`);
 
 /** Of all screens and branches: when the account leaves the device. */
 export function forgetCarts(): void {
@@ -24,7 +34,7 @@ export class Cart {
   readonly changed = createSignal();
   private readonly name: string;
   private key: string;
-  private content: { lines: Lines; mode: CartMode };
+  private content: Content;
 
   /** Screens that share a browser each have a name. */
   constructor(name: string) {
@@ -50,11 +60,16 @@ export class Cart {
     return this.content.mode;
   }
 
+  /** Milliseconds of the device's own clock. */
+  get changedAt(): number {
+    return this.content.changedAt;
+  }
+
   set(lines: Lines, mode = this.mode): void {
     const key = branchKey(this.name);
     const before = key === this.key ? this.content : { lines: [], mode };
     this.key = key;
-    this.content = { lines, mode };
+    this.content = { lines, mode, changedAt: Date.now() };
     storeCart(key, before.lines, this.content);
     this.changed.emit();
   }
@@ -71,23 +86,24 @@ const notesKey = (key: string) => `${key}:notes`;
 const lineKey = (key: string, lineId: string) => `${key}:${lineId}`;
 
 /** A full device keeps less of it. The cart itself goes on, and its order says so if it cannot be stored either. */
-function storeCart(key: string, before: Lines, { lines, mode }: { lines: Lines; mode: CartMode }): void {
+function storeCart(key: string, before: Lines, { lines, ...content }: Content): void {
   for (const line of lines) {
     if (before.includes(line)) continue;
     const { stored, picks } = line;
     writeJson(lineKey(key, line.lineId), { item: toOrderItem(line), stored, picks } satisfies StoredLine);
   }
   const order = lines.map(({ lineId }) => lineId);
-  writeJson(key, { order, mode });
+  writeJson(key, { order, ...content });
   for (const { lineId } of before) if (!order.includes(lineId)) remove(lineKey(key, lineId));
 }
 
-function readCart(key: string): { lines: Lines; mode: CartMode } {
-  const { order, mode } = readJson(key, asRecord) ?? {};
+function readCart(key: string): Content {
+  const { order, mode, changedAt } = readJson(key, asRecord) ?? {};
   const ids = Array.isArray(order) ? order.map(textOf) : [];
   return {
     lines: ids.flatMap((lineId) => readJson(lineKey(key, lineId), readStoredLine) ?? []),
     mode: mode === "void" || mode === "addOnly" ? mode : "remove",
+    changedAt: readNumber(changedAt) ?? 0,
   };
 }
 

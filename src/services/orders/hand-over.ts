@@ -1,6 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { enqueue, QUEUES, readTask } from "../outbox/tasks";
 import { takeLocalDisplayNumber } from "./display-counter";
+import { readResolvedOrder } from "./resolves";
 import { type CustomerInfo, customerFields } from "./rules/customer-info";
 import type { OrderLine } from "./rules/items/line";
 import { noteLines } from "./rules/items/notes";
@@ -28,6 +29,11 @@ export interface TakenOrder {
 export interface HandedOver {
   /** As the board shows it from now on. */
   order: OrderRow;
+}
+
+/** Whether the order of this key has been handed over here, also if a screen has forgotten that. */
+export function isHandedOver(key: string): boolean {
+  return (readTask(QUEUES.checkout, key) ?? readResolvedOrder(key)) !== undefined;
 }
 
 /**

@@ -6,6 +6,7 @@ import { isTableScreen } from "../../../services/platform/order-screen-form";
 import { notBuiltText } from "../../../ui/not-built";
 import { showToast } from "../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../ui/signs";
+import { presetOf } from "../cart/add";
 import { openCustomer } from "../dialogs/customer";
 import { openDiscount } from "../dialogs/discount";
 import { openNote } from "../dialogs/note";
@@ -21,13 +22,13 @@ import "./bar.css";
 
 /** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
 export function orderButtons(): TemplateResult {
-  const { discount, isTaxExempt, preset, picks, readyAt } = getState();
-  const quantity = preset && preset.dish === picks?.path[1] ? `× ${preset.quantity}` : "";
+  const { discount, isTaxExempt, picks, readyAt } = getState();
+  const { note, quantity } = presetOf(picks?.path[1] ?? "");
   const locked = lockedTerms();
   const percent = discount?.type === "percent" && `${discount.value}%`;
   return html`
-    ${barButton({ id: "noteBtn", label: "Note", sign: "note", onTap: openNote })}
-    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: quantity, onTap: openQuantity })}
+    ${barButton({ id: "noteBtn", label: "Note", sign: "note", set: note, onTap: openNote })}
+    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: quantity > 1 ? `× ${quantity}` : "", onTap: openQuantity })}
     ${barButton({ id: "discountBtn", label: "Discount", sign: "tag", set: discount ? percent || moneyText(toCents(discount.value)) : "", locked, onTap: openDiscount })}
     ${barButton({ id: "taxExemptBtn", label: "Tax Exempt", sign: "receipt", isSet: isTaxExempt, locked, onTap: toggleTaxExempt })}
     ${barButton({ id: "holdBtn", label: "Hold", sign: "hold", onTap: hold })}

@@ -1,7 +1,14 @@
 import { changeEdited } from "../../../services/cart/rules/edited";
 import { addLine, type CartLine, isLocked } from "../../../services/cart/rules/lines";
-import { cart, change, getState } from "../state";
+import { withPath } from "../../../services/orders/rules/items/line";
+import { cart, change, getState, type Preset } from "../state";
 import { sayLocked } from "./edit";
+
+/** What was said so far of this dish, which is not in the cart yet. */
+export function presetOf(dish: string): Preset {
+  const { preset } = getState();
+  return preset?.dish === dish ? preset : { dish, quantity: 1, note: "", notePrice: 0 };
+}
 
 /** What a tap on the menu means for the cart. */
 export type CartEffect =
@@ -12,9 +19,9 @@ export type CartEffect =
 
 export function applyToCart(effect: CartEffect): void {
   if ("add" in effect) {
-    const { preset } = getState();
-    const quantity = preset?.dish === effect.add.itemId ? preset.quantity : 1;
-    const { lines, lineId } = addLine(cart.lines, { ...effect.add, quantity });
+    const { quantity, note, notePrice } = presetOf(effect.add.itemId);
+    const added = withPath({ ...effect.add, quantity }, { note, notePrice });
+    const { lines, lineId } = addLine(cart.lines, added);
     cart.set(lines);
     const hasJoined = lineId !== effect.add.lineId;
     const editedUnits = hasJoined ? { lineId, added: quantity } : undefined;

@@ -1,19 +1,29 @@
 import { html, nothing } from "lit-html";
 import { parseMoney, roundToCents } from "../../../base/money";
 import { type CartLine, isLocked, noteLine, setNote } from "../../../services/cart/rules/lines";
+import type { QuickItem } from "../../../services/menu/rules/menu-types";
+import { titleOf } from "../../../services/menu/rules/quick-tree";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { button } from "../../../ui/controls/button";
 import { form, textArea } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
-import { sayLocked, touchedLine } from "../cart/edit";
-import { cart } from "../state";
+import { presetOf } from "../cart/add";
+import { sayLocked, tappedLine, touchedLine } from "../cart/edit";
+import { openDish } from "../quick/required";
+import { cart, change } from "../state";
 import "./dialogs.css";
 
 /**
- * The Note button means the line that was made or touched last, then the last dish. Where there is none, the order gets
- * a note of its own.
+ * The Note button means what the cashier is at: the line that is open, else the dish that is being chosen, like the Qty
+ * button; then the line that was made or touched last, and the last dish. Where there is none, the order gets a note of
+ * its own.
  */
 export function openNote(): void {
+  const chosen = tappedLine() ? undefined : openDish();
+  if (chosen) {
+    openNoteOfDish(chosen);
+    return;
+  }
   const touched = touchedLine();
   // nobody reads what stands on a voided line
   const isDish = ({ isNote, voided }: CartLine) => !isNote && !voided;
@@ -26,12 +36,50 @@ export function openNoteOf(line: CartLine | undefined): void {
     sayLocked();
     return;
   }
-  let text = line?.note ?? "";
-  let price = priceText(line?.isNote ? line.basePrice : (line?.notePrice ?? 0));
+  ask({
+    title: line ? "Note (Cart Item)" : "Add Note (Order)",
+    subtitle: line?.isNote ? undefined : line?.name,
+    text: line?.note ?? "",
+    price: line?.isNote ? line.basePrice : (line?.notePrice ?? 0),
+    canClear: line !== undefined,
+    save(text, price) {
+      if (line) cart.set(setNote(cart.lines, line.lineId, text, price));
+      else cart.set([...cart.lines, ...noteLines(text).map((each) => noteLine(each, price))]);
+    },
+  });
+}
+
+/** It comes into the cart with its dish. */
+function openNoteOfDish(dish: QuickItem): void {
+  const { note, notePrice } = presetOf(dish.id);
+  ask({
+    title: "Note (Menu Item)",
+    subtitle: titleOf(dish),
+    text: note,
+    price: notePrice,
+    canClear: note !== "",
+    save(text, price) {
+      const lines = noteLines(text).join("\n");
+      change({ preset: { ...presetOf(dish.id), note: lines, notePrice: lines === "" ? 0 : price } });
+    },
+  });
+}
+
+interface Question {
+  title: string;
+  /** What the note is for. */
+  subtitle: string | undefined;
+  text: string;
+  price: number;
+  canClear: boolean;
+  save(text: string, price: number): void;
+}
+
+function ask({ title, subtitle, canClear, ...question }: Question): void {
+  let { text } = question;
+  let price = priceText(question.price);
   const save = () => {
-    const amount = readPrice(price);
-    if (line) cart.set(setNote(cart.lines, line.lineId, text, amount));
-    else cart.set([...cart.lines, ...noteLines(text).map((each) => noteLine(each, amount))]);
+    question.save(text, readPrice(price));
     modal.close();
   };
   const clear = () => {
@@ -39,8 +87,8 @@ export function openNoteOf(line: CartLine | undefined): void {
     save();
   };
   const modal = openModal({
-    title: line ? "Note (Cart Item)" : "Add Note (Order)",
-    ...(line && !line.isNote && { subtitle: line.name }),
+    title,
+    ...(subtitle && { subtitle }),
     size: "medium",
     onDismiss: () => modal.close(),
     content: () => html`<div id="noteModal">
@@ -56,7 +104,7 @@ export function openNoteOf(line: CartLine | undefined): void {
           price = value;
         })}
         <div class="ui-modal-actions">
-          ${line ? button({ label: "Clear", onTap: clear }) : nothing}
+          ${canClear ? button({ label: "Clear", onTap: clear }) : nothing}
           ${button({ label: "Cancel", onTap: () => modal.close() })}
           ${button({ label: "Save", look: "main" })}
         </div>`,

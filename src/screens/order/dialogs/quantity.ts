@@ -7,6 +7,7 @@ import { form } from "../../../ui/controls/field";
 import { keypad, typeKey } from "../../../ui/controls/keypad";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
+import { presetOf } from "../cart/add";
 import { sayLocked, tappedLine } from "../cart/edit";
 import { getQuickMenu } from "../quick/menu";
 import { cart, change, getState } from "../state";
@@ -26,15 +27,13 @@ export function openQuantity(): void {
     });
     return;
   }
-  const { picks, preset } = getState();
-  const dish = getQuickMenu()?.items.get(picks?.path[1] ?? "");
+  const dish = getQuickMenu()?.items.get(getState().picks?.path[1] ?? "");
   if (!dish) {
     showToast("Please select an item first by clicking on it.", "info", { place: "left" });
     return;
   }
-  const before = preset?.dish === dish.id ? preset.quantity : 1;
-  ask("Enter quantity:", titleOf(dish), before, (quantity) =>
-    change({ preset: { dish: dish.id, quantity } }),
+  ask("Enter quantity:", titleOf(dish), presetOf(dish.id).quantity, (quantity) =>
+    change({ preset: { ...presetOf(dish.id), quantity } }),
   );
 }
 

@@ -1,8 +1,8 @@
 import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
+import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import { openLine } from "../../../services/menu/rules/quick-line";
 import { findMissing } from "../../../services/menu/rules/quick-missing";
-import { titleOf } from "../../../services/menu/rules/quick-tree";
 import { getState } from "../state";
 import { getQuickMenu } from "./menu";
 
@@ -18,9 +18,9 @@ export function missingOf(line: CartLine): string | undefined {
 }
 
 /** A dish that was tapped, and that only a size or the like would have put into the cart. */
-export function openDish(): string | undefined {
+export function openDish(): QuickItem | undefined {
   const { picks } = getState();
   const dish = picks?.edit ? undefined : getQuickMenu()?.items.get(picks?.path[1] ?? "");
   // a card menu also opens what is no dish
-  return dish && !dish.ofCards ? titleOf(dish) : undefined;
+  return dish?.ofCards ? undefined : dish;
 }

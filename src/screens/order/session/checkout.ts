@@ -1,6 +1,7 @@
 import { messageOf } from "../../../base/text";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick-choices";
+import { titleOf } from "../../../services/menu/rules/quick-tree";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
@@ -67,7 +68,11 @@ function isLeftOut(): boolean {
   const dish = picks === told || cart.lines.length === 0 ? undefined : openDish();
   if (dish === undefined) return false;
   told = picks;
-  say(`${dish} is not in the cart. Choose how it comes, or tap again to leave it out.`, "warning", 6500);
+  say(
+    `${titleOf(dish)} is not in the cart. Choose how it comes, or tap again to leave it out.`,
+    "warning",
+    6500,
+  );
   ignoreSecondTap();
   return true;
 }

@@ -2,8 +2,8 @@ import { readNumber } from "../../../base/money";
 import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
-import { readResolvedOrder } from "../../../services/orders/resolves";
-import { onUnsentWork, QUEUES, readTask } from "../../../services/outbox/tasks";
+import { isHandedOver } from "../../../services/orders/hand-over";
+import { onUnsentWork } from "../../../services/outbox/tasks";
 import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
 import { discountOf } from "./discount";
 import { clearOrder, newOrderKey } from "./leave";
@@ -43,7 +43,7 @@ function dropTaken(): void {
 
   function check(): void {
     const isOpen = getState().session.key === key;
-    const isTaken = isOpen && (readTask(QUEUES.checkout, key) ?? readResolvedOrder(key));
+    const isTaken = isOpen && isHandedOver(key);
     if (isTaken) clearOrder();
     if (isTaken || !isOpen) end();
   }

@@ -1,9 +1,13 @@
 import { randomUuid } from "../../../base/ids";
-import { messageOf, textOf } from "../../../base/text";
+import { ifFree } from "../../../base/store";
+import { messageOf, recordOf, textOf } from "../../../base/text";
+import { HOUR } from "../../../base/time";
+import { orderCart } from "../../../services/cart/cart";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
 import { findRestaurantContext } from "../../../services/identity/context";
+import { isHandedOver } from "../../../services/orders/hand-over";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -58,6 +62,23 @@ export function startNewOrder(): void {
   const unfinished = sessionStorage.getItem(branchKey(UNFINISHED));
   // the screen knows by the nonce that it goes on, also with the change of an order
   if (unfinished) open(beginOrder, unfinished);
+  // another window of this till may be taking that order: only the first one goes on with it, and stays the first
+  ifFree(branchKey(UNFINISHED), () => {
+    const left = nonce === "" && findLeftOrder();
+    if (left) open(beginOrder, left);
+    return new Promise(() => {});
+  });
+}
+
+/** Later the guest has gone. */
+const WAITS_FOR = HOUR;
+
+/** A till that was switched off has forgotten its tabs, and still has the cart. */
+function findLeftOrder(): string {
+  const cart = orderCart("shell");
+  const session = recordOf(cart.readNotes().session);
+  const isLeft = cart.lines.length > 0 && session.mode === "new" && !isHandedOver(textOf(session.key));
+  return isLeft && Math.abs(Date.now() - cart.changedAt) < WAITS_FOR ? textOf(session.nonce) : "";
 }
 
 export function isNewOrderOpen(): boolean {
