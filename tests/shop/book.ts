@@ -45,6 +45,8 @@ export interface BookedLine {
   itemId: string;
   quantity: number;
   priceCents: number;
+  /** Of the kitchen, beside the main one. */
+  stations?: string[] | undefined;
 }
 
 /** One line was changed, or added. */

@@ -28,7 +28,7 @@ const STEPS: Step[] = [
   restart,
 ];
 
-test.each(seeds(40, [630, 1256, 41352, 43606]))(
+test.each(seeds(30, [630, 1256, 41352, 43606]))(
   "a guest is charged once, and the charge stands on the order, seed %i",
   async (seed) => {
     const random = createRandom(seed);

@@ -5,12 +5,16 @@ import type { BookedOrder, BookedPayout } from "./book";
 import type { Device, Till } from "./browser/device";
 import { checkBoards } from "./checks/boards";
 import { checkEnd } from "./checks/end";
+import { checkKitchen } from "./checks/kitchen";
+import { checkMenu } from "./checks/menu";
+import { checkReports } from "./checks/reports";
 import { boardOf, docInFull, docInShort, ordersInCloud, tillsOf } from "./checks/words";
 import { openShop, type Shop } from "./shop";
 import * as bills from "./steps/bills";
 import * as elsewhere from "./steps/elsewhere";
 import * as failures from "./steps/failures";
 import * as staff from "./steps/staff";
+import * as stock from "./steps/stock";
 import type { Story } from "./story";
 
 /** One run of the shop, as its seed decides it. */
@@ -19,6 +23,7 @@ export interface Run {
   shop: Shop;
   book: BookedOrder[];
   payouts: BookedPayout[];
+  marks: stock.BookedMark[];
   /** Of orders and payments. */
   lastNumber: number;
   lastTaps: Map<Device, { at: number; till: Till }>;
@@ -35,6 +40,8 @@ const STEPS: [weight: number, step: Step][] = [
   [1, bills.splitOrder],
   [1, bills.mergeOrders],
   [1, bills.payOut],
+  [1, stock.markStock],
+  [1, elsewhere.changePrice],
   [1, elsewhere.splitOrder],
   [1, elsewhere.mergeOrders],
   [1, failures.loseNetwork],
@@ -45,6 +52,8 @@ const STEPS: [weight: number, step: Step][] = [
   [1, failures.openAnother],
   [1, failures.freezeOne],
   [1, failures.fillStorage],
+  [1, failures.troublePrinter],
+  [1, failures.troubleKitchen],
 ];
 
 /** Answers the story of the run, with all that went wrong in it. */
@@ -59,6 +68,7 @@ export async function playDay(seed: number): Promise<Story> {
     start: isLate ? MIDNIGHT - random.whole(1, 20) * MINUTE : NOON,
     clockErrors,
   });
+  run.shop.kitchen.openKitchen();
 
   const steps = STEPS.flatMap(([weight, step]) => Array<Step>(weight).fill(step));
   for (let count = random.whole(5, 60); count > 0; count--) {
@@ -71,6 +81,9 @@ export async function playDay(seed: number): Promise<Story> {
   await run.shop.clock.turn(18 * MINUTE);
   enterBills(run);
   checkEnd(run);
+  checkMenu(run);
+  checkKitchen(run);
+  await checkReports(run);
   for (const wrong of await run.shop.cloud.findWrongOrders()) {
     run.shop.fault("the cloud", `has an order that does not add up: ${wrong}`);
   }
@@ -90,7 +103,7 @@ const MIDNIGHT = NOON + 12 * HOUR;
 /** Opens the shop with a till on each device. */
 export async function begin(random: Random, options: { start: number; clockErrors: number[] }): Promise<Run> {
   const shop = await openShop({ seed: random.whole(1, 1e9), ...options });
-  const run = { random, shop, book: [], payouts: [], lastNumber: 0, lastTaps: new Map() };
+  const run = { random, shop, book: [], payouts: [], marks: [], lastNumber: 0, lastTaps: new Map() };
   for (const device of shop.devices) failures.openTill(run, device);
   return run;
 }

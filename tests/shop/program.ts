@@ -8,6 +8,7 @@ const here = (file: string) => resolve(import.meta.dirname, file);
 const STAND_INS = [
   { find: /^firebase\/.*/, replacement: here("cloud/kit.ts") },
   { find: /^node:(crypto|net|os|http)$/, replacement: here("cloud/node.ts") },
+  { find: /^\.\.\/database$/, replacement: here("cloud/database.ts") },
   {
     find: /^.*\/(permissions\/shell-gate|overlays\/toast|warning-banner)$/,
     replacement: here("screens/people.ts"),

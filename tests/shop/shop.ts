@@ -11,6 +11,8 @@ export interface Shop extends Story {
   clock: Clock;
   cloud: Cloud.ShopCloud;
   devices: Device[];
+  /** Its pages have the devices print what is to be cooked. */
+  kitchen: Device;
 }
 
 /** What can be ordered, with prices whose tax does not come out even. */
@@ -38,18 +40,18 @@ export async function openShop({ seed, start, clockErrors }: ShopOptions): Promi
   const random = createRandom(seed);
   const another = () => createRandom(random.whole(0, 1e9));
   const cloud = await built.cloud(turnedGlobals(clock.now, another())).openCloud(MENU, clock.now);
-  const devices = clockErrors.map((clockError, at) => {
-    const name = `till ${at + 1}`;
-    return new Device({ name, clockError, clock, random: another(), cloud, programs: built, story });
-  });
-  return { ...story, clock, cloud, devices };
+  const open = (name: string, clockError = 0) =>
+    new Device({ name, clockError, clock, random: another(), cloud, programs: built, story });
+  const devices = clockErrors.map((clockError, at) => open(`till ${at + 1}`, clockError));
+  return { ...story, clock, cloud, devices, kitchen: open("kitchen") };
 }
 
 async function build() {
-  const [cloud, shell, counter] = await Promise.all([
+  const [cloud, shell, counter, kitchen] = await Promise.all([
     buildProgram<typeof Cloud>("cloud/cloud.ts"),
     buildProgram<ReturnType<Programs["shell"]>>("screens/shell.ts"),
     buildProgram<ReturnType<Programs["counter"]>>("screens/counter.ts"),
+    buildProgram<ReturnType<Programs["kitchen"]>>("screens/kitchen.ts"),
   ]);
-  return { cloud, shell, counter };
+  return { cloud, shell, counter, kitchen };
 }

@@ -5,26 +5,32 @@ import type { Clock } from "../clock";
 import { ACCOUNT, BRANCH, type ShopCloud, secretOf } from "../cloud/cloud";
 import { Line } from "../cloud/connection";
 import type * as Counter from "../screens/counter";
+import type * as Kitchen from "../screens/kitchen";
 import type * as Shell from "../screens/shell";
 import type { Story } from "../story";
 import { DeviceDatabases } from "./databases";
 import { DeviceLocks } from "./locks";
+import { type PrintJob, PrintService } from "./print-service";
 import { DeviceStorage } from "./storage";
 import { type BrowserWindow, openWindow } from "./window";
 
 export interface Programs {
   shell(globals: object): typeof Shell;
   counter(globals: object): typeof Counter;
+  kitchen(globals: object): typeof Kitchen;
 }
 
-/** The shell in a window of its own, with the frame of its order and payment screens. */
-export interface Till {
+export interface Page {
   device: Device;
   openedAt: number;
   /** There was no room then for what a power cut had taken from the device. */
   openedFull: boolean;
   frozenUntil: number;
   windows: BrowserWindow[];
+}
+
+/** The shell in a window of its own, with the frame of its order and payment screens. */
+export interface Till extends Page {
   shell: typeof Shell;
   counter: typeof Counter;
 }
@@ -40,14 +46,24 @@ export interface DeviceOptions {
   story: Story;
 }
 
+const SETTINGS = { cardFunctions: "https://shop.test/cards/{function}" };
+const PAGE = {
+  getElementById: (id: string) => (id === "settings" ? { textContent: JSON.stringify(SETTINGS) } : null),
+};
+
 /** A device of the restaurant: what its browser keeps, its way to the cloud, and the tills that are open on it. */
 export class Device {
   readonly name: string;
   readonly tills: Till[] = [];
+  /** On the kitchen's device. */
+  readonly kitchens: Page[] = [];
   readonly line: Line;
   readonly storage: DeviceStorage;
   readonly databases: DeviceDatabases;
   readonly locks = new DeviceLocks();
+  readonly printing: PrintService;
+  /** What staff were told of tickets that did not come out, by the jobs' ids. */
+  readonly toldOfTickets = new Map<string, string>();
   private windows: BrowserWindow[] = [];
   /** Infinity while it is offline, as far as its browser knows, or without room. */
   onlineSince = 0;
@@ -65,6 +81,7 @@ export class Device {
     this.line = new Line(cloud, clock, random, (what) => story.tell(name, what));
     this.storage = new DeviceStorage(clock.now);
     this.databases = new DeviceDatabases(clock.now, () => random.whole(0, 3));
+    this.printing = new PrintService(random, (what) => story.tell(name, what));
     const stored = this.storage.for(() => {});
     stored.setItem("restaurantUid", ACCOUNT);
     stored.setItem("restaurantBranch", BRANCH);
@@ -78,10 +95,11 @@ export class Device {
   readonly now = () => this.options.clock.now() + this.options.clockError;
 
   openTill(): void {
-    const { clock, programs } = this.options;
+    const { programs } = this.options;
     const frame = {};
+    const top = {};
     const shell = this.openWindow({
-      window: {},
+      ...{ window: top, parent: top },
       document: {
         addEventListener() {},
         getElementById: () => null,
@@ -89,41 +107,57 @@ export class Device {
         querySelector: (wanted: string) => (wanted.startsWith("iframe#") ? { contentWindow: frame } : null),
       },
     });
-    const parent = {
+    const parent = Object.assign(top, {
       postMessage(data: unknown, origin: string) {
         const message = { type: "message", data: structuredClone(data), origin, source: frame };
         shell.later(0, () => shell.raise(message));
       },
-    };
-    const settings = {
-      textContent: JSON.stringify({ cardFunctions: "https://shop.test/cards/{function}" }),
-    };
-    const counter = this.openWindow({
-      window: { parent },
-      document: { getElementById: (id: string) => (id === "settings" ? settings : null) },
     });
+    const counter = this.openWindow({ window: { parent }, parent, document: PAGE });
     this.tills.push({
-      device: this,
-      openedAt: clock.now(),
-      openedFull: this.roomSince === Number.POSITIVE_INFINITY,
-      frozenUntil: 0,
-      windows: [shell, counter],
+      ...this.pageOf(shell, counter),
       shell: programs.shell(shell.globals),
       counter: programs.counter(counter.globals),
     });
+  }
+
+  openKitchen(): void {
+    const top = {};
+    const window = this.openWindow({ window: top, parent: top, document: PAGE });
+    this.kitchens.push(this.pageOf(window));
+    this.options.programs.kitchen(window.globals).openKitchen();
+  }
+
+  private pageOf(...windows: BrowserWindow[]): Page {
+    return {
+      device: this,
+      openedAt: this.options.clock.now(),
+      openedFull: this.roomSince === Number.POSITIVE_INFINITY,
+      frozenUntil: 0,
+      windows,
+    };
   }
 
   /** As by a crash or a tap on the wrong cross: nothing gets ready for it. */
   closeTill(till: Till): void {
     this.closedAt = this.options.clock.now();
     this.tills.splice(this.tills.indexOf(till), 1);
-    this.windows = this.windows.filter((window) => !till.windows.includes(window));
-    for (const window of till.windows) {
+    this.closeWindows(till);
+    this.noteForgotten();
+  }
+
+  closeKitchen(page: Page): void {
+    this.kitchens.splice(this.kitchens.indexOf(page), 1);
+    this.closeWindows(page);
+  }
+
+  private closeWindows({ windows }: Page): void {
+    this.windows = this.windows.filter((window) => !windows.includes(window));
+    for (const window of windows) {
       window.close();
       this.databases.closeWindow(window.always);
       for (const held of [this.locks, this.line]) held.closeWindow(window.later);
     }
-    this.noteForgotten();
   }
 
   /** What its programs wrote since then is gone, unless they waited for the disk. */
@@ -134,12 +168,13 @@ export class Device {
     for (const till of [...this.tills]) this.closeTill(till);
     this.storage.losePower(since);
     this.databases.losePower(since);
+    this.line.losePower(since);
     this.forgotten.push({ from: this.storedBy(from) - SECOND, to: this.options.clock.now() });
   }
 
-  freezeTill(till: Till, ms: number): void {
-    till.frozenUntil = this.options.clock.now() + ms;
-    for (const window of till.windows) window.freeze(ms);
+  freeze(page: Page, ms: number): void {
+    page.frozenUntil = this.options.clock.now() + ms;
+    for (const window of page.windows) window.freeze(ms);
     this.noteForgotten();
   }
 
@@ -186,7 +221,12 @@ export class Device {
     Object.assign(window.globals, own, {
       indexedDB: this.databases.for(window.always),
       connection,
-      fetch: connection.fetch,
+      account: ACCOUNT,
+      fetch: (address: string | URL, request: PrintJob) =>
+        new URL(address).hostname === "127.0.0.1"
+          ? this.printing.print(request, window.later)
+          : connection.fetch(new URL(address), request),
+      AbortSignal: { timeout: (limit: number) => ({ limit }) },
       navigator: {
         get onLine() {
           return device.onlineSince !== Number.POSITIVE_INFINITY;
@@ -195,6 +235,7 @@ export class Device {
       },
       console: { warn: note, error: note },
       noteRefusedEdit: (key: string) => this.refusedEdits.add(key),
+      noteTicketTrouble: (jobId: string, sentence: string) => this.toldOfTickets.set(jobId, sentence),
       tellStaff: (message: string) => story.tell(name, `says "${message}"`),
     });
     this.windows.push(window);

@@ -118,7 +118,7 @@ function timersOf(later: Later) {
   const start = (work: () => void, ms = 0, repeats = false) => {
     const id = ++lastId;
     const wait = () => {
-      const end = later(ms, () => {
+      const end = later(Math.trunc(ms), () => {
         timers.delete(id);
         if (repeats) wait();
         work();

@@ -153,3 +153,18 @@ function inFull(order: string, lines: readonly StoredLine[], payments: string[])
   const texts = active.map(({ quantity, itemId, lineId }) => `${quantity} ${itemId} (${lineId})`);
   return [order, ...texts.sort(), ...payments.sort()].join(", ");
 }
+
+/** Each text as often here as there. */
+export function compare(
+  shop: Shop,
+  who: string,
+  { found, expected }: { found: string[]; expected: string[] },
+): void {
+  const left = [...found];
+  for (const text of expected) {
+    const at = left.indexOf(text);
+    if (at >= 0) left.splice(at, 1);
+    else shop.fault(who, `lacks ${text}`);
+  }
+  for (const text of left) shop.fault(who, `has   ${text}`);
+}

@@ -1,7 +1,10 @@
+import { mayRead, mayWrite } from "../../../local/access/rules";
 import { DEVICE_SECRETS } from "../../../local/auth/secrets";
 import { reconcileStripeOrder } from "../../../local/card-reader/book";
 import { type CardCharge, newestCharges } from "../../../local/card-reader/charges";
 import { approve, cardEndpoints, decline } from "../../../local/card-reader/endpoints";
+import { commitWrites } from "../../../local/database/protocol/writes";
+import { DatabaseRefusal } from "../../../local/database/refusal";
 import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
 import { createOrderCheck } from "../../../local/functions/order-check";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
@@ -12,14 +15,13 @@ import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { KitQuery } from "./connection";
 import { openMemoryDatabase } from "./database";
 import { mergeElsewhere, splitElsewhere } from "./elsewhere";
+import { COLD, changePrice, writeMenu } from "./menu";
+import { type KitWrite, ROOT } from "./writes";
 
 /** The cloud as devices reach it: its own functions and rules, over a database in memory. */
 export interface ShopCloud {
   /** Takes and gives JSON. */
-  call(
-    name: string,
-    request: string,
-  ): Promise<{ answer: string } | { refusal: { code: string; message: string } }>;
+  call(name: string, request: string): Promise<Outcome>;
   /** A request to the card functions, as the browser sends it. */
   callCards(address: string, request: CardRequest): Promise<CardReply>;
   /** What stands at the readers, and what was charged. */
@@ -32,10 +34,16 @@ export interface ShopCloud {
   /** By their ids on the devices. Both answer false when it cannot be done any more. */
   split(id: string): Promise<boolean>;
   merge(ids: string[]): Promise<boolean>;
-  onChange(listener: () => void): void;
+  changePrice(dish: { id: string; price: number }): Promise<void>;
+  /** Carries out all of the client kit's writes or none. */
+  commit(writes: KitWrite[]): Promise<Outcome>;
+  /** Hears which documents have changed. */
+  onChange(listener: (paths: readonly string[]) => void): void;
   /** Which orders do not add up, and in what, as the cloud's own check says. */
   findWrongOrders(): Promise<string[]>;
 }
+
+export type Outcome = { answer: string } | { refusal: { code: string; message: string } };
 
 export interface CardRequest {
   method?: string;
@@ -51,6 +59,13 @@ export interface CardReply {
 export const secretOf = (device: string) => `secret of ${device}`;
 
 export const BRANCH = "MAIN";
+/** The main printer has every dish, the other one only what comes from the cold counter. */
+const PRINTERS = [
+  { id: "main", name: "Main", groupIds: [] },
+  { id: "cold", name: "Cold", groupIds: [COLD] },
+];
+/** Which of them each prints. */
+const COUNTERS = { "till 1": "main", "till 2": "cold" };
 export const ACCOUNT = "shop";
 
 const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcileStripeOrder, createPayout };
@@ -59,14 +74,17 @@ const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcil
 export async function openCloud(menu: ReadonlyMap<string, number>, now: () => number): Promise<ShopCloud> {
   const database = withOrderOps(openMemoryDatabase(now), now);
   await database.transaction((transaction) => {
-    transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8 });
+    transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8, kitchenPrintV2Printers: PRINTERS });
     transaction.set(`restaurants/${ACCOUNT}`, { branchCode: BRANCH });
-    for (const device of ["till 1", "till 2"]) {
+    for (const [device, printerId] of Object.entries(COUNTERS)) {
       transaction.set(`${DEVICE_SECRETS}/${BRANCH}:${device}`, { secret: secretOf(device) });
+      const path = `branches/${BRANCH}/devices/${device}`;
+      const bindings = [{ printerId, connectionType: "network", ipAddress: "10.0.0.1" }];
+      transaction.set(path, { name: device, type: "register" });
+      transaction.set(`${path}/state/panelPrintV2`, { version: 1, bindings });
     }
-    for (const [id, price] of menu) {
-      transaction.set(`branches/${BRANCH}/views/main/menu/menustate/m2QuickItems/${id}`, { id, price });
-    }
+    transaction.set(`branches/${BRANCH}/devices/kitchen`, { type: "kitchen" });
+    writeMenu(transaction, BRANCH, menu);
   });
   const caller = { uid: ACCOUNT, email: "", claims: {}, branches: [BRANCH] };
   const context = { database, caller, settings: { bootstrapPin: "" }, now };
@@ -108,7 +126,19 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
     },
     split: (id) => splitElsewhere(database, BRANCH, id),
     merge: (ids) => mergeElsewhere(database, BRANCH, ids),
-    onChange: (listener) => database.onCommit(listener),
+    changePrice: (dish) => changePrice(database, BRANCH, dish),
+    async commit(writes) {
+      try {
+        await commitWrites({ database, access: { mayRead, mayWrite }, caller }, ROOT, writes);
+        return { answer: "" };
+      } catch (error) {
+        if (!(error instanceof DatabaseRefusal)) throw error;
+        return {
+          refusal: { code: error.status.toLowerCase().replaceAll("_", "-"), message: error.message },
+        };
+      }
+    },
+    onChange: (listener) => database.onCommit((changes) => listener(changes.map(({ path }) => path))),
     async findWrongOrders() {
       const check = createOrderCheck(database, now);
       // what differs is believed the second time
@@ -128,6 +158,7 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
 }
 
 function toValue(value: unknown): Value {
+  if (value instanceof Date) return Timestamp.fromMillis(value.getTime());
   const isMoment = typeof value === "object" && value !== null && "toMillis" in value;
   return isMoment ? Timestamp.fromMillis((value as Timestamp).toMillis()) : (value as Value);
 }

@@ -1,10 +1,13 @@
+import { timeText } from "../../../local/database/protocol/json";
 import type { Comparison, Query, StoredDocument } from "../../../local/database/types";
 import type { Random } from "../../../local/demo/random";
 import { recordOf, textOf } from "../../../src/base/text";
-import { SECOND } from "../../../src/base/time";
+import { MINUTE, SECOND } from "../../../src/base/time";
 import type { Later } from "../browser/window";
 import type { Clock } from "../clock";
 import { BRANCH, type CardRequest, type ShopCloud } from "./cloud";
+import { KitOutbox } from "./outbox";
+import type { KitWrite } from "./writes";
 
 /** What the client kit on a screen asks of the device's way to the cloud. */
 export interface Connection {
@@ -17,6 +20,12 @@ export interface Connection {
   read(find: KitQuery): Promise<Found[] | undefined>;
   /** From the kit's own copy first, then whenever something has changed. The function given back ends it. */
   listen(find: KitQuery, hear: (news: LiveNews) => void): () => void;
+  /** All of them now or none; they may have arrived when it fails. */
+  commit(writes: KitWrite[]): Promise<CallOutcome>;
+  /** Kept on the device until the cloud answers. */
+  write(writes: KitWrite[]): Promise<CallOutcome>;
+  /** Once all that the device has written so far is with the cloud. */
+  waitForWrites(): Promise<void>;
 }
 
 export type CallOutcome = Awaited<ReturnType<ShopCloud["call"]>>;
@@ -29,7 +38,7 @@ export type KitQuery = Omit<Query, "where"> & {
 export interface Found {
   id: string;
   fields: object;
-  /** Another one with each change. */
+  /** When it was changed last, as the cloud writes it. */
   version: string;
 }
 
@@ -37,6 +46,8 @@ export interface LiveNews {
   found: Found[];
   changes: { type: "added" | "modified" | "removed"; document: Found }[];
   fromCache: boolean;
+  /** Whether the device has changed one of them, and the cloud has not answered yet. */
+  hasPendingWrites: boolean;
 }
 
 interface LiveQuery {
@@ -56,6 +67,7 @@ const BROKEN: CallOutcome = { refusal: { code: "internal", message: "internal" }
 const REFUSABLE = ["placeOrder", "updateOrderPayment", "updateOrderItemsInline"];
 const REFUSED: CallOutcome = { refusal: { code: "failed-precondition", message: "The books are closed." } };
 const GIVEN_UP: CallOutcome = { refusal: { code: "deadline-exceeded", message: "deadline-exceeded" } };
+const UNREACHED: CallOutcome = { refusal: { code: "unavailable", message: "Could not reach the cloud." } };
 
 /** A device's way to the cloud, for all its windows. */
 export class Line {
@@ -67,6 +79,7 @@ export class Line {
   private readonly live = new Set<LiveQuery>();
   /** What the kit keeps on the device of each query's last result. */
   private readonly copies = new Map<string, Found[]>();
+  private readonly outbox: KitOutbox;
 
   constructor(
     private readonly cloud: ShopCloud,
@@ -74,7 +87,13 @@ export class Line {
     private readonly random: Random,
     private readonly tell: (what: string) => void,
   ) {
-    cloud.onChange(() => this.refreshAll());
+    cloud.onChange((paths) => this.refreshAll(paths));
+    this.outbox = new KitOutbox(
+      clock,
+      random,
+      (writes, answer) => this.send("a write", () => cloud.commit(writes), answer),
+      () => this.refreshAll(),
+    );
   }
 
   setUp(isUp: boolean): void {
@@ -123,7 +142,20 @@ export class Line {
         this.refresh(query);
         return () => this.live.delete(query);
       },
+      commit: (writes) =>
+        new Promise((resolve) => {
+          const answer = (ms: number, outcome = UNREACHED) => later(ms, () => resolve(outcome));
+          answer(MINUTE);
+          this.send("a transaction", () => this.cloud.commit(writes), answer);
+        }),
+      write: (writes) =>
+        new Promise((resolve) => this.outbox.add(writes, (outcome) => later(0, () => resolve(outcome)))),
+      waitForWrites: () => new Promise((resolve) => this.outbox.whenEmpty(() => later(0, resolve))),
     };
+  }
+
+  losePower(since: number): void {
+    this.outbox.losePower(since);
   }
 
   closeWindow(later: Later): void {
@@ -170,8 +202,12 @@ export class Line {
     return id !== "" && this.cloud.find({ collection: `branches/${BRANCH}/orderIdempotency`, id }).length > 0;
   }
 
-  private refreshAll(): void {
-    for (const query of this.live) this.refresh(query);
+  /** Without `paths` anything may have changed. */
+  private refreshAll(paths?: readonly string[]): void {
+    for (const query of this.live) {
+      const { collection, id = "" } = query.find;
+      if (!paths || paths.some((path) => path.startsWith(`${collection}/${id}`))) this.refresh(query);
+    }
   }
 
   /** What the cloud has now arrives some time later, but never after what it has next. */
@@ -193,8 +229,11 @@ export class Line {
       .map((document) => ({ type: before.has(document.id) ? "modified" : "added", document }));
     for (const { id } of found) before.delete(id);
     for (const document of before.values()) changes.push({ type: "removed", document });
-    if (query.shown?.fromCache === fromCache && changes.length === 0) return;
-    query.shown = { found, changes, fromCache };
+    const hasPendingWrites = found.some(({ id }) => this.outbox.isWaiting(`${query.find.collection}/${id}`));
+    const { shown } = query;
+    const isSame = shown?.fromCache === fromCache && shown.hasPendingWrites === hasPendingWrites;
+    if (isSame && changes.length === 0) return;
+    query.shown = { found, changes, fromCache, hasPendingWrites };
     this.copies.set(JSON.stringify(query.find), found);
     query.hear(query.shown);
   }
@@ -205,6 +244,5 @@ export class Line {
 }
 
 function toFound({ path, fields, updateTime }: StoredDocument): Found {
-  const version = `${updateTime.seconds}.${updateTime.nanos}`;
-  return { id: path.slice(path.lastIndexOf("/") + 1), fields, version };
+  return { id: path.slice(path.lastIndexOf("/") + 1), fields, version: timeText(updateTime) };
 }

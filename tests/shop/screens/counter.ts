@@ -1,7 +1,16 @@
 import { currentTime } from "../../../src/base/clock";
 import { SECOND } from "../../../src/base/time";
+import { type Figures, reportOn } from "../../../src/screens/reports/figures/summary";
+import { readRun } from "../../../src/screens/reports/run";
 import { getCloud } from "../../../src/services/cloud/client";
 import { sendMessage } from "../../../src/services/frames/frames";
+import type { DayRange } from "../../../src/services/frames/messages";
+import { getRestaurantContext } from "../../../src/services/identity/context";
+import { Brain } from "../../../src/services/menu/brain";
+import { followStock, isOutOfStock } from "../../../src/services/menu/out-of-stock";
+import { firstPicks, tapCard } from "../../../src/services/menu/rules/quick-choices";
+import { newLine } from "../../../src/services/menu/rules/quick-line";
+import { indexQuickMenu } from "../../../src/services/menu/rules/quick-tree";
 import { queueEdit } from "../../../src/services/orders/edits/send-edit";
 import { handOver } from "../../../src/services/orders/hand-over";
 import { readResolvedOrder } from "../../../src/services/orders/resolves";
@@ -27,10 +36,23 @@ import {
 import { shownOf } from "../../../src/services/payments/rules/card/charge";
 import { describePayment, takePayment } from "../../../src/services/payments/take-payment";
 
-/** The order screen and the payment screen of a till without their look: what they store, queue and tell the shell. */
+/**
+ * The order screen, the payment screen and the reports of a till without their look: what they store, queue, read and tell
+ * the shell.
+ */
 
 getCloud();
+Brain.startAutoSync({ hasOnlyQuickViews: true });
+followStock(getRestaurantContext().branch);
 const terms = { taxRate: 8, taxExempt: false };
+
+/** One of a dish, as the menu of this till sells it by now. Nothing without a menu, and of what has run out. */
+export function tapDish(id: string): OrderItem | undefined {
+  const copy = Brain.getM2QuickMenu();
+  const menu = copy && { ...indexQuickMenu(copy), isSoldOut: isOutOfStock };
+  const tap = menu && tapCard(menu, firstPicks(menu), { id });
+  return tap?.does === "add" ? toOrderItem(newLine(menu!, tap.picks)!) : undefined;
+}
 
 /** Fails with a message for the cashier; then there is no order. */
 export function takeOrder(key: string, items: OrderItem[], way: "checkout" | "kitchen" = "checkout"): void {
@@ -121,6 +143,13 @@ export async function mayTakeCash(order: OrderRow): Promise<boolean> {
 
 /** Right before it is taken: a card that had waited for the same thing may be first. */
 export const isFreeForCash = (order: OrderRow) => isFreeFor({ tender: "cash", names: namesOf(order) });
+
+/** Fails when something of it could not be read. */
+export async function readReport(days: DayRange): Promise<Figures> {
+  const { sales, payouts, missing } = await readRun(getRestaurantContext().branch, days);
+  if (missing.length > 0) throw new Error(missing.join(" "));
+  return reportOn(sales, payouts).figures;
+}
 
 export function listUnsent(): string[] {
   const queues = Object.values(QUEUES);

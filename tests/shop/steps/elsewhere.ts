@@ -1,8 +1,17 @@
 import type { BookedOrder } from "../book";
 import { ordersInCloud } from "../checks/words";
 import type { Run } from "../day";
+import { MENU } from "../shop";
 
-/** What happens to the orders of the tills at a terminal that is not here. It has to be in the cloud already. */
+/** What happens at a terminal that is not here. Orders have to be in the cloud already. */
+
+/** At noon, and at any other time. */
+export async function changePrice({ random, shop }: Run): Promise<void> {
+  const id = random.pick([...MENU.keys()]);
+  const price = random.whole(100, 1_500) / 100;
+  await shop.cloud.changePrice({ id, price });
+  shop.tell("cloud", `sells ${id} for ${price}`);
+}
 
 export async function splitOrder(run: Run): Promise<void> {
   const order = run.random.pick(knownOrders(run));

@@ -85,7 +85,7 @@ export function freezeOne(run: Run, device: Device): void {
   const ms = run.random.whole(0, 4 * MINUTE);
   if (!till || till.frozenUntil > run.shop.clock.now()) return;
   run.shop.tell(device.name, `has a window that is frozen for ${Math.round(ms / SECOND)} s`);
-  device.freezeTill(till, ms);
+  device.freeze(till, ms);
 }
 
 export function fillStorage(run: Run, device: Device): void {
@@ -95,6 +95,36 @@ export function fillStorage(run: Run, device: Device): void {
     run.shop.tell(device.name, "has room again");
     device.setFull(false);
   });
+}
+
+/** Papers that do not come out, and some of which the counter does not hear that they did. */
+export function troublePrinter(run: Run, device: Device): void {
+  device.printing.trouble = run.random.pick([0.3, 1]);
+  run.shop.tell(device.name, `has trouble with ${device.printing.trouble * 100} % of its prints`);
+  after(run, 3 * MINUTE, () => {
+    device.printing.trouble = 0;
+  });
+}
+
+/** The kitchen's own device. Its pages do the same work twice, half of it, or none for a while. */
+export function troubleKitchen(run: Run): void {
+  const { random, shop } = run;
+  const { kitchen } = shop;
+  const open = () => {
+    shop.tell("kitchen", "opens");
+    kitchen.openKitchen();
+  };
+  const close = () => {
+    shop.tell("kitchen", "closes");
+    for (const page of [...kitchen.kitchens]) kitchen.closeKitchen(page);
+    after(run, MINUTE, () => kitchen.kitchens.length === 0 && open());
+  };
+  const freeze = () => {
+    const ms = random.whole(0, 4 * MINUTE);
+    shop.tell("kitchen", `has a page that is frozen for ${Math.round(ms / SECOND)} s`);
+    if (kitchen.kitchens[0]) kitchen.freeze(kitchen.kitchens[0], ms);
+  };
+  random.pick([open, close, freeze, () => loseNetwork(run, kitchen), () => haveTrouble(run, kitchen)])();
 }
 
 function after({ shop, random }: Run, longest: number, work: () => void): void {

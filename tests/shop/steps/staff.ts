@@ -1,4 +1,4 @@
-import { moneyText } from "../../../src/base/money";
+import { moneyText, toCents } from "../../../src/base/money";
 import { messageOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
 import { readLines } from "../../../src/services/orders/rules/items/line";
@@ -16,23 +16,36 @@ import { MENU } from "../shop";
 export function takeOrder(run: Run, device: Device): void {
   const till = pickTill(run, device);
   if (!till) return;
-  const taken = { at: run.shop.clock.now(), till };
-  const lines = Array.from({ length: run.random.whole(1, 3) }, () => someLine(run));
-  const order: BookedOrder = {
-    ...{ id: `loc_${++run.lastNumber}`, taken, lines },
-    ...{ edits: [], payments: [], discounts: [] },
-  };
+  const lines = Array.from({ length: run.random.whole(1, 3) }, () => someLine(run, till) ?? []).flat();
+  if (lines.length === 0) return;
+  const id = `loc_${++run.lastNumber}`;
   const way = run.random.pick(["checkout", "kitchen"] as const);
-  attempt(run, till, `takes ${order.id}: ${textOf(order.lines)}`, () => {
-    till.counter.takeOrder(order.id, order.lines.map(toItem), way);
-    run.book.push(order);
+  finish(run, till, `has ${textOf(lines)} in the cart`, () =>
+    attempt(run, till, `takes ${id}: ${textOf(lines)}`, () => {
+      till.counter.takeOrder(id, lines.map(toItem), way);
+      const taken = { at: run.shop.clock.now(), till };
+      run.book.push({ id, taken, lines, edits: [], payments: [], discounts: [] });
+    }),
+  );
+}
+
+/** At once, or a while later: prices change meanwhile, dishes run out, and others work on the same order. */
+function finish(run: Run, till: Till, begun: string, work: () => void): void {
+  const { random, shop, lastTaps } = run;
+  if (random.chance(0.7)) {
+    work();
+    return;
+  }
+  shop.tell(till.device.name, begun);
+  shop.clock.after(random.whole(0, 40 * SECOND), () => {
+    const now = shop.clock.now();
+    if (!till.device.tills.includes(till) || till.frozenUntil > now) return;
+    lastTaps.set(till.device, { at: now, till });
+    work();
   });
 }
 
-/**
- * Changes a line, or adds one; once money was taken, the lines there are stay. It takes a while, and the order can be paid,
- * changed or sent meanwhile.
- */
+/** Changes a line, or adds one; once money was taken, the lines there are stay. */
 export function editOrder(run: Run, device: Device): void {
   const { random, shop } = run;
   const till = pickTill(run, device);
@@ -42,22 +55,16 @@ export function editOrder(run: Run, device: Device): void {
   const own = readLines(row.items).filter(({ voided }) => !voided);
   const chosen = isOrderPaymentLockedForEdit(row) || random.chance(0.4) ? undefined : random.pick(own);
   const known = chosen && possibleLines(order).find(({ lineId }) => lineId === chosen.lineId);
-  const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run);
-  if (line.quantity === 0 && own.length === 1) return;
+  const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run, till);
+  if (!line || (line.quantity === 0 && own.length === 1)) return;
   const before = known && chosen?.quantity;
   const what = `${before ?? "no"} ${line.itemId} to ${line.quantity} (${line.lineId})`;
-  const save = () =>
+  finish(run, till, `opens ${order.id}`, () =>
     attempt(run, till, `changes ${order.id}: ${what}`, () => {
       const key = till.counter.editOrder(row, { line: toItem(line), quantity: line.quantity });
       order.edits.push({ line, before, key, taken: { at: shop.clock.now(), till } });
-    });
-  if (random.chance(0.7)) save();
-  else {
-    shop.tell(device.name, `opens ${order.id}`);
-    shop.clock.after(random.whole(0, 40 * SECOND), () => {
-      if (device.tills.includes(till) && till.frozenUntil <= shop.clock.now()) save();
-    });
-  }
+    }),
+  );
 }
 
 /** Asks for what the till shows as due, or for a part of it. */
@@ -137,17 +144,22 @@ export function attempt({ shop }: Run, { device }: Till, what: string, work: () 
   }
 }
 
-function someLine(run: Run): BookedLine {
-  const [itemId, price] = run.random.pick([...MENU]);
+/** Some of a dish, at the price that the till shows by now; nothing when it cannot sell it. */
+function someLine(run: Run, till: Till): BookedLine | undefined {
+  const itemId = run.random.pick([...MENU.keys()]);
+  const dish = till.counter.tapDish(itemId);
+  if (!dish) return undefined;
   const lineId = `line_${++run.lastNumber}`;
-  return { lineId, itemId, quantity: run.random.whole(1, 3), priceCents: Math.round(price * 100) };
+  const { basePrice = 0, extraPrinterRoutes: stations } = dish;
+  return { lineId, itemId, quantity: run.random.whole(1, 3), priceCents: toCents(basePrice), stations };
 }
 
-function toItem({ lineId, itemId, quantity, priceCents }: BookedLine): OrderItem {
+function toItem({ lineId, itemId, quantity, priceCents, stations }: BookedLine): OrderItem {
   const price = priceCents / 100;
   return {
     ...{ lineId, itemId, name: itemId, quantity },
     ...{ basePrice: price, totalPrice: (priceCents * quantity) / 100 },
+    ...(stations && { extraPrinterRoutes: stations }),
   };
 }
 

@@ -197,6 +197,9 @@ test("a bill that is taken apart or put together again and again is cooked once,
   ).toEqual([]);
   expect(cook(bill("o6", 3, { mergedFrom: ["o2", "o5"] }))).toEqual([]);
   expect(cook(bill("o7", 4, { mergedFrom: ["o6", "o4"] }))).toEqual([]);
+  // a line still says how many were ordered at first
+  const grown = { items: [{ lineId: "a", name: "Soup", quantity: 4, kitchenQuantity: 1 }] };
+  expect(cook(bill("o8", 4, { mergedFrom: ["o7"], ...grown }))).toEqual([]);
 });
 
 test("a counter prints what it is set to, on its own hardware", () => {

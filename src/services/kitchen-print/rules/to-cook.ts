@@ -65,6 +65,7 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
     });
     const gone = [...had.values()].filter((line) => !lines.some(({ lineId }) => lineId === line.lineId));
     changes.push(...gone.map((line) => ({ line, units: -line.quantity })));
+    if (changes.every(({ units }) => units === 0)) return [];
     const itemsOf = (isFresh: boolean) =>
       changes
         .filter(({ units }) => (isFresh ? units > 0 : units < 0))
@@ -109,7 +110,9 @@ function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
         .filter((each) => each.parentOrderId === order.parentOrderId && orderIdOf(each) < id)
         .reduce((sum, each) => sum + (lineIn(each, lineId)?.stored?.kitchenQuantity ?? 0), 0)
     : 0;
-  const share = Math.min(Math.max(0, known - taken), line.stored?.kitchenQuantity ?? Infinity);
+  // how many the kitchen had is noted when a bill is split; on other bills it is what was ordered first
+  const most = order.parentOrderId ? line.stored?.kitchenQuantity : undefined;
+  const share = Math.min(Math.max(0, known - taken), most ?? Infinity);
   handed.set(key, share);
   return share;
 }

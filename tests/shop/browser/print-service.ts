@@ -1,0 +1,47 @@
+import type { Random } from "../../../local/demo/random";
+import { MINUTE, SECOND } from "../../../src/base/time";
+import { readPaper } from "../../../src/services/printing/rules/paper/drawing/paper";
+import type { CardRequest } from "../cloud/cloud";
+import type { Later } from "./window";
+
+export interface PrintJob extends CardRequest {
+  signal?: { limit: number };
+}
+
+/** What becomes of a job in trouble. Whoever sent it hears nothing of a ticket whose answer is lost. */
+const FATES = ["service is off", "out of paper", "answer lost"] as const;
+
+/** The program that passes a counter's jobs to its printers, and the papers that came out of them. */
+export class PrintService {
+  /** How often something happens to a job, from 0 to 1. */
+  trouble = 0;
+  /** Each as its lines read. */
+  readonly papers: string[][] = [];
+
+  constructor(
+    private readonly random: Random,
+    private readonly tell: (what: string) => void,
+  ) {}
+
+  print({ body = "", signal }: PrintJob, later: Later): Promise<object> {
+    const fate = this.random.chance(this.trouble) ? this.random.pick(FATES) : undefined;
+    if (fate) this.tell(`prints: ${fate}`);
+    return new Promise((resolve, reject) => {
+      later(signal?.limit ?? MINUTE, () => reject(new DOMException("No answer in time.", "TimeoutError")));
+      if (fate === "service is off") {
+        later(10, () => reject(new TypeError("Failed to fetch")));
+        return;
+      }
+      const isPrinted = fate !== "out of paper";
+      if (isPrinted) {
+        const lines = readPaper(JSON.parse(body).data);
+        this.papers.push(lines.flatMap((line) => (line.kind === "text" ? [line.text] : [])));
+      }
+      const answer = isPrinted ? { success: true } : { success: false, error: "The printer has no paper." };
+      if (fate === "answer lost") return;
+      later(this.random.whole(50, 2 * SECOND), () =>
+        resolve({ ok: true, status: 200, text: async () => JSON.stringify(answer) }),
+      );
+    });
+  }
+}

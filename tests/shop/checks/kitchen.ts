@@ -1,0 +1,96 @@
+import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
+import type { OrderItem } from "../../../src/services/orders/rules/order-document";
+import { isReplaced } from "../../../src/services/orders/rules/state";
+import { unitsOf } from "../book";
+import { BRANCH } from "../cloud/cloud";
+import { COLD } from "../cloud/menu";
+import type { Run } from "../day";
+import { MENU, type Shop } from "../shop";
+import { ordersInCloud } from "./words";
+
+/** What a printer of the kitchen was asked for. */
+interface Ticket {
+  id: string;
+  station: string;
+  status: PrintJob["status"];
+  items: OrderItem[];
+  /** Not to be made any more. */
+  takesBack: boolean;
+  /** As it reads on paper. */
+  text: string;
+}
+
+const STATIONS = ["main", COLD];
+
+/** Each dish was asked for once, and each ticket came out once; of what did not come out staff were told. */
+export function checkKitchen({ shop }: Run): void {
+  const tickets = shop.cloud
+    .find({ collection: `branches/${BRANCH}/printJobs` })
+    .map(({ path, fields }) => toTicket(path, fields as unknown as PrintJob));
+  checkPapers(shop, tickets);
+  const orders = ordersInCloud(shop).filter((order) => !isReplaced(order) && !order.noshow);
+  for (const station of STATIONS) {
+    const units = new Map<string, number>();
+    const add = (items: readonly OrderItem[] = [], sign = 1) => {
+      for (const item of items.filter((each) => goesTo(station, each))) {
+        const name = `${item.name} (${item.lineId})`;
+        units.set(name, (units.get(name) ?? 0) + sign * unitsOf(item));
+      }
+    };
+    for (const { items, takesBack } of tickets.filter((ticket) => ticket.station === station))
+      add(items, takesBack ? -1 : 1);
+    for (const { items } of orders) add(items, -1);
+    for (const [name, count] of units) {
+      if (count !== 0)
+        shop.fault(
+          "kitchen",
+          `makes ${Math.abs(count)} ${name} too ${count > 0 ? "many" : "few"}, ${station}`,
+        );
+    }
+  }
+}
+
+function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
+  const papers = shop.devices.flatMap(({ printing }) => printing.papers.map(readTicket));
+  const takeAway = ({ text }: Ticket) => {
+    const at = papers.indexOf(text);
+    if (at >= 0) papers.splice(at, 1);
+    return at >= 0;
+  };
+  const isTold = ({ id }: Ticket) => shop.devices.some(({ toldOfTickets }) => toldOfTickets.get(id));
+  for (const ticket of tickets.filter(({ status }) => status !== "error")) {
+    if (ticket.status !== "done" || !takeAway(ticket)) shop.fault("kitchen", `lacks ${ticket.text}`);
+  }
+  for (const ticket of tickets.filter(({ status }) => status === "error")) {
+    // it may have come out without an answer
+    takeAway(ticket);
+    if (!isTold(ticket)) shop.fault("kitchen", `was not told that it lacks ${ticket.text}`);
+  }
+  for (const text of papers) shop.fault("kitchen", `has once too often ${text}`);
+}
+
+function toTicket(path: string, { kv2PrinterId: station = "", status, orderPayload = {} }: PrintJob): Ticket {
+  const takesBack = orderPayload.type === "cancel_after_kitchen";
+  const items = orderPayload.items as OrderItem[];
+  const dishes = items
+    .filter((item) => goesTo(station, item))
+    .map(({ quantity, name }) => `${takesBack ? "-" : ""}${quantity} ${name}`);
+  const text = inWords(station, `#${orderPayload.displayNumber}`, dishes);
+  return { id: path.slice(path.lastIndexOf("/") + 1), station, status, items, takesBack, text };
+}
+
+function readTicket(lines: readonly string[]): string {
+  const number = lines.find((line) => line.startsWith("#")) ?? "";
+  const dishes = lines.flatMap((line) => {
+    const [, quantity, name = ""] = /^(-?\d+) +(\w+)/.exec(line) ?? [];
+    return MENU.has(name) ? [`${quantity} ${name}`] : [];
+  });
+  return inWords(lines[0]!.trim().toLowerCase(), number, dishes);
+}
+
+const inWords = (station: string, number: string, dishes: string[]) =>
+  `${station} ${number}: ${dishes.sort().join(", ")}`;
+
+function goesTo(station: string, { extraPrinterRoutes }: OrderItem): boolean {
+  return station === "main" || (Array.isArray(extraPrinterRoutes) && extraPrinterRoutes.includes(station));
+}
