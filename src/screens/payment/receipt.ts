@@ -5,7 +5,7 @@ import { moneyOf } from "../../services/orders/rules/money/money";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
 import { printReceipt } from "../../services/printing/print";
-import type { PrintResult } from "../../services/printing/rules/result";
+import { mayHavePrinted, type PrintResult } from "../../services/printing/rules/result";
 import { getOrder, getPayment, say } from "./state";
 
 /** The customer's receipt of the order as it is now. A printer without paper is told, and the payment stands. */
@@ -24,7 +24,8 @@ export async function printPaidReceipt(): Promise<void> {
   let result: PrintResult = await printCounterReceipt("customer", printed);
   // the terminal has a printer of its own
   for (const profile of isOnAndroid() ? ["panelapk", "panel"] : []) {
-    if (!result.success) result = await printReceipt(printed, profile);
+    // one that was merely late may have come out
+    if (!mayHavePrinted(result)) result = await printReceipt(printed, profile);
   }
   tellOfPrinter(result, order);
 }

@@ -43,15 +43,16 @@ export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT):
  */
 export async function changeTogether<Answer>(
   change: (transaction: Transaction) => Promise<Answer>,
+  limit = LIMIT,
 ): Promise<Answer> {
-  const givenUpAt = performance.now() + LIMIT;
+  const givenUpAt = performance.now() + limit;
   const work = runTransaction(getCloud().database, async (transaction) => {
     const answer = await change(transaction);
     // by then the person has been told that it did not work
     if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);
     return answer;
   });
-  return awaitAnswer(work);
+  return awaitAnswer(work, limit);
 }
 
 /** The kit keeps a write that finds no connection, and never ends it. */

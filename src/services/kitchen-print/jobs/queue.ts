@@ -1,20 +1,33 @@
 import { doc, serverTimestamp } from "firebase/firestore";
+import { messageOf } from "../../../base/text";
 import { branchCollection, changeTogether } from "../../cloud/branch";
+import { NO_ANSWER } from "../../cloud/client";
 import type { PrintJob } from "../rules/job";
 
 export type NewJob = Omit<PrintJob, "status" | "requestedAt">;
+
+/** The cloud did not answer, and may have the job all the same: what is printed elsewhere now may come out twice. */
+export class MaybeQueuedError extends Error {
+  override name = "MaybeQueuedError";
+}
 
 /**
  * Has another device print something. The id is made before the first try: the same job comes out once, however often it
  * is queued, and from however many pages. Answers whether it is new.
  */
-export function queueJob(id: string, job: NewJob): Promise<boolean> {
+export async function queueJob(id: string, job: NewJob, limit?: number): Promise<boolean> {
   const reference = doc(branchCollection("printJobs"), id);
-  return changeTogether(async (transaction) => {
+  let isOnItsWay = false;
+  const queue = changeTogether(async (transaction) => {
     if ((await transaction.get(reference)).exists()) return false;
     // the database refuses fields without a value
     const fields = Object.fromEntries(Object.entries(job).filter(([, value]) => value !== undefined));
     transaction.set(reference, { ...fields, status: "pending", requestedAt: serverTimestamp() });
+    isOnItsWay = true;
     return true;
+  }, limit);
+  return queue.catch((error) => {
+    if (!isOnItsWay || messageOf(error) !== NO_ANSWER) throw error;
+    throw new MaybeQueuedError(NO_ANSWER, { cause: error });
   });
 }

@@ -1,6 +1,7 @@
 import { timedId } from "../../../base/ids";
 import { readJson, writeJson } from "../../../base/store";
 import { firstText, isRecord, messageOf, readFlag, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
 import { delay, LateError } from "../../../base/wait";
 import { callCloud } from "../../cloud/functions";
 import { getStoredDeviceId } from "../../devices/binding";
@@ -8,9 +9,9 @@ import { branchKey } from "../../identity/branch-key";
 import { getRestaurantContext } from "../../identity/context";
 import { printCopies } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
-import type { PrintResult } from "../../printing/rules/result";
+import { type PrintResult, printFailure } from "../../printing/rules/result";
 import { normalizeRouteId, orderNumberText, sanitizeOrderForPrintJob } from "../rules/job";
-import { queueJob } from "./queue";
+import { MaybeQueuedError, queueJob } from "./queue";
 
 /** A counter without a printer has its receipts printed by a device of the kitchen. */
 
@@ -67,6 +68,8 @@ export interface ViaKitchen {
 }
 
 const RETRY_AFTER_MS = 250;
+/** A guest waits for the receipt. */
+const PATIENCE = 5 * SECOND;
 
 export async function enqueuePanelPrintViaKitchen(
   order: PrintedOrder | undefined,
@@ -93,19 +96,26 @@ export async function enqueuePanelPrintViaKitchen(
   const orderPayload = sanitizeOrderForPrintJob(order);
   // one for all tries: each of them may have arrived
   const id = timedId("job");
+  let doubt: MaybeQueuedError | undefined;
   for (let attempt = 1; attempt <= 2; attempt++) {
     try {
-      return await queueJob(id, { ...job, ...(orderPayload && { orderPayload }) }).catch((error) => {
+      const whole = { ...job, ...(orderPayload && { orderPayload }) };
+      // what may be there is worth waiting for
+      const limit = doubt ? 2 * PATIENCE : PATIENCE;
+      return await queueJob(id, whole, limit).catch((error) => {
         if (!orderPayload || !/permission/i.test(messageOf(error))) throw error;
-        return queueJob(id, job);
+        return queueJob(id, job, limit);
       });
     } catch (error) {
       console.warn("[PANEL] The print job was not queued:", messageOf(error));
-      // a silent cloud stays silent, and a guest waits for the receipt
-      if (error instanceof Error && error.cause instanceof LateError) throw error;
+      if (error instanceof MaybeQueuedError) doubt = error;
+      // a silent cloud stays silent
+      else if (!doubt && error instanceof Error && error.cause instanceof LateError) throw error;
     }
     if (attempt === 1) await delay(RETRY_AFTER_MS);
   }
+  // this way it would be another job
+  if (doubt) throw doubt;
   const { requestedByUid, orderNumber, requestedByDeviceId, ...request } = job;
   return callCloud("enqueueOrderPrintJob", {
     ...request,
@@ -116,7 +126,7 @@ export async function enqueuePanelPrintViaKitchen(
 
 /**
  * Prints a receipt of this counter where its receipts print. `isSent` when the kitchen has it to print, which does not say
- * that it came out. What cannot be sent there prints here.
+ * that it came out. What cannot be sent there prints here; what may be there already does not.
  */
 export async function printCounterReceipt(
   context: string,
@@ -127,6 +137,9 @@ export async function printCounterReceipt(
       await enqueuePanelPrintViaKitchen(order);
       return { success: true, message: "Sent to the kitchen's printer", isSent: true };
     } catch (error) {
+      if (error instanceof MaybeQueuedError) {
+        return printFailure("Kitchen timeout", { name: "The kitchen's printer" });
+      }
       console.warn("[PANEL] The kitchen was not reached, so the receipt prints here:", messageOf(error));
     }
   }

@@ -29,7 +29,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
   [/kitchen apk/, "prints from the kitchen app only. Install the newest version of the app."],
   [/network android/, "did not answer. Check that it is on, has paper and is on the same Wi-Fi."],
   [/out of paper|no paper|paper end/, "is out of paper. Put in a new roll, then try again."],
-  [/(proxy|websocket) timeout/, "did not answer in time. If no ticket has come out, try again."],
+  [/(proxy|websocket|kitchen) timeout/, "did not answer in time. If no ticket has come out, try again."],
   [
     /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|gdi proxy|websocket/,
     "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then try again.",

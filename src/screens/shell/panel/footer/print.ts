@@ -93,7 +93,10 @@ async function printDirectly(order: TodayOrderRow, way: string): Promise<PrintRe
 const outcomeOf = (result: PrintResult) => (result.success ? "ok" : `fail: ${result.error.slice(0, 80)}`);
 
 /** The general sentence says only where to look; which printer it is and what it lacks, the result knows. */
-function failureText({ error, help }: Extract<PrintResult, { success: false }>): string {
+function failureText(result: Extract<PrintResult, { success: false }>): string {
+  const { error, help } = result;
+  // nobody is told to try again before having looked
+  if (mayHavePrinted(result)) return help;
   const text = getFriendlyPanelPrintErrorMessage(error);
   return text === getFriendlyPanelPrintErrorMessage("") ? `${text} ${textOf(help)}` : text;
 }

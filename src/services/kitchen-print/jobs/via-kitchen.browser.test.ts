@@ -1,0 +1,46 @@
+import { getDocs } from "firebase/firestore";
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { branchCollection } from "../../cloud/branch";
+import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { printCounterReceipt, setPanelPrintViaKitchenSettings } from "./via-kitchen";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: own.uid, restaurantBranch: own.branch });
+  setPanelPrintViaKitchenSettings({ enabled: true, deviceId: "screen" });
+});
+afterEach(() => void vi.restoreAllMocks());
+
+/** What is sent to the cloud next arrives, and nothing that comes after it. */
+function cutAfterNextWrite(): void {
+  const { open } = XMLHttpRequest.prototype;
+  let isCut = false;
+  vi.spyOn(XMLHttpRequest.prototype, "open").mockImplementation(function (this: XMLHttpRequest, method, url) {
+    open.call(this, method, isCut ? "http://localhost:9" : url, true);
+    if (isCut || !String(url).endsWith(":commit")) return;
+    isCut = true;
+    Object.defineProperty(this, "status", { value: 0 });
+  });
+}
+
+// this counter has no printer of its own, and says so when it is asked to print
+test.each([
+  { name: "the cloud works", break: () => {}, error: undefined, jobs: 1 },
+  { name: "it is silent", break: () => own.setFaults({ connection: "silent" }), error: /disabled/i, jobs: 0 },
+  { name: "it fell silent with the job", break: cutAfterNextWrite, error: /^Kitchen timeout$/, jobs: 1 },
+])(
+  "a receipt prints in the kitchen or here, never at both: $name",
+  async ({ name, break: breakIt, error, jobs }) => {
+    await breakIt();
+    const result = await printCounterReceipt("customer", { id: name, items: [] });
+    expect(result.success ? undefined : result.error).toEqual(error && expect.stringMatching(error));
+    vi.restoreAllMocks();
+    await own.setFaults({});
+    const found = async () =>
+      (await getDocs(branchCollection("printJobs"))).docs.map((job) => job.get("orderId"));
+    await expect.poll(async () => (await found()).filter((id) => id === name).length).toBe(jobs);
+  },
+  60_000,
+);
