@@ -22,6 +22,8 @@ interface Warning {
   action?: { label: string; work: () => void } | undefined;
   /** The next start shows it again. */
   persist?: boolean;
+  /** Hears that somebody has seen it. */
+  dismissed?: (() => void) | undefined;
 }
 
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
@@ -30,11 +32,11 @@ let warnings: Warning[] = [];
 /** The function given back takes it away. */
 export function showPanelWarningBanner(
   message: string,
-  { persist = true, action }: Omit<Warning, "text"> = {},
+  { persist = true, action, dismissed }: Omit<Warning, "text"> = {},
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
-  const warning = { text, persist, action };
+  const warning = { text, persist, action, dismissed };
   warnings = [...warnings.filter((other) => other.text !== text), warning];
   draw();
   return () => takeAway(warning);
@@ -58,11 +60,15 @@ function draw(): void {
     banner.remove();
     return;
   }
-  const { text, action } = warning;
+  const { text, action, dismissed } = warning;
+  const dismiss = () => {
+    takeAway(warning);
+    dismissed?.();
+  };
   render(
     html`${sign("alert")}<span title=${text}>${text}</span>
       ${action ? html`<button type="button" class="warning-banner-action" @click=${action.work}>${action.label}</button>` : nothing}
-      <button type="button" title="Dismiss" aria-label="Dismiss" @click=${() => takeAway(warning)}>×</button>`,
+      <button type="button" title="Dismiss" aria-label="Dismiss" @click=${dismiss}>×</button>`,
     banner,
   );
   if (!banner.isConnected) showInQuiet();

@@ -17,11 +17,16 @@ import { kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { consumeJobs, followOpenJobs, type Job } from "./consumer";
 
-/**
- * A sentence for whoever stands at the counter: the kitchen lacks a ticket, and what to do. Without one, the ticket that
- * was waiting is no longer.
- */
-export const ticketTroubles = createSignal<{ jobId: string; sentence?: string }>();
+export interface TicketTrouble {
+  jobId: string;
+  /** Its number, as the kitchen knows it. */
+  order: string;
+  /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
+  sentence: string;
+}
+
+/** Without a sentence, the ticket that was waiting is no longer. */
+export const ticketTroubles = createSignal<TicketTrouble | { jobId: string; sentence?: undefined }>();
 
 /** The counter prints the kitchen's tickets, and every counter says when one is missing. */
 export function startPanelPrintJobs(branch: string): () => void {
@@ -53,7 +58,8 @@ export function startPanelPrintJobs(branch: string): () => void {
       failed: (job, help, error) =>
         ticketTroubles.emit({
           jobId: job.id,
-          sentence: `${numberOf(job)}: ${help ?? `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`}`,
+          order: numberOf(job),
+          sentence: `${help ?? `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`}`,
         }),
     });
     hasPrinted = consumer.hasPrinted;
@@ -71,7 +77,7 @@ export function startPanelPrintJobs(branch: string): () => void {
 }
 
 const numberOf = ({ orderNumber, orderPayload, orderId }: Job) =>
-  `Order #${firstText(orderPayload?.displayNumber, orderNumber, orderId)}`;
+  firstText(orderPayload?.displayNumber, orderNumber, orderId);
 
 function printerOf(job: Job): string {
   const id = kv2PrinterIdFromJob(job);
@@ -89,8 +95,8 @@ function watchWaitingJobs(hasPrinted: (job: Job) => boolean): () => void {
       if (told.has(job.id) || hasPrinted(job) || ageOf(job, currentTime()) < MINUTE) continue;
       told.add(job.id);
       waiting.add(job.id);
-      const sentence = `${numberOf(job)}: its ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
-      ticketTroubles.emit({ jobId: job.id, sentence });
+      const sentence = `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
+      ticketTroubles.emit({ jobId: job.id, order: numberOf(job), sentence });
     }
   };
   const takeBack = async (jobId: string) => {
