@@ -2,6 +2,8 @@ import {
   type DocumentReference,
   type DocumentSnapshot,
   doc,
+  type getDoc,
+  getDocFromServer,
   onSnapshot,
   type Query,
   type QuerySnapshot,
@@ -50,7 +52,19 @@ export function readPastCopy(reference: DocumentReference): Promise<DocumentSnap
   return runTransaction(getCloud().database, (transaction) => transaction.get(reference));
 }
 
-/** The same for all documents that a query finds. */
+/**
+ * A document as the cloud has it, for what "none" would lead astray. Fails without its answer. With `getDoc` the device's
+ * copy will do, as long as it has one.
+ */
+export async function askForDocument(
+  reference: DocumentReference,
+  read: typeof getDoc = getDocFromServer,
+): Promise<DocumentSnapshot> {
+  const document = await read(reference);
+  return document.exists() ? document : readPastCopy(reference);
+}
+
+/** Follows all documents that a query finds, likewise. */
 export function followQuery(
   find: Query,
   take: (result: QuerySnapshot) => void,

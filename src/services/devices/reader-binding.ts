@@ -2,6 +2,7 @@ import { deleteField, doc, getDoc, getDocs, limit, query, where } from "firebase
 import { firstText } from "../../base/text";
 import { awaitWrite, branchCollection } from "../cloud/branch";
 import { readBranchSettings } from "../cloud/branch-settings";
+import { askForDocument } from "../cloud/follow";
 import { getStoredDeviceId, keepReaderBinding, type ReaderFields, setReaderFields } from "./binding";
 import { updateDevice, updateOlderCopy } from "./registry";
 
@@ -11,7 +12,7 @@ import { updateDevice, updateOlderCopy } from "./registry";
  */
 export async function refreshReaderBinding(branch: string): Promise<void> {
   const devices = branchCollection("devices", branch);
-  const own = (await getDoc(doc(devices, getStoredDeviceId()))).data() ?? {};
+  const own = (await askForDocument(doc(devices, getStoredDeviceId()), getDoc)).data() ?? {};
   keepReaderBinding({ ...own, m2ReaderHint: firstText(own.m2ReaderHint, own.stripeReaderId) });
   if (firstText(own.stripeLocationId) !== "") return;
   const { docs } = await getDocs(query(devices, where("stripeLocationId", ">", ""), limit(1)));

@@ -13,6 +13,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
+import { askForDocument } from "../cloud/follow";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { printProfileOf } from "./binding";
@@ -35,7 +36,7 @@ export async function getDeviceDocument(
   const failures: unknown[] = [];
   for (const branch of branches) {
     try {
-      const device = await getDoc(deviceRef(branch, deviceId));
+      const device = await askForDocument(deviceRef(branch, deviceId), getDoc);
       if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
     } catch (error) {
       failures.push(error);

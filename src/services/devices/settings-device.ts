@@ -1,7 +1,8 @@
-import { doc, getDocFromServer, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { readText, remove, writeText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
 import { findRestaurantContext } from "../identity/context";
 import { isWebWithoutDevice } from "../platform/place";
 import { getStoredDeviceId } from "./binding";
@@ -43,7 +44,7 @@ function webDeviceId(): string {
 /** As the cloud itself has it; empty when it has none. */
 export async function readSettingsDevice(id = getSettingsDeviceId()): Promise<Record<string, unknown>> {
   if (id === "") return {};
-  return (await awaitAnswer(getDocFromServer(doc(branchCollection("devices"), id)))).data() ?? {};
+  return (await awaitAnswer(askForDocument(doc(branchCollection("devices"), id)))).data() ?? {};
 }
 
 /** Ends when the cloud has it. */

@@ -1,11 +1,12 @@
-import { doc, getDocFromServer, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { awaitAnswer, awaitWrite, branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
 import { getRestaurantContext } from "../identity/context";
 import { type Costs, readCosts } from "./rules/costs";
 
 /** What the branch's costs are, from the cloud itself. Fails when it does not answer: a cost of 0 would be a profit. */
 export async function loadCosts(branch = getRestaurantContext().branch): Promise<Costs> {
-  return readCosts((await awaitAnswer(getDocFromServer(documentOf(branch)))).data());
+  return readCosts((await awaitAnswer(askForDocument(documentOf(branch)))).data());
 }
 
 /** Older fields of the document stay. */

@@ -1,10 +1,10 @@
-import { doc, getDocFromServer, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { createSignal } from "../../base/signal";
 import { readJson, writeJson } from "../../base/store";
 import { asRecord, isRecord } from "../../base/text";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
-import { followDocument } from "../cloud/follow";
+import { askForDocument, followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
@@ -72,7 +72,7 @@ function readBindings(stored: unknown): PanelPrintV2DeviceConfig | undefined {
 
 /** Of any device of the branch, as the cloud has them. */
 export async function loadBindings(deviceId: string): Promise<PanelPrintV2DeviceConfig> {
-  const document = await awaitAnswer(getDocFromServer(doc(getCloud().database, pathOf(deviceId))));
+  const document = await awaitAnswer(askForDocument(doc(getCloud().database, pathOf(deviceId))));
   return readBindings(document.data()) ?? NO_BINDINGS;
 }
 

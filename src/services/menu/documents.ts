@@ -2,7 +2,6 @@ import {
   collection,
   type DocumentSnapshot,
   doc,
-  getDocFromServer,
   getDocsFromServer,
   type QueryDocumentSnapshot,
   serverTimestamp,
@@ -12,6 +11,7 @@ import { pause } from "../../base/pause";
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
+import { askForDocument } from "../cloud/follow";
 import { type CloudRecord, readRecords } from "../cloud/records";
 import type { Place } from "./place";
 
@@ -29,7 +29,7 @@ const READ_LIMIT = 30 * SECOND;
 
 /** Asks the cloud itself: what the kit remembers would make an unknown document a missing one. */
 export function readDocument(path: string): Promise<DocumentSnapshot> {
-  return awaitAnswer(getDocFromServer(doc(getCloud().database, path)), READ_LIMIT);
+  return awaitAnswer(askForDocument(doc(getCloud().database, path)), READ_LIMIT);
 }
 
 export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {

@@ -1,8 +1,9 @@
-import { doc, getDocFromServer, getDocsFromServer, limit, query, where } from "firebase/firestore";
+import { doc, getDocsFromServer, limit, query, where } from "firebase/firestore";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
 import { unsentWorkByOrder } from "../outbox/tasks";
 import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "./resolves";
 import type { CloudOrderId } from "./rules/order-document";
@@ -53,7 +54,7 @@ async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
 
 /** The cloud notes which order it has made for a device's id. */
 async function readCreated(name: string): Promise<CreatedOrder | undefined> {
-  const created = (await getDocFromServer(doc(branchCollection("orderIdempotency"), name))).data();
+  const created = (await askForDocument(doc(branchCollection("orderIdempotency"), name))).data();
   return textOf(created?.orderId) === "" ? undefined : (created as CreatedOrder);
 }
 

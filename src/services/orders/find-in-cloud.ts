@@ -1,5 +1,6 @@
-import { doc, getDocFromServer, getDocsFromServer, limit, query, where } from "firebase/firestore";
+import { doc, getDocsFromServer, limit, query, where } from "firebase/firestore";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
 import { isLikelyLocalId } from "./rules/ids";
 import type { OrderRow } from "./rules/order-row";
 import type { OrderReference } from "./today-book";
@@ -14,7 +15,7 @@ export async function findInCloud({
 }: OrderReference): Promise<OrderRow | undefined> {
   const orders = branchCollection("orders");
   if (orderId !== "" && !orderId.includes("/") && !isLikelyLocalId(orderId)) {
-    const found = await awaitAnswer(getDocFromServer(doc(orders, orderId)));
+    const found = await awaitAnswer(askForDocument(doc(orders, orderId)));
     if (found.exists()) return { ...(found.data() as OrderRow), id: found.id };
   }
   const number = orderNumber.trim().replace(/^#/, "");

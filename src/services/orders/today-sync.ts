@@ -18,6 +18,7 @@ import { messageOf } from "../../base/text";
 import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
@@ -225,7 +226,7 @@ export class TodayOrdersSync {
     for (const [id, version] of missing) {
       const order = doc(branchCollection("orders", this.store.branchCode), id);
       try {
-        if (!(await getDocFromServer(order)).exists()) this.store.dropDeleted(id);
+        if (!(await askForDocument(order)).exists()) this.store.dropDeleted(id);
       } catch {
         // asked again with the next news
         this.versions.set(id, version);

@@ -3,6 +3,7 @@ import { recordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
 import { isOwnerRole, type PermissionKey, type Permissions, roleAllows } from "./rules/rights";
 import { currentEmployee, isLoginDemanded } from "./session";
 
@@ -21,7 +22,9 @@ export async function fetchRole(roleId: string): Promise<Role | undefined> {
   if (known) return known;
   const document = doc(branchCollection("roles"), roleId);
   // somebody waits for the answer with an action half done
-  const snapshot = await withLimit(getDoc(document), 3 * SECOND).catch(() => getDocFromCache(document));
+  const snapshot = await withLimit(askForDocument(document, getDoc), 3 * SECOND).catch(() =>
+    getDocFromCache(document),
+  );
   const fields = snapshot.data();
   if (!fields) return undefined;
   const { name, permissions } = fields;

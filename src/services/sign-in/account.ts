@@ -3,6 +3,7 @@ import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
+import { askForDocument } from "../cloud/follow";
 import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
@@ -17,7 +18,8 @@ import { NO_BRANCH, NO_RECORD } from "./failures";
 
 export async function loadRestaurantRecord(uid: string): Promise<RestaurantRecord> {
   // a connection that fell silent a moment ago would keep the kit waiting for minutes
-  const record = await withLimit(getDoc(doc(getCloud().database, "restaurants", uid)), 10 * SECOND);
+  const reading = askForDocument(doc(getCloud().database, "restaurants", uid), getDoc);
+  const record = await withLimit(reading, 10 * SECOND);
   if (!record.exists()) throw new Error(NO_RECORD);
   return record.data();
 }

@@ -1,7 +1,8 @@
-import { doc, getDocFromServer, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { textOf } from "../../../base/text";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../../services/cloud/branch";
+import { askForDocument } from "../../../services/cloud/follow";
 import { getStoredDeviceId } from "../../../services/devices/binding";
 import { resolveCloudOrderId } from "../../../services/orders/cloud-order-id";
 import type { OrderDoc } from "../../../services/orders/rules/order-document";
@@ -77,6 +78,6 @@ async function findDeletedOrder({
   const { orderId: id, clientOrderId, branchCode } = payload;
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) return undefined;
-  const order = await getDocFromServer(doc(branchCollection("orders", branchCode || undefined), orderId));
+  const order = await askForDocument(doc(branchCollection("orders", branchCode || undefined), orderId));
   return !order.exists() || isDeleted(order.data() as OrderDoc) ? orderId : undefined;
 }

@@ -1,6 +1,5 @@
 import {
   doc,
-  getDocFromServer,
   increment,
   query,
   serverTimestamp,
@@ -15,7 +14,7 @@ import { messageOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, SECOND } from "../../../base/time";
 import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
-import { followQuery } from "../../cloud/follow";
+import { askForDocument, followQuery } from "../../cloud/follow";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { ageOf, type PrintJob } from "../rules/job";
 
@@ -173,6 +172,6 @@ function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void>
 async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {
   if (orderPayload) return { id: orderId, ...orderPayload };
   if (textOf(orderId) === "") return undefined;
-  const order = await awaitAnswer(getDocFromServer(doc(branchCollection("orders"), orderId)));
+  const order = await awaitAnswer(askForDocument(doc(branchCollection("orders"), orderId)));
   return order.exists() ? { ...order.data(), id: order.id } : undefined;
 }

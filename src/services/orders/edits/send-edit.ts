@@ -1,9 +1,10 @@
-import { doc, getDocFromServer } from "firebase/firestore";
+import { doc } from "firebase/firestore";
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, recordOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { branchCollection } from "../../cloud/branch";
+import { askForDocument } from "../../cloud/follow";
 import { callCloud } from "../../cloud/functions";
 import type { EditedOrder, OrderEdit } from "../../cloud/rules/functions";
 import { NotYetError } from "../../outbox/failure";
@@ -83,7 +84,7 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
 }
 
 async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
-  const document = await withLimit(getDocFromServer(doc(branchCollection("orders"), orderId)), 8 * SECOND);
+  const document = await withLimit(askForDocument(doc(branchCollection("orders"), orderId)), 8 * SECOND);
   return document.data() as OrderDoc | undefined;
 }
 
