@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterEach(() => void vi.restoreAllMocks());
 
 /** The cloud does what it is asked for first, and nobody hears of it. */
-function loseFirstClaim(): void {
+function loseFirstAnswer(): void {
   const { open } = XMLHttpRequest.prototype;
   let isLost = false;
   vi.spyOn(XMLHttpRequest.prototype, "open").mockImplementation(function (this: XMLHttpRequest, method, url) {
@@ -25,8 +25,12 @@ function loseFirstClaim(): void {
 }
 
 test.each([
-  { name: "the claim's answer gets lost", before: loseFirstClaim, papers: 1, status: "done", troubles: 0 },
+  { name: "the claim's answer gets lost", before: loseFirstAnswer, papers: 1, status: "done", troubles: 0 },
   { name: "a power cut left it", claimed: true, papers: 0, status: "error", troubles: 1 },
+  {
+    ...{ name: "a power cut left it, and the next answer gets lost", before: loseFirstAnswer, claimed: true },
+    ...{ papers: 0, status: "error", troubles: 1 },
+  },
 ])(
   "a ticket comes out once, or is told: $name",
   async ({ name, before, claimed, ...outcome }) => {

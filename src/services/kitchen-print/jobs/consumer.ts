@@ -65,6 +65,8 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
   let look = () => {};
   /** Their claims may have arrived, whatever the cloud answered. */
   const asked = new Set<string>();
+  /** Those that a device left half done, and that somebody was told of. */
+  const told = new Set<string>();
   /** Came out, or failed: until the cloud hears of it, it has them as being printed. */
   const over = new Set<string>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
@@ -90,7 +92,10 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
         } else {
           // it may have come out just before: then the device still has to say so
           await awaitWrite(waitForPendingWrites(getCloud().database));
-          if (await giveUp(job, BROKEN_OFF)) policy.failed?.(job, undefined, BROKEN_OFF);
+          // without an answer the job may be over, and nobody would hear of it again
+          const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
+          if (isBroken && !told.has(job.id)) policy.failed?.(job, undefined, BROKEN_OFF);
+          if (isBroken) told.add(job.id);
         }
       } catch (error) {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
@@ -158,6 +163,8 @@ function claim(job: Job, deviceId: string, asked: Set<string>): Promise<boolean>
 function giveUp(job: Job, error: string): Promise<boolean> {
   return changeTogether(async (transaction) => {
     const stored = (await transaction.get(refOf(job))).data();
+    // the answer to the last try got lost, not the try
+    if (stored?.status === "error" && stored.error === error) return true;
     if (stored?.status !== job.status) return false;
     transaction.update(refOf(job), { status: "error", error, printedAt: serverTimestamp() });
     return true;
