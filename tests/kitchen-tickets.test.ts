@@ -62,5 +62,10 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await page.getByText(/^Order #\d+: Fryer is out of paper. Put in a new roll/).waitFor();
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor();
   expect(papers).toHaveLength(4);
+  empty.clear();
+  await page.getByRole("button", { name: "Print again" }).click();
+  await expect.poll(() => papers.slice(4)).toEqual(["192.168.1.51"]);
+  await kitchen.getByText("fryer: The printer is out of paper.").waitFor({ state: "detached" });
+  expect(papers).toHaveLength(5);
   expect(cloud.database.get(`branches/${BRANCH}/printJobs/left`)?.fields.status).toBe("error");
 });

@@ -6,6 +6,8 @@ import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocument, followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
+import { getBranchDevicesForPicker } from "../devices/registry";
+import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
 import type { PrintedOrder } from "../printing/rules/order";
@@ -13,12 +15,14 @@ import { printToPrinter, type TicketResult, withCopiesOf } from "./print";
 import { getKitchenPrinters } from "./printers";
 import {
   kv2PrinterIdFromJob,
+  mayPrintJob,
   NO_BINDINGS,
   type PanelPrintV2DeviceConfig,
   printerOnDevice,
   sanitizeBindings,
 } from "./rules/bindings";
 import type { PrintJob } from "./rules/job";
+import type { KitchenPrintV2Printer } from "./rules/printers";
 
 /** Which of the branch's kitchen printers a counter prints, and on what hardware. Each counter has a document of its own. */
 
@@ -74,6 +78,18 @@ function readBindings(stored: unknown): PanelPrintV2DeviceConfig | undefined {
 export async function loadBindings(deviceId: string): Promise<PanelPrintV2DeviceConfig> {
   const document = await awaitAnswer(askForDocument(doc(getCloud().database, pathOf(deviceId))));
   return readBindings(document.data()) ?? NO_BINDINGS;
+}
+
+/** Those whose tickets no counter is set up to print. */
+export async function findUnboundPrinters(): Promise<KitchenPrintV2Printer[]> {
+  const devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
+  const all = await Promise.all(devices.filter(isPanelPrintSinkDevice).map(({ id }) => loadBindings(id)));
+  const counters = all.filter(({ bindings }) => bindings.length > 0);
+  // none is set up: each prints every ticket
+  if (counters.length === 0) return [];
+  return getKitchenPrinters().filter(
+    ({ id }) => !counters.some((counter) => mayPrintJob(counter, { kv2PrinterId: id })),
+  );
 }
 
 export async function saveBindings(deviceId: string, config: object): Promise<PanelPrintV2DeviceConfig> {

@@ -8,9 +8,10 @@ export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234
 
 export const showToast = (message: string) => tellStaff(message);
 
-/** What can be tried again, somebody tries within a minute. */
+/** What can be tried again, somebody tries within a minute, unless the ticket may lie there already. */
 export const showPanelWarningBanner = (message: string, { action }: { action?: { work(): void } } = {}) => {
   if (message) tellStaff(message);
-  const timer = action && setTimeout(action.work, 60_000);
-  return () => clearTimeout(timer);
+  const mayBeThere = /in time|came out/.test(message);
+  const timer = action && !mayBeThere && setTimeout(action.work, 60_000);
+  return () => clearTimeout(timer || undefined);
 };

@@ -1,29 +1,54 @@
-import { startPanelPrintJobs, ticketTroubles } from "../../../services/kitchen-print/jobs/for-counter";
+import { messageOf } from "../../../base/text";
+import {
+  startPanelPrintJobs,
+  type TicketTrouble,
+  ticketTroubles,
+} from "../../../services/kitchen-print/jobs/for-counter";
 import { installKitchenPrint } from "../../../services/kitchen-print/window";
+import { showPanelFriendlyMessage } from "../notices/messages";
 import { showPanelWarningBanner } from "../notices/warning-banner";
 
 /** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
 export function startPrintJobs(branch: string): void {
   installKitchenPrint();
-  /** By what is wrong, the orders that it keeps waiting: a printer without paper holds up many. */
-  const troubles = new Map<string, { orders: Map<string, string>; takeAway: () => void }>();
-  const show = (sentence: string, orders: Map<string, string>) => {
+  /** By what is wrong, the tickets that it holds up: a printer without paper holds up many. */
+  const troubles = new Map<string, { tickets: Map<string, TicketTrouble>; takeAway: () => void }>();
+  const show = (sentence: string, tickets: Map<string, TicketTrouble>) => {
     troubles.get(sentence)?.takeAway();
     troubles.delete(sentence);
     const inOrder = new Intl.Collator("en", { numeric: true }).compare;
-    const numbers = [...new Set(orders.values())].sort(inOrder).map((number) => `#${number}`);
+    const orders = [...tickets.values()].map(({ order }) => order);
+    const numbers = [...new Set(orders)].sort(inOrder).map((number) => `#${number}`);
     if (numbers.length === 0) return;
     // of a long line the end is cut off
     const text =
       numbers.length === 1 ? `Order ${numbers[0]}: ${sentence}` : `${sentence} Orders ${numbers.join(", ")}`;
-    const takeAway = showPanelWarningBanner(text, { dismissed: () => troubles.delete(sentence) });
-    troubles.set(sentence, { orders, takeAway });
+    const canPrint = [...tickets.values()].some(({ printAgain }) => printAgain);
+    const takeAway = showPanelWarningBanner(text, {
+      dismissed: () => troubles.delete(sentence),
+      action: canPrint ? { label: "Print again", work: () => printAgain(sentence) } : undefined,
+    });
+    troubles.set(sentence, { tickets, takeAway });
+  };
+  const add = (trouble: TicketTrouble) => {
+    const tickets = troubles.get(trouble.sentence)?.tickets ?? new Map<string, TicketTrouble>();
+    show(trouble.sentence, tickets.set(trouble.jobId, trouble));
+  };
+  /** Those that do not come out this time either are told again. */
+  const printAgain = (sentence: string) => {
+    const tickets = [...(troubles.get(sentence)?.tickets.values() ?? [])];
+    show(sentence, new Map());
+    for (const ticket of tickets) {
+      ticket.printAgain?.().catch((error) => {
+        add(ticket);
+        showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");
+      });
+    }
   };
   ticketTroubles.listen((trouble) => {
-    for (const [sentence, { orders }] of troubles) if (orders.delete(trouble.jobId)) show(sentence, orders);
-    if (trouble.sentence === undefined) return;
-    const orders = troubles.get(trouble.sentence)?.orders ?? new Map();
-    show(trouble.sentence, orders.set(trouble.jobId, trouble.order));
+    for (const [sentence, { tickets }] of troubles)
+      if (tickets.delete(trouble.jobId)) show(sentence, tickets);
+    if (trouble.sentence !== undefined) add(trouble);
   });
   startPanelPrintJobs(branch);
 }

@@ -67,6 +67,7 @@ function draw(): void {
   };
   render(
     html`${sign("alert")}<span title=${text}>${text}</span>
+      ${warnings.length > 1 ? html`<small>${warnings.length - 1} more</small>` : nothing}
       ${action ? html`<button type="button" class="warning-banner-action" @click=${action.work}>${action.label}</button>` : nothing}
       <button type="button" title="Dismiss" aria-label="Dismiss" @click=${dismiss}>×</button>`,
     banner,

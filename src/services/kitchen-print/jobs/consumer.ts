@@ -1,4 +1,5 @@
 import {
+  deleteField,
   doc,
   increment,
   query,
@@ -57,11 +58,19 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void): () => void
   };
 }
 
+interface Consumer {
+  look(): void;
+  hasPrinted(job: Job): boolean;
+  /** For a ticket that did not come out, once somebody has seen to the printer. */
+  printAgain(job: Job): Promise<void>;
+  end(): void;
+}
+
 /**
  * Prints what others ask this device for. Of its windows one does, so that no ticket comes out twice. `look` goes through
  * the jobs once more: something that it waited for may be known now.
  */
-export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: Job): boolean; end(): void } {
+export function consumeJobs(policy: JobPolicy): Consumer {
   let look = () => {};
   /** Their claims may have arrived, whatever the cloud answered. */
   const asked = new Set<string>();
@@ -69,9 +78,10 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
   const told = new Set<string>();
   /** Came out, or failed: until the cloud hears of it, it has them as being printed. */
   const over = new Set<string>();
+  /** By job, what lets go of it. */
+  const inHand = new Map<string, ReturnType<typeof setTimeout> | undefined>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
-    const inHand = new Set<string>();
     look = () => {
       for (const job of jobs) if (!inHand.has(job.id) && !over.has(job.id)) void take(job);
     };
@@ -81,7 +91,7 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
       const isMine =
         job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
       if (!isClaimed && !isTooOld && !isMine) return;
-      inHand.add(job.id);
+      inHand.set(job.id, undefined);
       try {
         if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
         else if (isMine || asked.has(job.id)) {
@@ -101,7 +111,10 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
       }
       // until the cloud says what has become of it
-      setTimeout(() => inHand.delete(job.id), LOOK_AGAIN);
+      inHand.set(
+        job.id,
+        setTimeout(() => inHand.delete(job.id), LOOK_AGAIN),
+      );
     };
     const endFollowing = followOpenJobs((found) => {
       jobs = found;
@@ -113,7 +126,17 @@ export function consumeJobs(policy: JobPolicy): { look(): void; hasPrinted(job: 
       clearInterval(timer);
     };
   });
-  return { look: () => look(), hasPrinted: ({ id }) => over.has(id), end };
+  return {
+    look: () => look(),
+    hasPrinted: ({ id }) => over.has(id),
+    async printAgain(job) {
+      if (!(await openAgain(job))) return;
+      clearTimeout(inHand.get(job.id));
+      for (const known of [inHand, over, asked]) known.delete(job.id);
+      look();
+    },
+    end,
+  };
 }
 
 const BROKEN_OFF = "The device went off while it printed.";
@@ -167,6 +190,19 @@ function giveUp(job: Job, error: string): Promise<boolean> {
     if (stored?.status === "error" && stored.error === error) return true;
     if (stored?.status !== job.status) return false;
     transaction.update(refOf(job), { status: "error", error, printedAt: serverTimestamp() });
+    return true;
+  });
+}
+
+/** A new request for the same ticket. Two taps, or somebody who was quicker, ask once. */
+function openAgain(job: Job): Promise<boolean> {
+  return changeTogether(async (transaction) => {
+    if ((await transaction.get(refOf(job))).data()?.status !== "error") return false;
+    const [gone, requestedAt] = [deleteField(), serverTimestamp()];
+    transaction.update(refOf(job), {
+      ...{ status: "pending", requestedAt, claimedByDeviceId: gone, claimedAt: gone },
+      ...{ error: gone, result: gone, printedAt: gone },
+    });
     return true;
   });
 }

@@ -23,6 +23,8 @@ export interface TicketTrouble {
   order: string;
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
+  /** Set where this device prints it. */
+  printAgain?: () => Promise<void>;
 }
 
 /** Without a sentence, the ticket that was waiting is no longer. */
@@ -60,6 +62,7 @@ export function startPanelPrintJobs(branch: string): () => void {
           jobId: job.id,
           order: numberOf(job),
           sentence: `${help ?? `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`}`,
+          printAgain: () => consumer.printAgain(job),
         }),
     });
     hasPrinted = consumer.hasPrinted;

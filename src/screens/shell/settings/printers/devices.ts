@@ -95,7 +95,15 @@ export function createDevicePrinters(redraw: () => void) {
     say("Saving…");
     try {
       await saveBindings(picked, { bindings: drafts });
-      say(`Saved for ${labelOf(picked)}`, "ok");
+      const isNameless = ({ enabled, connectionType, printerName }: Draft) =>
+        enabled && connectionType === "usb" && printerName.trim() === "";
+      const nameless = getKitchenPrinters().filter(({ id }) =>
+        drafts.some((draft) => draft.printerId === id && isNameless(draft)),
+      );
+      const saved = `Saved for ${labelOf(picked)}`;
+      if (nameless.length === 0) say(saved, "ok");
+      else
+        say(`${saved}. Pick a printer for ${nameless.map(({ name }) => `"${name}"`).join(", ")}.`, "error");
     } catch (error) {
       say(failureText(error), "error");
     }
