@@ -12,6 +12,7 @@ import {
   engineProfile,
   type KitchenPrintV2Printer,
   mergePrinters,
+  newPrinterId,
   sanitizePrinters,
 } from "./printers";
 import { ticketFor } from "./ticket";
@@ -21,12 +22,12 @@ const station = {
   ...{ connectionType: "network", ipAddress: "192.168.1.51", languageMode: "both" },
   advance: defaultAdvanceForExtraPrinter(),
 };
-const printers = sanitizePrinters([
+const stations = sanitizePrinters([
   { id: "kitchen", name: "Kitchen", ipAddress: "192.168.1.50", connectionType: "network" },
   { id: "fryer", name: "Fryer", ...station, groupIds: ["Fryer "] },
   { id: "bar", name: "Bar", ...station, groupIds: ["bar"], copies: 9, leftShiftChars: -3 },
 ]);
-const named = (id: string) => printers.find((printer) => printer.id === id)!;
+const named = (id: string) => stations.find((printer) => printer.id === id)!;
 
 const order: PrintedOrder = {
   id: "o1",
@@ -113,7 +114,7 @@ test("each station reads what it makes: its dishes with all that is on them, and
 });
 
 /** What the kitchen has asked for so far, of an order that changes. */
-function createKitchen() {
+function createKitchen(printers: KitchenPrintV2Printer[] = stations) {
   const jobs: Partial<PrintJob>[] = [];
   const orders = new Map<string, OrderRow>();
   return (...changes: object[]): string[] => {
@@ -125,6 +126,7 @@ function createKitchen() {
     const missing = missingTickets(row, { printers, jobs, orders: [...orders.values()] });
     for (const { printer, order: ticket } of missing) {
       jobs.push({
+        requestedAt: 1e12,
         orderId: row.id,
         kv2PrinterId: printer.id,
         orderPayload: JSON.parse(JSON.stringify(ticket)),
@@ -161,6 +163,36 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
     "kitchen 2: not 1 Rings, 1 Pie",
     "fryer 1: not 1 Rings",
   ]);
+});
+
+test("a dish that is wanted otherwise is taken back and asked for anew, where that makes a difference", () => {
+  const cook = createKitchen();
+  const burger = (...labels: string[]) => {
+    const meal = { id: "m", label: "Fries and soda", extraPrinterRoutes: ["fryer"] };
+    const path = [...labels.map((label) => ({ id: label, label })), meal];
+    return { items: [{ lineId: "a", name: "Burger", quantity: 2, path }] };
+  };
+  expect(cook(burger("Rare"))).toEqual(["kitchen 1: 2 Burger", "fryer 1: 2 Fries and soda"]);
+  const changed = ["kitchen 2: 2 Burger", "kitchen 3: not 2 Burger"];
+  expect(cook(burger("Rare", "No nuts"))).toEqual(changed);
+  expect(cook(burger("No nuts", "Rare"))).toEqual([]);
+  expect(cook({ items: [{ ...burger("No nuts", "Rare").items[0], path: [] }] })).toEqual([
+    "kitchen 4: 2 Burger",
+    "kitchen 5: not 2 Burger",
+    "fryer 2: not 2 Fries and soda",
+  ]);
+});
+
+test("a station that is added later makes what is ordered from then on", () => {
+  const printers = [...stations];
+  const cook = createKitchen(printers);
+  const rings = (quantity: number) => ({
+    items: [{ lineId: "a", name: "Rings", quantity, extraPrinterRoutes: ["new"] }],
+  });
+  expect(cook(rings(2))).toEqual(["kitchen 1: 2 Rings"]);
+  printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
+  expect(cook(rings(2))).toEqual([]);
+  expect(cook(rings(3))).toEqual(["kitchen 2: 1 Rings", "printer-2000000000000 1: 1 Rings"]);
 });
 
 test("a page that has an older copy of the order takes nothing back", () => {
@@ -220,12 +252,12 @@ test("a counter prints what it is set to, on its own hardware", () => {
   // a till that nobody has set up gets only what no other one prints
   const [fresh, till] = [{ bindings: NO_BINDINGS }, { bindings: own }];
   expect(["fryer", "bar"].map((id) => deviceForPrinter([fresh, till], id))).toEqual([till, fresh]);
-  expect(printerOnDevice(printers, own, "fryer")).toMatchObject({
+  expect(printerOnDevice(stations, own, "fryer")).toMatchObject({
     ...{ connectionType: "networkandroid", outputMode: "raw", ipAddress: "192.168.1.51", port: 9100 },
     leftShiftChars: 16,
   });
-  expect(printerOnDevice(printers, own, "bar")).toBeUndefined();
-  expect(printerOnDevice(printers, sanitizeBindings({}), "bar")).toBe(named("bar"));
+  expect(printerOnDevice(stations, own, "bar")).toBeUndefined();
+  expect(printerOnDevice(stations, sanitizeBindings({}), "bar")).toBe(named("bar"));
   expect(["Grill", "x", "a b"].map((id) => normalizeRouteId(id, "kitchen"))).toEqual([
     "grill",
     "kitchen",
@@ -241,14 +273,14 @@ test("stored printers of any form become sound ones, and two managers undo nothi
     { id: "printer-2", name: "Printer 2", isMain: true, fontPt: 18, groupIds: ["__all__"], port: 9100 },
   ]);
   expect(named("bar")).toMatchObject({ copies: 5, leftShiftChars: 0 });
-  const [kitchen, fryer, bar] = printers as [
+  const [kitchen, fryer, bar] = stations as [
     KitchenPrintV2Printer,
     KitchenPrintV2Printer,
     KitchenPrintV2Printer,
   ];
   const mine = [kitchen, { ...fryer, copies: 2 }];
   const theirs = [{ ...kitchen, copies: 3 }, fryer, bar, { ...bar, id: "dessert" }];
-  const merged = mergePrinters(printers, mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
+  const merged = mergePrinters(stations, mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
   expect(merged).toEqual(["kitchen 3", "fryer 2", "dessert 5"]);
 });
 

@@ -136,6 +136,11 @@ export function defaultAdvanceForExtraPrinter(): KitchenPrintV2Advance {
   return forSections((section) => ({ ...DEFAULT_ADVANCE[section], on: !off.includes(section) }));
 }
 
+export const newPrinterId = (now: number) => `printer-${now}`;
+
+/** When somebody added it, 0 for one that was always there. */
+export const addedAt = ({ id }: { id: string }) => Number(/^printer-(\d{12,})$/.exec(id)?.[1] ?? 0);
+
 /** Empty for what is no group. */
 export function normalizeGroupId(raw: unknown): string {
   const id = wordOf(raw).replace(/[^a-z0-9_-]/g, "");

@@ -1,6 +1,7 @@
 import { firstText, isRecord, recordOf, wordOf } from "../../../base/text";
 import { readKitchenTexts } from "../../orders/rules/items/kitchen-texts";
 import { type OrderLine, type PathEntry, withoutCount } from "../../orders/rules/items/line";
+import { lineTexts } from "../../orders/rules/items/line-texts";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
 import { GROUP_ALL_ID, type KitchenPrintV2Printer, normalizeGroupIds } from "./printers";
@@ -32,6 +33,21 @@ function stationItems(lines: readonly OrderLine[], printer: Station): object[] {
         .map((entry) => optionLine(line, entry))
         .filter(({ title }) => title !== "" && !title.startsWith("//"));
     });
+}
+
+export const concerns = (printer: Station, line: OrderLine) =>
+  takesAll(printer) || stationItems([{ ...line, voided: false }], printer).length > 0;
+
+/** Whether somebody at the printer would make the same of both, however many. */
+export function readsAlike(one: OrderLine, other: OrderLine, printer: Station): boolean {
+  const wordsOf = (line: OrderLine) =>
+    takesAll(printer) || goesTo(printer, line)
+      ? lineTexts({ ...line, voided: false }, { on: "kitchen" }).map(({ text }) => text.toLowerCase())
+      : line.path
+          .filter((entry) => goesTo(printer, entry))
+          .map((entry) => optionLine({ ...line, quantity: 1 }, entry))
+          .map(({ quantity, title }) => `${quantity} ${title.toLowerCase()}`);
+  return wordsOf(one).sort().join("\n") === wordsOf(other).sort().join("\n");
 }
 
 function optionLine({ quantity }: OrderLine, entry: PathEntry) {

@@ -8,8 +8,8 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
 import type { PrintJob } from "./job";
-import type { KitchenPrintV2Printer } from "./printers";
-import { hasContentFor } from "./ticket";
+import { addedAt, type KitchenPrintV2Printer } from "./printers";
+import { concerns, hasContentFor, readsAlike } from "./ticket";
 
 /** A ticket that a printer of the kitchen still lacks. */
 export interface MissingTicket {
@@ -44,39 +44,53 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
   if (isOutdated) return [];
   const lines = readLines(order.items);
   return printers.flatMap((printer) => {
+    const isFor = (job: Partial<PrintJob>, { id }: KitchenPrintV2Printer) => kv2PrinterIdFromJob(job) === id;
+    const own = jobs.filter((job) => job.orderId === orderIdOf(order) && !isCopy(job) && isFor(job, printer));
+    // too large for a job: it printed as it then was, and nobody knows how
+    if (own.some(({ orderPayload }) => !orderPayload)) return [];
+    // a station that is new makes nothing that others were making already
+    const isPast = (job: Partial<PrintJob>) =>
+      isFor(job, printers[0]!) && (readTime(job.requestedAt) ?? Infinity) < addedAt(printer);
     const jobsOf = (id: string) =>
-      jobs.filter(
-        (job) =>
-          job.orderId === id &&
-          kv2PrinterIdFromJob(job) === printer.id &&
-          job.orderPayload?.__kitchenReceiptCopy !== true,
-      );
-    const own = jobsOf(orderIdOf(order));
-    const had = unitsOn(own);
+      jobs.filter((job) => job.orderId === id && !isCopy(job) && (isFor(job, printer) || isPast(job)));
+    const told = jobsOf(orderIdOf(order));
+    const had = unitsOn(told, printer);
     const past: Past = {
       orders,
-      toldFor: (id, lineId) => unitsOn(jobsOf(id)).get(lineId)?.quantity ?? 0,
+      toldFor: (id, lineId) => unitsOn(jobsOf(id), printer).get(lineId)?.quantity ?? 0,
       handed: new Map(),
     };
-    const changes = lines.map((line) => {
-      const known = handedOn(order, line, past) + (had.get(line.lineId)?.quantity ?? 0);
+    const changes = lines.flatMap((line) => {
+      const before = had.get(line.lineId);
+      const known = handedOn(order, line, past) + (before?.quantity ?? 0);
       const wanted = line.voided || state === "cancelled" ? 0 : line.quantity;
-      return { line, units: wanted - known };
+      if (!before || before.quantity <= 0 || wanted === 0 || readsAlike(before, line, printer))
+        return [{ line, units: wanted - known }];
+      // no onions after all: what it makes now is another dish
+      return [
+        { line: before, units: -before.quantity },
+        { line, units: wanted - known + before.quantity },
+      ];
     });
     const gone = [...had.values()].filter((line) => !lines.some(({ lineId }) => lineId === line.lineId));
     changes.push(...gone.map((line) => ({ line, units: -line.quantity })));
     if (changes.every(({ units }) => units === 0)) return [];
     const itemsOf = (isFresh: boolean) =>
       changes
-        .filter(({ units }) => (isFresh ? units > 0 : units < 0))
+        .filter(({ line, units }) => (isFresh ? units > 0 : units < 0) && concerns(printer, line))
         .map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
-    const fresh: PrintedOrder = withItems(order, itemsOf(true));
+    const fresh: PrintedOrder = {
+      ...withItems(order, itemsOf(true)),
+      ...(told.length > 0 && { __kitchenAddition: true }),
+    };
     const taken: PrintedOrder = { ...withItems(order, itemsOf(false)), type: "cancel_after_kitchen" };
     return [fresh, taken]
       .filter((ticket) => (ticket.items as object[]).length > 0 && hasContentFor(ticket, printer))
       .map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
 }
+
+const isCopy = ({ orderPayload }: Partial<PrintJob>) => orderPayload?.__kitchenReceiptCopy === true;
 
 interface Past {
   orders: readonly OrderRow[];
@@ -121,14 +135,16 @@ const lineIn = (order: OrderRow, lineId: string) =>
   readLines(order.items).find((line) => line.lineId === lineId);
 
 /** By line, what these tickets told the printer to make, less what they took back. */
-function unitsOn(jobs: readonly Partial<PrintJob>[]): Map<string, OrderLine> {
+function unitsOn(jobs: readonly Partial<PrintJob>[], printer: KitchenPrintV2Printer): Map<string, OrderLine> {
   const units = new Map<string, OrderLine>();
   for (const { orderPayload = {} } of jobs) {
-    const sign = orderPayload.type === "cancel_after_kitchen" ? -1 : 1;
+    const takesBack = orderPayload.type === "cancel_after_kitchen";
     for (const item of Array.isArray(orderPayload.items) ? orderPayload.items : []) {
       const line = readLine(item);
-      const quantity = (units.get(line.lineId)?.quantity ?? 0) + sign * line.quantity;
-      units.set(line.lineId, { ...line, quantity });
+      if (!concerns(printer, line)) continue;
+      const known = units.get(line.lineId);
+      const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
+      units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
     }
   }
   return units;

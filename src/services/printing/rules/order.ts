@@ -23,7 +23,8 @@ export type PrintMark =
   | "__kv2ReceiptLayout"
   | "__kv2Advance"
   /** True on a reprint. */
-  | "__kitchenReceiptCopy";
+  | "__kitchenReceiptCopy"
+  | "__kitchenAddition";
 
 /** What a caller's own items say about their print. */
 export interface ItemMarks {

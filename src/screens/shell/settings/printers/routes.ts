@@ -16,6 +16,7 @@ import {
   GROUP_ALL_ID,
   type KitchenPrintV2Printer,
   LANGUAGE_MODES,
+  newPrinterId,
   profileIdForPrinter,
   sanitizePrinter,
   sanitizePrinters,
@@ -86,7 +87,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     const name = `Printer ${draft.length + 1}`;
     const advance = defaultAdvanceForExtraPrinter();
     const place = draft.length + 1;
-    draft = [...read(), sanitizePrinter({ id: `printer-${currentTime()}`, name, advance }, place)];
+    draft = [...read(), sanitizePrinter({ id: newPrinterId(currentTime()), name, advance }, place)];
     redraw();
   };
   const test = async (id: string) => {

@@ -300,6 +300,7 @@ Subtotal: $5.00`,
     },
     profile("kitchen", { content: { ...noHeader, showPaymentMethod: false, showTotals: false } }),
     `
+*** CANCEL ***
 ------------------------------------------------
 -2 Special soup                           $-9.00`,
   ],
