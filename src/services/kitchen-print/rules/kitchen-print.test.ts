@@ -176,6 +176,10 @@ test("a dish that is wanted otherwise is taken back and asked for anew, where th
   const changed = ["kitchen 2: 2 Burger", "kitchen 3: not 2 Burger"];
   expect(cook(burger("Rare", "No nuts"))).toEqual(changed);
   expect(cook(burger("No nuts", "Rare"))).toEqual([]);
+  const bill = { id: "o2", mergedFrom: ["o1"], isVisibleToKitchen: false };
+  expect(cook({ ...bill, ...burger("No nuts", "Rare") })).toEqual([]);
+  expect(cook({ ...bill, ...burger("No nuts") })).toEqual(["kitchen 1: 2 Burger", "kitchen 2: not 2 Burger"]);
+  expect(cook({ ...bill, ...burger("No nuts") })).toEqual([]);
   expect(cook({ items: [{ ...burger("No nuts", "Rare").items[0], path: [] }] })).toEqual([
     "kitchen 4: 2 Burger",
     "kitchen 5: not 2 Burger",

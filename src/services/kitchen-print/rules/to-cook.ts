@@ -57,19 +57,20 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
     const had = unitsOn(told, printer);
     const past: Past = {
       orders,
-      toldFor: (id, lineId) => unitsOn(jobsOf(id), printer).get(lineId)?.quantity ?? 0,
+      toldFor: (id, lineId) => unitsOn(jobsOf(id), printer).get(lineId),
       handed: new Map(),
     };
     const changes = lines.flatMap((line) => {
-      const before = had.get(line.lineId);
-      const known = handedOn(order, line, past) + (before?.quantity ?? 0);
+      const own = had.get(line.lineId);
+      const known = handedOn(order, line, past) + (own?.quantity ?? 0);
       const wanted = line.voided || state === "cancelled" ? 0 : line.quantity;
-      if (!before || before.quantity <= 0 || wanted === 0 || readsAlike(before, line, printer))
+      const before = own ?? toldBefore(order, line.lineId, past);
+      if (!before || known <= 0 || wanted === 0 || readsAlike(before, line, printer))
         return [{ line, units: wanted - known }];
       // no onions after all: what it makes now is another dish
       return [
-        { line: before, units: -before.quantity },
-        { line, units: wanted - known + before.quantity },
+        { line: before, units: -known },
+        { line, units: wanted },
       ];
     });
     const gone = [...had.values()].filter((line) => !lines.some(({ lineId }) => lineId === line.lineId));
@@ -79,11 +80,12 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
       changes
         .filter(({ line, units }) => (isFresh ? units > 0 : units < 0) && concerns(printer, line))
         .map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
+    const takenItems = itemsOf(false);
     const fresh: PrintedOrder = {
       ...withItems(order, itemsOf(true)),
-      ...(told.length > 0 && { __kitchenAddition: true }),
+      ...((told.length > 0 || takenItems.length > 0) && { __kitchenAddition: true }),
     };
-    const taken: PrintedOrder = { ...withItems(order, itemsOf(false)), type: "cancel_after_kitchen" };
+    const taken: PrintedOrder = { ...withItems(order, takenItems), type: "cancel_after_kitchen" };
     return [fresh, taken]
       .filter((ticket) => (ticket.items as object[]).length > 0 && hasContentFor(ticket, printer))
       .map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
@@ -94,8 +96,8 @@ const isCopy = ({ orderPayload }: Partial<PrintJob>) => orderPayload?.__kitchenR
 
 interface Past {
   orders: readonly OrderRow[];
-  /** Units of a line that the printer was told to make for this order alone. */
-  toldFor: (id: string, lineId: string) => number;
+  /** A line as the printer was told to make it for this order alone. */
+  toldFor: (id: string, lineId: string) => OrderLine | undefined;
   /** What is worked out already, by order and line. */
   handed: Map<string, number>;
 }
@@ -117,7 +119,7 @@ function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
   const known = sources.reduce((sum, source) => {
     const row = orders.find((each) => orderIdOf(each) === source);
     const same = row && lineIn(row, lineId);
-    return sum + toldFor(source, lineId) + (same ? handedOn(row, same, past) : 0);
+    return sum + (toldFor(source, lineId)?.quantity ?? 0) + (same ? handedOn(row, same, past) : 0);
   }, 0);
   const taken = order.parentOrderId
     ? orders
@@ -129,6 +131,22 @@ function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
   const share = Math.min(Math.max(0, known - taken), most ?? Infinity);
   handed.set(key, share);
   return share;
+}
+
+/** The line as the kitchen knows it from the orders that a bill was made of. */
+function toldBefore(
+  order: OrderRow,
+  lineId: string,
+  past: Past,
+  seen = new Set<string>(),
+): OrderLine | undefined {
+  for (const source of sourcesOf(order).filter((id) => !seen.has(id))) {
+    seen.add(source);
+    const row = past.orders.find((each) => orderIdOf(each) === source);
+    const told = past.toldFor(source, lineId) ?? (row && toldBefore(row, lineId, past, seen));
+    if (told) return told;
+  }
+  return undefined;
 }
 
 const lineIn = (order: OrderRow, lineId: string) =>
