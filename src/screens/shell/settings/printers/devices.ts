@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { getStoredDeviceId } from "../../../../services/devices/binding";
 import {
   type DeviceRecord,
@@ -38,6 +39,8 @@ type Draft = Omit<PanelPrintV2Binding, "port" | "leftShiftChars"> & {
   leftShiftChars: unknown;
 };
 
+const MOUNT = "panelPrintV2DeviceSettingsMount";
+
 /** Which of the branch's kitchen printers a counter prints, and on what hardware: one counter at a time. */
 export function createDevicePrinters(redraw: () => void) {
   const status = createStatus(redraw);
@@ -45,7 +48,10 @@ export function createDevicePrinters(redraw: () => void) {
   let devices: DeviceRecord[] = [];
   let picked = getStoredDeviceId();
   let drafts: Draft[] = [];
+  /** Changed here and not saved yet: news of the branch's printers leaves them as they are. */
+  const edited = new Set<string>();
   let isLoaded = false;
+  let isSetUp = false;
   let isAsked = true;
 
   async function load(): Promise<void> {
@@ -62,15 +68,25 @@ export function createDevicePrinters(redraw: () => void) {
     const device = picked;
     const stored = device === "" ? undefined : await loadBindings(device).catch(() => undefined);
     if (device !== picked) return;
-    const bindings = stored?.bindings ?? [];
-    drafts = getKitchenPrinters().map(
-      (printer) => bindings.find(({ printerId }) => printerId === printer.id) ?? usualBinding(printer),
-    );
-    isLoaded = stored !== undefined;
     isAsked = false;
+    if (!stored) {
+      redraw();
+      // nobody switches a printer off because its switch could not be read
+      if (device !== "") setTimeout(() => void (document.getElementById(MOUNT) && show()), 5 * SECOND);
+      return;
+    }
+    const find = (list: readonly Draft[], id: string) => list.find(({ printerId }) => printerId === id);
+    drafts = getKitchenPrinters().map(
+      (printer) =>
+        (edited.has(printer.id) && find(drafts, printer.id)) ||
+        (find(stored.bindings, printer.id) ?? usualBinding(printer)),
+    );
+    isLoaded = true;
+    isSetUp = stored.bindings.length > 0;
     redraw();
   }
   const change = (id: string, fields: Partial<Draft>) => {
+    edited.add(id);
     drafts = drafts.map((draft) => (draft.printerId === id ? { ...draft, ...fields } : draft));
     redraw();
   };
@@ -95,6 +111,8 @@ export function createDevicePrinters(redraw: () => void) {
     say("Saving…");
     try {
       await saveBindings(picked, { bindings: drafts });
+      edited.clear();
+      isSetUp = drafts.length > 0;
       const isNameless = ({ enabled, connectionType, printerName }: Draft) =>
         enabled && connectionType === "usb" && printerName.trim() === "";
       const nameless = getKitchenPrinters().filter(({ id }) =>
@@ -146,7 +164,7 @@ export function createDevicePrinters(redraw: () => void) {
       const counters = devices.filter(isPanelPrintSinkDevice);
       const options = counters.map(({ id }) => ({ value: id, label: labelOf(id) }));
       const none = isAsked ? "Reading the devices…" : "No panel devices";
-      return html`<section id="panelPrintV2DeviceSettingsMount" class="settings-card">
+      return html`<section id=${MOUNT} class="settings-card">
         <h2>Device printers</h2>
         <div class="printers-bar">
           ${selectField({
@@ -154,6 +172,8 @@ export function createDevicePrinters(redraw: () => void) {
             options: options.length > 0 ? options : [{ value: "", label: none }],
             onInput(value) {
               picked = value;
+              edited.clear();
+              isLoaded = false;
               say("Loading…");
               void show().then(() => say(""));
             },
@@ -164,9 +184,10 @@ export function createDevicePrinters(redraw: () => void) {
           })}
           <span>${labelOf(picked)}</span>
         </div>
+        ${isLoaded && !isSetUp && drafts.length > 0 ? html`<p>This device prints every ticket until it is saved here: then it prints those that are ticked.</p>` : nothing}
         ${
-          isAsked
-            ? nothing
+          isAsked || !isLoaded
+            ? html`<p class="printers-none">${picked === "" ? nothing : "Reading what this device prints…"}</p>`
             : drafts.length === 0
               ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first.</p>`
               : drafts.map(card)

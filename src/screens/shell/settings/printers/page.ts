@@ -69,7 +69,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
 
   const unsaved = guardEntry(routes.isChanged);
   const endFollowing = kitchenPrintersChanged.listen(() => {
-    routes.startAnew();
+    routes.takeNews();
     devices.load();
     redraw();
   });

@@ -16,6 +16,7 @@ import {
   GROUP_ALL_ID,
   type KitchenPrintV2Printer,
   LANGUAGE_MODES,
+  mergePrinters,
   newPrinterId,
   profileIdForPrinter,
   sanitizePrinter,
@@ -159,10 +160,19 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     redraw();
   }
 
+  const isChanged = () =>
+    JSON.stringify(read()) !== JSON.stringify(stored.length > 0 ? stored : sanitizePrinters([]));
+
   return {
     startAnew,
-    isChanged: () =>
-      JSON.stringify(read()) !== JSON.stringify(stored.length > 0 ? stored : sanitizePrinters([])),
+    isChanged,
+    /** Somebody else has saved: what is typed here stays, in the list as it is now. */
+    takeNews() {
+      if (!isChanged()) return startAnew();
+      const next = getKitchenPrinters();
+      draft = structuredClone(mergePrinters(stored, read(), next));
+      stored = next;
+    },
     async save() {
       say("Saving…");
       try {
