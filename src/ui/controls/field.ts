@@ -94,17 +94,24 @@ function show({ currentTarget }: Event): void {
   button.ariaPressed = String(shown);
 }
 
-export function selectField(
-  field: Field & { options: readonly { value: string; label: string }[] },
-): TemplateResult {
-  const { name, value, options, disabled = false, onInput } = field;
-  return framed(
-    field,
-    html`<select
+type SelectField = Field & { options: readonly { value: string; label: string }[] };
+
+export function selectField(field: SelectField): TemplateResult {
+  return framed(field, select(field, `${field.name}-note`));
+}
+
+/** For a row of a list, where the label is only read out. */
+export function rowSelect(field: Omit<SelectField, "hint" | "error" | "mark">): TemplateResult {
+  return html`<div class="ui-input">${select(field)}</div>`;
+}
+
+function select({ label, name, value, options, disabled = false, onInput }: SelectField, note?: string) {
+  return html`<select
         id=${name}
         name=${name}
         ?disabled=${disabled}
-        aria-describedby="${name}-note"
+        aria-label=${note ? nothing : label}
+        aria-describedby=${note ?? nothing}
         @change=${(event: Event) => onInput((event.target as HTMLSelectElement).value)}
       >
         ${options.map(
@@ -112,8 +119,7 @@ export function selectField(
             html`<option value=${option.value} .selected=${live(option.value === value)}>${option.label}</option>`,
         )}
       </select>
-      ${sign("down")}`,
-  );
+      ${sign("down")}`;
 }
 
 function input(

@@ -96,7 +96,7 @@ function preview(discount: NonNullable<OrderScreen["discount"]>, onClear: () => 
   const [total, after] = [toCents(totals.subtotal), toCents(totals.subtotalAfterDiscount)];
   return html`<dl class="discount-preview ui-number">
     <dt>Total</dt><dd id="discountTotalValue">${moneyText(total)}</dd>
-    <dd>
+    <dd class="discount-clear">
       ${getState().discount && button({ label: "Clear discount", shape: "bare", look: "quiet", sign: "cross", onTap: onClear })}
     </dd>
     <dt>Discount</dt><dd id="discountAmountValue">-${moneyText(total - after)}</dd>

@@ -180,7 +180,7 @@ export async function openOutOfStock(): Promise<void> {
   };
   const modal = openModal({
     title: "Out Of Stock",
-    size: "large",
+    size: "wide",
     onDismiss: () => void close(),
     content() {
       const rows = shownRows();

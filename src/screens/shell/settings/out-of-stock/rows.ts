@@ -5,7 +5,9 @@ import type { StockMark, StockMarks } from "../../../../services/menu/rules/out-
 import { DURATIONS, type Duration, keyOf, markOf } from "../../../../services/menu/rules/stock-changes";
 import type { StockList, StockRow } from "../../../../services/menu/rules/stock-list";
 import { button } from "../../../../ui/controls/button";
+import { rowSelect } from "../../../../ui/controls/field";
 
+const TIMES = Object.entries(DURATIONS).map(([value, label]) => ({ value, label }));
 const KINDS = { category: "Category", item: "Item", submenu: "Submenu", prep: "Prep" } as const;
 
 export const nameOf = ({ kind, id }: StockRow) => `${kind}:${keyOf(kind, id)}`;
@@ -49,7 +51,6 @@ type RowState = Pick<StockRows, "renaming" | "choose" | "rename"> & {
 function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowState): TemplateResult {
   const isOut = draft === undefined ? mark !== undefined : draft !== "";
   const duration = draft || mark?.duration || (mark && !mark.untilMs ? "lifetime" : "end_of_day");
-  const pick = ({ target }: Event) => choose(row, (target as HTMLSelectElement).value as Duration);
   const isRenamed = renaming === nameOf(row);
   return html`<li class=${isOut ? "stock-row out" : "stock-row"}>
     ${
@@ -74,13 +75,12 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
           })
         : html`<span></span>`
     }
-    <select aria-label="For how long" ?disabled=${!isOut} @change=${pick}>
-      ${Object.entries(DURATIONS).map(
-        ([code, label]) => html`<option value=${code} .selected=${code === duration}>${label}</option>`,
-      )}
-    </select>
+    ${rowSelect({
+      ...{ label: "For how long", name: `stock-${nameOf(row)}`, value: duration, options: TIMES },
+      ...{ disabled: !isOut, onInput: (code) => choose(row, code as Duration) },
+    })}
     <label class="stock-tick">
-      <input type="checkbox" .checked=${isOut} @change=${() => choose(row, isOut ? "" : "end_of_day")} />Out of stock
+      <input type="checkbox" class="ui-tick" .checked=${isOut} @change=${() => choose(row, isOut ? "" : "end_of_day")} />Out of stock
     </label>
   </li>`;
 }

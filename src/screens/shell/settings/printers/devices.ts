@@ -182,7 +182,7 @@ export function createDevicePrinters(redraw: () => void) {
             ...{ label: "Save device", look: "main", onTap: () => void save() },
             ...(!isLoaded && { disabled: "The device's printers could not be read yet." }),
           })}
-          <span>${labelOf(picked)}</span>
+          <span>${isAsked ? nothing : labelOf(picked)}</span>
         </div>
         ${isLoaded && !isSetUp && drafts.length > 0 ? html`<p>This device prints every ticket until it is saved here: then it prints those that are ticked.</p>` : nothing}
         ${

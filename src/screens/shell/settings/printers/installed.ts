@@ -75,7 +75,7 @@ export function createConnectionFields({ name, texts, redraw, test }: Connection
       ...{ label: "Connection", name: field("connection"), value: connectionType, options: CONNECTIONS },
       onInput: (value) => change({ connectionType: value as ConnectionType }),
     })}
-      <p class="printers-output"><b>Output</b> ${connectionType === "usb" ? "GDI" : "Raw"}</p>
+      <p class="printers-output"><b>Output</b> <span>${connectionType === "usb" ? "GDI" : "Raw"}</span></p>
       ${where ?? nothing}`;
   };
 }

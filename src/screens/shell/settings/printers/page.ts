@@ -98,12 +98,12 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
       () => html`<div class="printers-beside">${preview()}<div id="kitchenPrintV2Embedded" class="printers">
       ${receiptPrinter.summary()}
       <section class="settings-card">
-        <h2>Kitchen routes</h2>
-        <p>
-          Branch-wide printer routes and print groups (shared with Zuriz Ivere). Save to cloud — Zuriz Ivere prints; Kitchen
-          sends jobs here.
-        </p>
-        <div class="printers-bar">
+        <div class="printers-head">
+          <h2>Kitchen routes</h2>
+          <p>
+            Branch-wide printer routes and print groups (shared with Zuriz Ivere). Save to cloud — Zuriz Ivere prints;
+            Kitchen sends jobs here.
+          </p>
           ${switchBox({
             ...{ label: "Per-printer buttons on order cards", checked: isUiEnabled() },
             onChange: (checked) =>

@@ -131,6 +131,8 @@ export function createRoutes({ say }: Status, redraw: () => void) {
       <div class="printers-fields">
         ${connection(id, printer, set)}
         ${textField({ label: "Name", name: field("name"), value: printer.name, onInput: (name) => set({ name }) })}
+      </div>
+      <div class="printers-fields">
         ${selectField({
           ...{ label: "Font", name: field("font"), value: fontFamily, options: options(families) },
           onInput: (family) => set({ fontFamily: family }),
@@ -219,7 +221,7 @@ function chips(
     const toggle = () =>
       set({ groupIds: groupIds.includes(id) ? groupIds.filter((one) => one !== id) : [...groupIds, id] });
     return html`<label class="printers-chip">
-      <input type="checkbox" .checked=${groupIds.includes(id)} ?disabled=${isLocked} @change=${toggle} />${label}
+      <input type="checkbox" class="ui-tick" .checked=${groupIds.includes(id)} ?disabled=${isLocked} @change=${toggle} />${label}
     </label>`;
   };
   return html`${chip(GROUP_ALL_ID, "All", isMain || hasAll)}${groups.map(({ id, name }) => chip(id, name, isMain))}`;
@@ -251,8 +253,9 @@ function advanceView({ id, advance }: Draft, set: (fields: Partial<Draft>) => vo
         .value=${String(scale ?? "")}
         @input=${({ target }: Event) => change({ scale: (target as HTMLInputElement).value || DEFAULT_ADVANCE[section].scale })}
       />%
-      <label title="Bold"><input
+      <label class="printers-bold" title="Bold"><input
         type="checkbox"
+        class="ui-tick"
         .checked=${bold || isAlwaysBold}
         ?disabled=${isAlwaysBold}
         @change=${({ target }: Event) => change({ bold: (target as HTMLInputElement).checked })}
