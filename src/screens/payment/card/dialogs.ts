@@ -1,4 +1,4 @@
-import { html, nothing } from "lit-html";
+import { html, nothing, svg } from "lit-html";
 import { moneyText } from "../../../base/money";
 import { firstText, recordOf, textOf } from "../../../base/text";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
@@ -19,6 +19,14 @@ const ASKED = {
   android: "Swipe / Insert / Tap card on reader now.",
 };
 
+const CARD_AT_READER = html`<svg class="pay-reader" viewBox="160 0 336 176" aria-hidden="true">
+  ${svg`<rect class="body" x="176" y="8" width="104" height="160" rx="16" />
+    <rect x="192" y="26" width="72" height="46" rx="6" />
+    <path d="M200 94h8 M224 94h8 M248 94h8 M200 116h8 M224 116h8 M248 116h8 M200 138h8 M224 138h8 M248 138h8" />
+    <path d="M296 66c8 14 8 30 0 44 M312 56c12 20 12 44 0 64 M328 46c16 26 16 58 0 84" />
+    <rect x="352" y="48" width="128" height="82" rx="10" /><path d="M352 74h128 M368 108h30" />`}
+</svg>`;
+
 export function showPrompt(run: Run): void {
   const back = () => endCharge(run, "back");
   showDialog(html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
@@ -30,7 +38,7 @@ export function showPrompt(run: Run): void {
       <dt>AMOUNT</dt><dd class="pay-amount ui-number">${moneyText(run.attempt.amountCents)}</dd>
       <dt>STATUS</dt><dd>${ASKED[run.attempt.road]}</dd>
     </dl>
-    <p class="pay-reader">${sign("card")}</p>
+    ${CARD_AT_READER}
   </section>`);
 }
 

@@ -2,6 +2,7 @@ import { html, nothing, render } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { dateText, MINUTE, startOfDay } from "../../../base/time";
 import { button } from "../../../ui/controls/button";
+import { checkBox } from "../../../ui/controls/choices";
 import { chooseDays, getView } from "../board/view";
 import { openDatePicker } from "./hooks";
 import "./date-picker.css";
@@ -27,7 +28,7 @@ function open(): void {
   layer.className = "date-picker-layer";
   const anchor = document.getElementById("dateButton")?.getBoundingClientRect();
   const left = Math.max(8, Math.min(anchor?.left ?? 20, innerWidth - 446));
-  const top = Math.max(8, Math.min((anchor?.bottom ?? 14) + 6, innerHeight - 330));
+  const top = Math.max(8, Math.min((anchor?.bottom ?? 14) + 6, innerHeight - 460));
 
   const apply = () => {
     const [first, last] = [readDay(from), readDay(to) ?? readDay(from)].sort((a = 0, b = 0) => a - b);
@@ -60,14 +61,13 @@ function open(): void {
       >
         <header><h2>Date filter</h2>${button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", onTap: close })}</header>
         <p class="date-picker-modes">
-          <label><input
-            type="checkbox"
-            .checked=${isRange}
-            @change=${() => {
-              isRange = !isRange;
+          ${checkBox({
+            ...{ label: "Range", checked: isRange },
+            onChange(checked) {
+              isRange = checked;
               draw();
-            }}
-          />Range</label>
+            },
+          })}
           ${button({ label: "Today", onTap: pick(0) })}${button({ label: "Yesterday", onTap: pick(1) })}
           ${button({
             label: "Clear",

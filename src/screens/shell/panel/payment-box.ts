@@ -1,16 +1,26 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Cents, centsOf, moneyText } from "../../../base/money";
-import { lessRefunds, moneyOf, type OrderMoney, overText } from "../../../services/orders/rules/money/money";
+import {
+  lessRefunds,
+  type MoneyState,
+  moneyOf,
+  type OrderMoney,
+  overText,
+} from "../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { showPanelFriendlyMessage } from "../notices/messages";
 import { removeDiscount } from "./hooks";
+
+/** Why nothing is due on it, in the words of its card. */
+const CLOSED: { [State in MoneyState]?: string } = { cancelled: "Cancelled", replaced: "Replaced" };
 
 /** What the order costs, what was paid on it, and what is due. */
 export function paymentBox(order: TodayOrderRow): TemplateResult {
   const money = shownMoney(order);
   const { subtotal, discount, tax, fees, total, cash, card, change, tips, due } = money;
   const isOpen = ["unpaid", "partly-paid", "free"].includes(money.state);
+  const closing = overText(money) || CLOSED[money.state];
   const isBoth = cash > 0 && card > 0;
   const costs = column([
     line("Subtotal:", subtotal),
@@ -29,7 +39,7 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
       html`<div class="payment-both"><dt>Paid:</dt>
       <dd class="ui-number">${moneyText(card)} card ${moneyText(cash)} cash</dd></div>`,
     due > 0 && line("Due:", due, "payment-due"),
-    overText(money) !== "" && html`<div class="payment-over"><dt>${overText(money)}</dt></div>`,
+    closing !== undefined && html`<div class="payment-over"><dt>${closing}</dt></div>`,
   ]);
   // the type is as large as the number of lines and the longest amount allow
   const digits = Math.max(moneyText(total).length, discount > 0 ? moneyText(-discount).length + 2 : 0);

@@ -50,13 +50,14 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   };
   if (order.__isLocalDraft) {
     const syncing = "Temporarily unavailable while order syncs";
-    return { ...locks, "tax-exempt": syncing, discount: syncing, split: syncing, merge: syncing };
+    const waits = closed ?? syncing;
+    return { ...locks, "tax-exempt": waits, discount: waits, split: waits, merge: syncing };
   }
   return {
     ...locks,
-    "tax-exempt": whenPaid(messages["tax-exempt"]),
-    discount: whenPaid(messages.discount),
-    split: whenStarted("Split disabled (payment already started)"),
+    "tax-exempt": closed ?? whenPaid(messages["tax-exempt"]),
+    discount: closed ?? whenPaid(messages.discount),
+    split: closed ?? whenStarted("Split disabled (payment already started)"),
     merge: whenStarted("Merge disabled (payment already started)"),
   };
 }

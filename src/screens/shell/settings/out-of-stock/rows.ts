@@ -5,6 +5,7 @@ import type { StockMark, StockMarks } from "../../../../services/menu/rules/out-
 import { DURATIONS, type Duration, keyOf, markOf } from "../../../../services/menu/rules/stock-changes";
 import type { StockList, StockRow } from "../../../../services/menu/rules/stock-list";
 import { button } from "../../../../ui/controls/button";
+import { checkBox } from "../../../../ui/controls/choices";
 import { rowSelect } from "../../../../ui/controls/field";
 
 const TIMES = Object.entries(DURATIONS).map(([value, label]) => ({ value, label }));
@@ -79,9 +80,12 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
       ...{ label: "For how long", name: `stock-${nameOf(row)}`, value: duration, options: TIMES },
       ...{ disabled: !isOut, onInput: (code) => choose(row, code as Duration) },
     })}
-    <label class="stock-tick">
-      <input type="checkbox" class="ui-tick" .checked=${isOut} @change=${() => choose(row, isOut ? "" : "end_of_day")} />Out of stock
-    </label>
+    <div class="stock-tick">
+      ${checkBox({
+        ...{ label: "Out of stock", checked: isOut },
+        onChange: (checked) => choose(row, checked ? "end_of_day" : ""),
+      })}
+    </div>
   </li>`;
 }
 
