@@ -22,5 +22,11 @@ export function pageState(props: PageState): TemplateResult {
         ? button({ label: "Try again", sign: "refresh", look: "main", large: true, onTap: props.retry })
         : nothing
     }
+    ${
+      // in a frame, the screen around it has the way out
+      state === "notBuilt" && window.parent === window
+        ? html`<a class="ui-button ui-button-main ui-button-large" href="./">Back to the start</a>`
+        : nothing
+    }
   </main>`;
 }

@@ -77,7 +77,8 @@ let leftAt = Number.NEGATIVE_INFINITY;
 /** On most days nothing is voided: the board goes back by itself. Answers whether it did. */
 function leaveEmptyTab(): boolean {
   const now = performance.now();
-  if (getView().tab !== "voided" || listOrders().length === 0 || now < leftAt + 1_500) return false;
+  const isKnown = listOrders().length > 0 && getOrdersState() !== "loading" && !getOrdersFailure();
+  if (getView().tab !== "voided" || !isKnown || now < leftAt + 1_500) return false;
   leftAt = now;
   showToast("There are no voided orders.");
   chooseTab("all");
