@@ -27,8 +27,12 @@ test("the branch's order of tickets is read ahead, and the next screen has it at
   expect(sort).toEqual({
     kitchenItemCategorySortConfig: { version: 1, order: [{ key: "drinks", name: "Drinks" }] },
   });
-  const stored = JSON.parse(localStorage.getItem(branchKey("zel:printer:kitchenItemCategorySortConfig:v1"))!);
-  expect(stored).toMatchObject({ branch, config: sort.kitchenItemCategorySortConfig });
+  const stored = (sort: string) => JSON.parse(localStorage.getItem(branchKey(`zel:printer:${sort}:v1`))!);
+  expect(stored("kitchenItemCategorySortConfig")).toMatchObject({
+    ...{ branch, config: sort.kitchenItemCategorySortConfig },
+  });
+  // one that was cleared would else hold here for ever
+  expect(stored("kitchenOptionalSortConfig")).toMatchObject({ branch, config: {} });
   await expect
     .poll(() => knownCategories()?.byItemId)
     .toEqual(new Map(Object.entries({ cola: "drinks", beer: "bar" })));

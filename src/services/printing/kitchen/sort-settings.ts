@@ -1,6 +1,6 @@
 import { readJson, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
-import { readBranchSettings, saveBranchSettings } from "../../cloud/branch-settings";
+import { askBranchSettings, saveBranchSettings } from "../../cloud/branch-settings";
 import { branchKey } from "../../identity/branch-key";
 import { findRestaurantContext } from "../../identity/context";
 import type { KitchenCategoryMaps } from "../rules/kitchen/category-maps";
@@ -26,7 +26,7 @@ export async function saveKitchenSort(branch: string, sort: Required<KitchenSort
 }
 
 const branchSort = createBranchReader(async (branch): Promise<KitchenSort> => {
-  const sort = readSort(await readBranchSettings(branch, LIMIT_MS));
+  const sort = readSort(await askBranchSettings(branch, LIMIT_MS));
   storeKitchenSort(branch, sort);
   return sort;
 });
@@ -40,15 +40,15 @@ export function readKitchenSettingsAhead(): void {
 
 /**
  * The ticket's order: as the print itself brings it, else as this device last saw it. Only a device that has never
- * seen any waits, and only while the branch's first reading is under way.
+ * heard of any waits, and only while the branch's first reading is under way.
  */
 export async function findKitchenSort(order: PrintedOrder, config: PrinterConfig): Promise<KitchenSort> {
   const branch = currentBranch();
-  const stored = storedSort(branch);
   const own = { ...readSort(order), ...readSort(config) };
-  const known = { ...stored, ...own };
-  const isNew = Object.keys(known).length === 0;
-  return { ...(isNew ? await branchSort.settled(branch) : branchSort.latest(branch)), ...known };
+  const stored = storedSort(branch);
+  const isKnown = stored !== undefined || Object.keys(own).length > 0;
+  const latest = isKnown ? branchSort.latest(branch) : await branchSort.settled(branch);
+  return { ...(stored ?? latest), ...own };
 }
 
 export function knownCategories(): KitchenCategoryMaps | undefined {
@@ -73,14 +73,17 @@ const KEYS = {
   kitchenItemCategorySortConfig: "zel:printer:kitchenItemCategorySortConfig:v1",
 } as const;
 
-/** Keeps what was read or has just been edited here, for prints without a network and for the other screens. */
+/**
+ * Keeps what was read or has just been edited here, for prints without a network and for the other screens. That there is
+ * none is kept too: it takes the place of one that was cleared, and the next start waits for nothing.
+ */
 function storeKitchenSort(branch: string, sort: KitchenSort): void {
   for (const field of Object.keys(KEYS) as (keyof KitchenSort)[]) {
-    if (sort[field]) writeJson(branchKey(KEYS[field]), { branch, savedAt: Date.now(), config: sort[field] });
+    writeJson(branchKey(KEYS[field]), { branch, savedAt: Date.now(), config: sort[field] ?? {} });
   }
 }
 
-function storedSort(branch: string): KitchenSort {
+function storedSort(branch: string): KitchenSort | undefined {
   const stored = (field: keyof KitchenSort) =>
     readJson(branchKey(KEYS[field]), (value) => {
       if (!isRecord(value)) return undefined;
@@ -88,8 +91,8 @@ function storedSort(branch: string): KitchenSort {
       if (!isRecord(value.config)) return value;
       return ["", branch].includes(textOf(value.branch)) ? value.config : undefined;
     });
-  return readSort({
-    kitchenOptionalSortConfig: stored("kitchenOptionalSortConfig"),
-    kitchenItemCategorySortConfig: stored("kitchenItemCategorySortConfig"),
-  });
+  const kitchenOptionalSortConfig = stored("kitchenOptionalSortConfig");
+  const kitchenItemCategorySortConfig = stored("kitchenItemCategorySortConfig");
+  if (!kitchenOptionalSortConfig && !kitchenItemCategorySortConfig) return undefined;
+  return readSort({ kitchenOptionalSortConfig, kitchenItemCategorySortConfig });
 }
