@@ -124,7 +124,12 @@ test.each<[string, Partial<PrinterProfile>, string, string]>([
   ],
   ["stopped", {}, "Proxy failed/unreachable. Started fallback event, but", "Start Zel Printer Service"],
   ["stopped", { outputMode: "gdi" }, "fetch failed", "Start Zel Printer Service"],
-  ["none", { printerName: "Attic" }, 'No printer named "Attic" is installed', "Front desk did not print: No"],
+  [
+    "none",
+    { printerName: "Attic" },
+    'No printer named "Attic" is installed',
+    "Front desk is no longer installed",
+  ],
   [
     "none",
     { printerName: "Print to PDF", outputMode: "gdi" },
@@ -193,7 +198,7 @@ test("a route's copies come out, and the person learns how many did", async () =
     return answer;
   });
   expect(await printCopies("panel", order)).toMatchObject({
-    help: expect.stringMatching(/^1 of 3 tickets came out. .* "Bar" is switched off/),
+    help: expect.stringMatching(/^1 of 3 tickets came out. .* has no power. Switch it on/),
   });
 });
 

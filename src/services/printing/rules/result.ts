@@ -29,6 +29,11 @@ const ADVICE: [found: RegExp, advice: string][] = [
   [/kitchen apk/, "prints from the kitchen app only. Install the newest version of the app."],
   [/network android/, "did not answer. Check that it is on, has paper and is on the same Wi-Fi."],
   [/out of paper|no paper|paper end/, "is out of paper. Put in a new roll, then try again."],
+  [
+    /no printer named/,
+    "is no longer installed on this computer. Check its cable, or choose another one in Settings, Printer Setup.",
+  ],
+  [/is switched off/, "has no power. Switch it on, push its cables in firmly, then try again."],
   [/(proxy|websocket|kitchen) timeout/, "did not answer in time. If no ticket has come out, try again."],
   [
     /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|gdi proxy|websocket/,
