@@ -11,7 +11,7 @@ import { startDemo } from "./journeys";
 const { cloud, browser, openCounter } = await startDemo();
 
 /** A counter with these printers installed on its computer; `answer` is what they say to a job. */
-async function openCounterWith(name: string, printers: string[]) {
+async function openCounterWith(name: string, printers: string[], open = openCounter) {
   const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   const counter = { papers: [] as string[], answer: { success: true } as object };
   await context.route("http://127.0.0.1:17810/**", async (route) => {
@@ -19,7 +19,7 @@ async function openCounterWith(name: string, printers: string[]) {
     counter.papers.push(route.request().postDataJSON().printerName);
     await route.fulfill({ json: counter.answer });
   });
-  return { page: await openCounter(name, context), counter };
+  return { page: await open(name, context), counter };
 }
 
 async function openPrinterSetup(page: Page) {
@@ -56,6 +56,20 @@ test("each counter gets a printer of its own in three taps, and its receipts com
     ["Office", "Office", "Office"],
     ["Bar", "Bar"],
   ]);
+});
+
+test("the first receipt of a new counter comes out of the printer that stands there", async () => {
+  const { page, counter } = await openCounterWith("B2", ["Save as PDF", "Office"], async (branch, device) => {
+    const page = await device!.newPage();
+    await page.goto(`${cloud.address}/zuriz-ivere.html`);
+    await logIn(page, { email: "two@corvanta.test", password: PASSWORD });
+    await page.getByRole("button", { name: `Front counter Zuriz Ivere • ${branch}` }).click();
+    return page;
+  });
+  await page.getByRole("option").first().click();
+  await page.getByRole("button", { name: "Print", exact: true }).click();
+  await page.getByText("Print job dispatched.").waitFor();
+  expect(counter.papers).toEqual(["Office"]);
 });
 
 test("another app shows the printer setup alone, and its device does not become a counter", async () => {

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { autoSetupGdiPrinterOnStartup } from "./first-printer";
+import { printerOf } from "./print";
 import { getProfile } from "./profiles";
 import { getRoute } from "./routes";
 
@@ -30,7 +31,7 @@ test("a counter that never had a printer finds the one that is installed, and lo
   }
   // the account's record came later than the printer
   localStorage.restaurantRecord = JSON.stringify({ name: "Harbour Grill" });
-  expect(getProfile(getRoute("panel")!)?.restaurantName).toBe("Harbour Grill");
+  expect(printerOf(getRoute("panel")).restaurantName).toBe("Harbour Grill");
   expect(getProfile(getRoute("kitchen")!)?.enabled).toBe(false);
   expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
   await autoSetupGdiPrinterOnStartup();

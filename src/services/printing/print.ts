@@ -1,6 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { firstText, wordOf } from "../../base/text";
 import { findKitchenSort, knownCategories } from "./kitchen/sort-settings";
+import { withRestaurant } from "./printed-restaurant";
 import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute, getRouteCopyCount, getRouteLanguageMode } from "./routes";
 import { sanitizeRouteLanguageMode } from "./rules/language";
@@ -67,8 +68,8 @@ export async function layOutFor(
 }
 
 export function printerOf(printer: string | PrinterConfig | undefined): PrinterConfig {
-  if (typeof printer === "object") return printer;
-  return (printer && getProfile(printer)) || loadPrinterConfig();
+  if (typeof printer === "object") return withRestaurant(printer);
+  return withRestaurant((printer && getProfile(printer)) || loadPrinterConfig());
 }
 
 /** Says on the order what it is printed for. */

@@ -7,6 +7,7 @@ import {
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { isOnAndroid } from "../../../../services/platform/android";
+import { autoSetupGdiPrinterOnStartup } from "../../../../services/printing/first-printer";
 import { printReceipt } from "../../../../services/printing/print";
 import { getProfile } from "../../../../services/printing/profiles";
 import { getRoute } from "../../../../services/printing/routes";
@@ -60,13 +61,16 @@ async function print(order: TodayOrderRow): Promise<Result | undefined> {
   const isAndroid = isOnAndroid();
   const context = isAndroid ? "panelapk" : "panel";
   trace(`apk=${isAndroid ? "Y" : "N"} ctx=${context}`);
+  const isOff = () => !getProfile(getRoute(context) ?? context)?.enabled && !shouldPanelPrintViaKitchen();
+  // a new counter's printer may stand beside it, and nobody has opened Settings yet
+  if (isOff()) await autoSetupGdiPrinterOnStartup();
   const profileId = getRoute(context) ?? context;
   const profile = getProfile(profileId);
   const { connectionType, ipAddress, enabled } = profile ?? {};
   const isOn = enabled === undefined ? "?" : Number(enabled);
   trace(`pid=${profileId} conn=${connectionType || "?"} ip=${ipAddress || "?"} en=${isOn}`);
 
-  if (!enabled && !shouldPanelPrintViaKitchen()) {
+  if (isOff()) {
     trace("cfg disabled, will try panelapk profile directly");
     const direct = isAndroid ? await printDirectly(order, "direct") : undefined;
     return direct?.success ? direct : undefined;

@@ -1,0 +1,21 @@
+import { firstText } from "../../base/text";
+import { findAccount, getChosenRestaurant } from "../identity/context";
+import { type RestaurantRecord, restaurantOf } from "../identity/rules/restaurant-record";
+import type { PrinterConfig } from "./rules/printer-config";
+
+/** A printer that was set up without the restaurant's name has that of the account at the top of its receipts. */
+export function withRestaurant(config: PrinterConfig): PrinterConfig {
+  if (config.restaurantName) return config;
+  const { record = {}, branchCodes = [] } = findAccount() ?? {};
+  const restaurant: RestaurantRecord = restaurantOf(record, getChosenRestaurant()) ?? {};
+  const restaurantName = firstText(restaurant.name, restaurant.restaurantName);
+  // with several branches nobody knows whose address it is
+  if (branchCodes.length > 1) return { ...config, restaurantName };
+  return {
+    ...config,
+    restaurantName,
+    restaurantAddress:
+      config.restaurantAddress || firstText(restaurant.address, restaurant.restaurantAddress),
+    restaurantPhone: config.restaurantPhone || firstText(restaurant.phone, restaurant.restaurantPhone),
+  };
+}
