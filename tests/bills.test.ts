@@ -45,6 +45,19 @@ const action = (name: string) => page.locator(".order-footer").getByRole("button
 const dialog = () => page.getByRole("dialog");
 const toast = (text: string) => page.getByRole("status").getByText(text);
 
+/** What the cloud tells by itself is late from now on. */
+async function holdNews(): Promise<() => void> {
+  let letPass = () => {};
+  const isOver = new Promise<void>((resolve) => {
+    letPass = resolve;
+  });
+  await page.route(/Listen\/channel/, (route) => isOver.then(() => route.continue()).catch(() => {}));
+  // the answer that is open already still brings one
+  await order("Last News", [dish("Tea", 1, 2)]);
+  await card("Last News").waitFor();
+  return letPass;
+}
+
 test("guests pay apart and together again, while another till adds a dessert and answers get lost", async () => {
   const { orderId, displayNumber } = await order("Ann", [dish("Soup", 3, 3.33), dish("Tea", 1, 2)]);
   const ticket = (letter: string) => dialog().getByRole("region", { name: `Ticket ${letter}`, exact: true });
@@ -85,22 +98,33 @@ test("guests pay apart and together again, while another till adds a dessert and
   expect(bills()).toEqual([`${a} 5.76`, `${b} 7.19`, `${c} 2.16`]);
   await card(`#${c}`).waitFor();
 
+  const letNewsPass = await holdNews();
   await action("Merge").click();
   for (const number of [a, c]) await dialog().getByText(`#${number}`, { exact: true }).click();
   await dialog().getByRole("button", { name: "Merge", exact: true }).click();
   await toast("Merge complete.").waitFor();
-  expect(bills()).toHaveLength(2);
-  await expect.poll(() => page.getByRole("option").count()).toBe(2);
+  expect(bills()).toHaveLength(3);
+  // nobody can pay a bill that another one has taken the place of
+  expect(
+    await card(`#${a}`)
+      .or(card(`#${c}`))
+      .count(),
+  ).toBe(0);
+  letNewsPass();
+  await expect.poll(() => page.getByRole("option").count()).toBe(3);
 });
 
 test("a discount is given and taken back; what the cloud refuses says why", async () => {
   await order("Ben", [dish("Soup", 2, 5)]);
   await card("Ben").click();
+  // whoever taps Pay next takes the new price
+  const letNewsPass = await holdNews();
   await action("Discount").click();
   await dialog().waitFor();
   await page.keyboard.type("10");
   await page.keyboard.press("Enter");
   await card("$9.72").waitFor();
+  letNewsPass();
   await action("Discount").click();
   for (const key of ["2", "0", "0"]) await dialog().getByRole("button", { name: key, exact: true }).click();
   await dialog().getByRole("button", { name: "Confirm" }).click();

@@ -1,8 +1,10 @@
 import type { TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import type { RequestOf } from "../../../../services/cloud/rules/functions";
+import { isReplaced } from "../../../../services/orders/rules/state";
 import { type ModalOptions, openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
+import { findOrder, getOrdersStore } from "../../orders";
 import { changeBills } from "./cloud";
 
 /** What the dialog shows around its own content. */
@@ -59,6 +61,7 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
     showToast(toasts.busy, "info", { ttlMs: 2_000 });
     try {
       await changeBills(change, request);
+      dropSources(request);
       showToast(toasts.done, "success", { ttlMs: 2_500 });
     } catch (failure) {
       showToast(`${toasts.failed}: ${messageOf(failure)}`, "error", { ttlMs: 8_000 });
@@ -70,4 +73,15 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
     content: () => content({ error, isWaiting, onCancel: close, onConfirm: confirm }),
   });
   return () => say("");
+}
+
+/** Other bills stand for them now. The news of it may be late, and nobody is to pay the old ones until then. */
+function dropSources(request: RequestOf<"splitOrder"> | RequestOf<"mergeOrders">): void {
+  const isSplit = "orderId" in request;
+  for (const orderId of isSplit ? [request.orderId] : request.sourceOrderIds) {
+    const order = findOrder({ orderId });
+    if (!order || isReplaced(order)) continue;
+    const mark = isSplit ? { isSplitParent: true } : { isMergedSource: true };
+    getOrdersStore()?.applyLocalEdit({ orderId, patch: { ...mark, hiddenInRegister: true } });
+  }
 }

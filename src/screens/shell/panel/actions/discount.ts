@@ -10,6 +10,7 @@ import { form } from "../../../../ui/controls/field";
 import { amountEntry, type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
+import { findOrder, getOrdersStore } from "../../orders";
 import { setDiscount, settledOrderId } from "./cloud";
 import "./discount.css";
 
@@ -147,8 +148,18 @@ async function send(
     const orderId = await settledOrderId(order);
     if (!orderId) throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
     await setDiscount({ orderId, type, value });
+    showDiscount(orderId, type, value);
     showToast(done, "success", { ttlMs: 3_500 });
   } catch (error) {
     showToast(`${failed}: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
   }
+}
+
+/** The next tap may be Pay, and the cloud's copy with the new price may still be on its way. */
+function showDiscount(orderId: string, type: DiscountType | null, value: number): void {
+  const order = findOrder({ orderId });
+  const isShown = (order?.discountValue ?? 0) === value && (value === 0 || order?.discountType === type);
+  if (isShown) return;
+  const patch = { discountValue: value, ...(type && { discountType: type }) };
+  getOrdersStore()?.applyLocalEdit({ orderId, patch });
 }
