@@ -111,6 +111,8 @@ test("notes: on a line, by themselves, and those of the order that no line says"
   const noted = setNote([dish(soup), noteLine("candle", 2)], "1", "Note: hot", 0.5);
   expect(shown(noted)).toEqual(["3 Soup 1150", "1 candle 200"]);
   expect(orderItemsOf(noted, "Candle\nhurry").notes).toBe("hurry");
-  expect(shown(setNote(noted, "1", "", 0))).toEqual(["3 Soup 1000", "1 candle 200"]);
-  expect(shown(setNote(noted, noted[1]!.lineId, " ", 0))).toEqual(["3 Soup 1150"]);
+  expect(shown(setNote(noted, "1", "", 0.5))).toEqual(["3 Soup 1000", "1 candle 200"]);
+  const candle = noted[1]!.lineId;
+  expect(shown(setNote(noted, candle, "2 candles", 3))).toEqual(["3 Soup 1150", "1 2 candles 300"]);
+  expect(shown(setNote(noted, candle, " ", 0))).toEqual(["3 Soup 1150"]);
 });

@@ -20,6 +20,19 @@ test.each<[what: string, order: object, rows: Partial<PaymentRow>[]]>([
     [{ type: "card", applied: 1000, received: 1200, tip: 200, last4: "4417", paidFrom: "Front" }],
   ],
   [
+    "older: no word of what was handed over or charged",
+    {
+      payments: [
+        { id: "a", type: "cash", amount: 15, change: 5, at: 1 },
+        { id: "b", type: "card", amount: 10, gratuity: 2, at: 2 },
+      ],
+    },
+    [
+      { applied: 1500, received: 2000, change: 500, tip: 0 },
+      { applied: 1000, received: 1200, change: 0, tip: 200 },
+    ],
+  ],
+  [
     "the earliest first, additions too",
     {
       payments: [{ paymentId: "b", type: "cash", amount: 1, at: 9 }],

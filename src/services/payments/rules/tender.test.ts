@@ -29,7 +29,8 @@ test("parts of a bill add up to it", () => {
 test("a payment brings the fees of its kind along, once", () => {
   const order: OrderDoc = { subtotal: 20, tax: 1.6, total: 21.6 };
   const fees = [{ ...singleFeeFallback(0), enabled: true, value: 3, applyCash: false }];
-  expect([dueOf(order, "card", fees).due, dueOf(order, "cash", fees).due]).toEqual([2225, 2160]);
+  expect(dueOf(order, "card", fees)).toMatchObject({ due: 2225, total: 2225 });
+  expect(dueOf(order, "cash", fees).due).toBe(2160);
   const paid: OrderDoc = {
     ...order,
     total: 22.25,
@@ -38,4 +39,6 @@ test("a payment brings the fees of its kind along, once", () => {
   };
   expect(dueOf(paid, "card", fees)).toMatchObject({ due: 1225, fees: [] });
   expect(dueOf({ ...paid, cardPaid: 22.25 }, "card", fees).due).toBe(0);
+  const onlyAddition = { ...order, cashPaid: 21.6, addons: [{ total: 2 }] };
+  expect(dueOf(onlyAddition, "card", fees)).toMatchObject({ due: 200, fees: [] });
 });

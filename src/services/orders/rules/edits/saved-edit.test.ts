@@ -40,6 +40,12 @@ test.each([
     ["1 soup", "1 tea voided", "1 theirs voided"],
   ],
   [
+    "two more and one voided here, all voided there",
+    [soup, line("tea", 3), cup("ours")],
+    [soup, line("tea", 2, { voided: true })],
+    ["1 soup", "4 tea voided"],
+  ],
+  [
     "a note here, voided there",
     [soup, line("tea", 2, { note: "hot" })],
     [soup, line("tea", 2, { voided: true })],
@@ -54,11 +60,13 @@ test.each([
 
 test("two edits that wait become one, also when the later began without the earlier, which may have arrived", () => {
   const three = line("soup", 3);
-  const added = { startItems: [soup], items: [three, line("cake")] };
-  const blind = joinEdits(added, { startItems: [soup], items: [soup, tea] });
-  expect(said(blind.items)).toEqual(["3 soup", "2 tea", "1 cake"]);
-  const back = joinEdits(added, { startItems: added.items, items: [soup, line("cake")] });
-  expect(said(editOnTop(back.startItems, back.items, [three]))).toEqual(["1 soup", "1 cake"]);
+  const added = { startItems: [soup, tea], items: [three, tea, line("cake")] };
+  const theirs = [soup, tea, line("pie")];
+  const blind = joinEdits(added, { startItems: theirs, items: [...theirs, line("jam")] });
+  expect(said(blind.items)).toEqual(["3 soup", "2 tea", "1 pie", "1 jam", "1 cake"]);
+  const back = joinEdits(added, { startItems: added.items, items: [soup, tea, line("cake")] });
+  const now = [three, line("tea", 2, { voided: true })];
+  expect(said(editOnTop(back.startItems, back.items, now))).toEqual(["1 soup", "2 tea voided", "1 cake"]);
 });
 
 test.each([
