@@ -1,10 +1,11 @@
 import { getDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
+import { noteLine } from "../cart/rules/lines";
 import { signInForTest } from "../cloud/test-cloud";
 import { getCheckoutOutbox } from "../orders/checkout-queue";
 import { getEditOutbox, queueEdit } from "../orders/edits/send-edit";
 import { getOrderRef } from "../orders/edits/writer";
-import { handOver } from "../orders/hand-over";
+import { handOver, type TakenOrder } from "../orders/hand-over";
 import { readResolvedOrder } from "../orders/resolves";
 import { WALK_IN } from "../orders/rules/customer-info";
 import { readLines } from "../orders/rules/items/line";
@@ -28,10 +29,10 @@ const pay = (order: OrderRow, cents: number) =>
     ...{ serviceFees: [], isFull: true },
   });
 
-const terms = { taxRate: 0, taxExempt: true };
-const take = (key: string, price: number) =>
+const terms = { taxRate: 10, taxExempt: true };
+const take = (key: string, price: number, more: Partial<TakenOrder> = {}) =>
   handOver(
-    { key, lines: [dish("soup", price)], note: "", customer: WALK_IN, terms, viewId: "main" },
+    { key, lines: [dish("soup", price)], note: "", customer: WALK_IN, terms, viewId: "main", ...more },
     "checkout",
   );
 
@@ -43,6 +44,29 @@ test("cash waits for its order, however the device calls that", async () => {
   getCheckoutOutbox();
   await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
   expect(await read(readResolvedOrder("7-at-the-door")!.orderId)).toMatchObject({ amountPaid: 10 });
+});
+
+test("an order that is changed before it has set out arrives as it is by then, under its own terms", async () => {
+  const key = "loc_early";
+  const discount = { type: "percent" as const, value: 10 };
+  const lines = [dish("soup", 10), noteLine("candle", 0), noteLine("flowers", 4)];
+  const { order } = take(key, 10, { lines, terms: { ...terms, discount } });
+  const [soup, flowers] = order.items!;
+  const tea = { lineId: "tea", itemId: "tea", name: "Tea", quantity: 1, basePrice: 6, totalPrice: 6 };
+  const names = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId };
+  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+  queueEdit({
+    ...names,
+    ...said,
+    startItems: order.items!,
+    items: [{ ...soup, voided: true }, flowers!, tea],
+  });
+  expect(listTasks(QUEUES.orderEdits)).toEqual([]);
+  getCheckoutOutbox();
+  await expect.poll(() => readResolvedOrder(key)).toBeDefined();
+  const stored = await read(readResolvedOrder(key)!.orderId);
+  expect(stored).toMatchObject({ subtotal: 10, discountValue: 10, taxExempt: true, tax: 0, total: 9 });
+  expect(stored).toMatchObject({ notes: "candle", items: [{ name: "flowers" }, { name: "Tea" }] });
 });
 
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
