@@ -51,6 +51,7 @@ test("an order that is changed before it has set out arrives as it is by then, u
   const discount = { type: "percent" as const, value: 10 };
   const lines = [dish("soup", 10), noteLine("candle", 0), noteLine("flowers", 4)];
   const { order } = take(key, 10, { lines, terms: { ...terms, discount } });
+  expect(order).toMatchObject({ discountValue: 10, taxExempt: true, total: 12.6 });
   const [soup, flowers] = order.items!;
   const tea = { lineId: "tea", itemId: "tea", name: "Tea", quantity: 1, basePrice: 6, totalPrice: 6 };
   const names = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId };

@@ -16,6 +16,7 @@ const paid = { id: "K2", total: 18.5, items: [burger, fries], createdAt: at("10:
 
 test.each<[string, object, object, boolean]>([
   ["taken here, back from the cloud", taken, { id: "K1", clientOrderId: "loc_1" }, true],
+  ["an old row that has only its id", { id: "loc_1" }, { id: "K1", clientOrderId: "loc_1" }, true],
   ["the draft became it", { id: "draft_3" }, { id: "K7", clientOrderId: "client_3" }, true],
   ["a draft and a local order became the same", { id: "draft_3" }, { id: "loc_9" }, true],
   ["one intent", { id: "loc_1", orderIntentKey: "i" }, { id: "K1", meta: { idempotencyKey: "i" } }, true],
@@ -27,6 +28,12 @@ test.each<[string, object, object, boolean]>([
     false,
   ],
   [
+    "one ticket, here and in the cloud",
+    { ...ticket, id: "loc_1", subId: "A" },
+    { ...ticket, id: "K1", suffix: "A" },
+    true,
+  ],
+  [
     "two tills, both at number 12",
     { ...taken, ...early, displayNumber: "12" },
     { id: "K2", clientOrderId: "loc_2", ...early, displayNumber: "12" },
@@ -35,6 +42,15 @@ test.each<[string, object, object, boolean]>([
   ["two guests with one meal", { ...unpaid, ...taken }, { ...paid, clientOrderId: "loc_2" }, false],
   ["a guest here and one online with one meal", { ...unpaid, ...taken }, paid, false],
   ["an old row without links, paid since", { ...unpaid, id: "loc_1" }, paid, true],
+  ["the same, both paid", { ...unpaid, id: "loc_1", paymentStatus: "paid" }, paid, false],
+  ["the same, neither paid", { ...unpaid, id: "loc_1" }, { ...paid, paymentStatus: "pending" }, false],
+  ["other dishes for the same money", { ...unpaid, id: "loc_1" }, { ...paid, items: [burger] }, false],
+  [
+    "another meal of one guest",
+    { ...unpaid, id: "loc_1", customerPhone: "555" },
+    { ...paid, total: 9, customerPhone: "555" },
+    false,
+  ],
   ["the same, two hours apart", { ...unpaid, id: "loc_1", createdAt: at("08:30") }, paid, false],
   [
     "only a number is known",

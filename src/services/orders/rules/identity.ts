@@ -27,11 +27,9 @@ export function isSameOrder(one: OrderRow, other: OrderRow, resolve: Resolve = (
   const [cloudId, otherCloudId] = [cloudIdOf(one, resolve), cloudIdOf(other, resolve)];
   if (cloudId && otherCloudId) return cloudId === otherCloudId;
   if (isCreatedAs(one, other) || isCreatedAs(other, one)) return true;
-  const [clientId, otherClientId] = [textOf(one.clientOrderId), textOf(other.clientOrderId)];
-  if (clientId && otherClientId) return false;
   // The device gives each of its orders a client id, so an order in the cloud without one came from elsewhere,
   // perhaps online with the same number or the same meal. Only a row that is not the cloud's is looked for so.
-  if ((clientId || cloudId) && (otherClientId || otherCloudId)) return false;
+  if ((cloudId || textOf(one.clientOrderId)) && (otherCloudId || textOf(other.clientOrderId))) return false;
   return haveSameNumber(one, other) || isUnpaidCopy(one, other) || isUnpaidCopy(other, one);
 }
 

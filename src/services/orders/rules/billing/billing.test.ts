@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createRandom, type Random } from "../../../../../local/demo/random";
+import { toCents } from "../../../../base/money";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { getCartItemLineTotal, linesOf, takeUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
@@ -58,12 +59,12 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     const random = createRandom(seed);
     const first = [1, 2, 3].map((number) => makeOrder(number, random));
     const sums = (orders: readonly OrderDoc[]) => {
-      const { subtotal, tax, fees, total, due } = moneyOfAll(orders);
+      const { subtotal, discount, tax, fees, total, due } = moneyOfAll(orders);
       const lines = orders.flatMap(linesOf);
       const units = new Map<string, number>();
       for (const { itemId, quantity } of lines) units.set(itemId, (units.get(itemId) ?? 0) + quantity);
       const dishes = lines.reduce((sum, line) => sum + getCartItemLineTotal(line), 0);
-      return { subtotal, tax, fees, total, due, dishes, units: [...units].sort() };
+      return { subtotal, discount, tax, fees, total, due, dishes, units: [...units].sort() };
     };
     let orders = first;
     let count = 0;
@@ -82,6 +83,11 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
         if (tickets.length > 1) orders = [...rest, ...withIds(splitOrder(one, divided!))];
       }
       expect(sums(orders)).toEqual(sums(first));
+      for (const order of orders) {
+        // its next edit works the money out anew, and may differ by what was rounded apart
+        const { totalCents } = recalcOrderTotalsFromItems(order.items!, order, 0);
+        expect(Math.abs(totalCents - toCents(order.total))).toBeLessThanOrEqual(2);
+      }
     }
   },
 );
