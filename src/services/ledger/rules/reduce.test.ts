@@ -87,6 +87,11 @@ test.each<[string, NewOp[], Partial<OrderSnapshot>]>([
     { subtotalCents: 1800, totalCents: 1940 },
   ],
   [
+    "a line goes, the others and the fee stay",
+    [soup, fee(100), add("pie", 300), remove("soup")],
+    { totalCents: 400 },
+  ],
+  [
     "an order whose lines are gone costs nothing",
     [soup, remove("soup"), state("KITCHEN_SEEN")],
     { totalCents: 0 },
@@ -149,12 +154,15 @@ test.each<[string, NewOp[], Partial<OrderSnapshot>]>([
     "a void takes a payment back once and leaves the tip",
     [
       plain,
-      card("pi_1", 1000, 150),
-      { type: "VOID_PAYMENT", payload: { paymentOpId: "op_2" } },
-      { type: "VOID_PAYMENT", payload: { paymentOpId: "op_2" } },
-      card("pi_1", 1000, 150),
+      cash(100),
+      cash(300),
+      card("pi_1", 600, 150),
+      ...["op_4", "op_4", "op_2"].map(
+        (paymentOpId): NewOp => ({ type: "VOID_PAYMENT", payload: { paymentOpId } }),
+      ),
+      card("pi_1", 600, 150),
     ],
-    { paidCents: 0, tipCents: 150, paymentStatus: "unpaid", paymentType: "", paidAt: 0 },
+    { cashCents: 300, cardCents: 0, paidCents: 300, tipCents: 150, paymentStatus: "partial", paidAt: 0 },
   ],
   ["a paid order that grows is due again", [soup, cash(2000), add("pie", 1)], { paymentStatus: "partial" }],
   ["pay later stands until something is paid", [soup, payLater, add("pie", 1)], { paymentType: "pay_later" }],
