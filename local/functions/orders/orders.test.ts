@@ -245,6 +245,13 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   expect(stored("added")).not.toHaveProperty("payments");
   await pay({ paymentId: "pi_10", amountReceived: 13.7 });
   expect(paid("ord_B")).toEqual([17.07, 5.37, 0]);
+
+  // a fee that stood on the order is in what its tickets cost
+  await put("old", { isSplitParent: true, serviceFeeAmount: 1 });
+  for (const subId of ["C", "D"]) await put(`ord_${subId}`, { parentOrderId: "old", subId, total: 5 });
+  const paymentDetails = { paymentId: "cash_old", applyAmount: 6 };
+  await call("updateOrderPayment", { orderId: "old", paymentType: "cash", paymentDetails });
+  expect(["ord_C", "ord_D"].map((id) => stored(id).amountPaid)).toEqual([5, 1]);
 });
 
 test("a no-show takes along what was added after the kitchen had the order, all or nothing", async () => {

@@ -45,7 +45,9 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
 
     const { serviceFees } = readBranchSettings(transaction, branch);
     // what a payment names was charged, whatever the branch charges by now
-    details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees);
+    details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees).filter(
+      ({ alreadyApplied }) => !alreadyApplied,
+    );
     const orders = bills.map(({ order }) => order);
     // what waited for the network was taken before, and a device's clock may be fast
     const at = Math.min(details.takenAt || context.now(), context.now());
