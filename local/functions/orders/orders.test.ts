@@ -295,19 +295,22 @@ test("an edit saves the order's complete lines, its terms and what is due by the
     call("updateOrderItemsInline", { orderId: "loc_edit", items, ...more });
   const first = { discountType: "cash", discountValue: 4, scheduledFor: noon, idempotencyKey: "one" };
   await edit([...own, tea], first);
-  await edit([...own, tea], { customerName: "Ann" });
+  await edit([...own, tea], { customerName: "Ann", taxExempt: true });
+  await expect(edit(own, { basedOn: 1 })).rejects.toThrow("Somebody else has just changed the order.");
   // the first one arrives again, late
   await edit(own, first);
   expect(stored(orderId)).toMatchObject({
     subtotal: 14,
-    tax: 1,
-    total: 11,
-    remainingDue: 11,
+    tax: 0,
+    total: 10,
+    remainingDue: 10,
     customerName: "Ann",
   });
   // what is not said stays
   await edit([...own, { ...tea, voided: true }]);
-  expect(stored(orderId)).toMatchObject({ subtotal: 12, total: 8.8, scheduledFor: noon, hasVoids: true });
+  expect(stored(orderId)).toMatchObject({ subtotal: 12, total: 8, scheduledFor: noon, hasVoids: true });
+  await edit([...own, { ...tea, voided: true }], { taxExempt: false });
+  expect(stored(orderId)).toMatchObject({ total: 8.8 });
   const half = { orderId, type: "percent", value: 50, idempotencyKey: "half" };
   const lost = { ...half, value: 75, idempotencyKey: "lost" };
   const none = { orderId, type: null, value: 0, idempotencyKey: "none", insteadOf: ["lost"] };
@@ -361,9 +364,14 @@ test("an order becomes tickets and these one order, each once, and what comes la
 
   // a tea for one of them goes to the kitchen
   const tea = { lineId: "line_late", itemId: "tea", name: "Tea", quantity: 1, basePrice: 2, totalPrice: 2 };
-  const items = [...(stored(orderIds[0]!).items as Fields[]), tea];
-  await call("updateOrderItemsInline", { orderId: orderIds[0], items });
-  expect(stored(orderIds[0]!)).toMatchObject({ total: 8.8, isVisibleToKitchen: true });
+  const before = stored(orderIds[0]!).items as Fields[];
+  for (const [items, total] of [
+    [before, 6.6],
+    [[...before, tea], 8.8],
+  ]) {
+    await call("updateOrderItemsInline", { orderId: orderIds[0], items });
+    expect(stored(orderIds[0]!)).toMatchObject({ total, isVisibleToKitchen: total === 8.8 });
+  }
 
   const merge = (sourceOrderIds: string[]) =>
     call<{ orderId: string }>("mergeOrders", { sourceOrderIds, targetItems: [], mode: "billing_only" });
@@ -372,6 +380,9 @@ test("an order becomes tickets and these one order, each once, and what comes la
   await expect(merge([orderIds[0]!, exempt.orderId])).rejects.toThrow("taxed differently");
   const merged = await merge(orderIds);
   expect(await merge([...orderIds].reverse())).toEqual(merged);
+  for (const known of [orderIds, orderIds.slice(1)]) {
+    await expect(merge([...known, exempt.orderId])).rejects.toThrow("was split or merged");
+  }
   expect(stored(merged.orderId)).toMatchObject({
     ...{ total: 15.4, displayNumber: "1-A+1-B" },
     items: [{ itemId: "itm_1", quantity: 2 }, { itemId: "tea" }],

@@ -26,6 +26,9 @@ const SAYINGS: readonly (readonly (keyof OrderDetails)[])[] = [
   ["discountType", "discountValue"],
 ];
 
+/** Every field of an edit that says something besides its lines. */
+export const DETAIL_FIELDS: readonly string[] = SAYINGS.flat();
+
 /** What an edit has changed since its start. All else may have been changed at another till, and stays as it is there. */
 export function changedDetails(start: OrderDetails, now: OrderDetails): OrderDetails {
   const changed = SAYINGS.filter((fields) => fields.some((field) => start[field] !== now[field])).flat();

@@ -2,6 +2,7 @@ import { centsOf } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work";
+import { DETAIL_FIELDS } from "../edits/details";
 import { readLines } from "../items/line";
 import { isRecorded, type Payment } from "../money/pay";
 import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "../order-document";
@@ -47,17 +48,14 @@ export interface QueuedEdit {
   isRefused: boolean;
 }
 
-const EDITED = [
-  ...["items", "orderType", "customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"],
-  ...["scheduledFor", "kitchenLeadTimeMin", "taxExempt", "discountType", "discountValue"],
-];
-
 /** What was changed on the order and has still to reach the cloud. */
 export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
   const task = tasks.findLast(({ type }) => type === "m2EditSave" || type === "m2_editOrder");
   // no edit leaves an order without any line
   if (!task || (task.payload as EditWork).items.length === 0) return undefined;
-  const said = Object.entries(task.payload).filter(([field]) => EDITED.includes(field));
+  const said = Object.entries(task.payload).filter(
+    ([field]) => field === "items" || DETAIL_FIELDS.includes(field),
+  );
   return {
     patch: Object.fromEntries(said),
     at: readTime(task.createdAt) ?? 0,
