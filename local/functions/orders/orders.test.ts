@@ -197,11 +197,12 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   );
   const pay = (paymentType: string, paymentDetails: PaymentDetails, id: string = orderId) =>
     call("updateOrderPayment", { orderId: id, paymentType, paymentStatus: "pending", paymentDetails });
-  const cash = { paymentId: "cash_1", amountReceived: 10, applyAmount: 5 };
+  const [early, late] = [noon - 3_600_000, noon + 3_600_000];
+  const cash = { paymentId: "cash_1", amountReceived: 10, applyAmount: 5, takenAt: early };
   const [first] = await Promise.all([pay("cash", cash), pay("cash", cash, "loc_6"), pay("cash", cash)]);
   expect(first).toMatchObject({ success: true, amountPaid: 5, remainingDue: 8.2, paymentStatus: "pending" });
   expect(stored(orderId)).not.toHaveProperty("paidAt");
-  const card = { paymentId: "pi_1", amountReceived: 8.7, tipCents: 100 };
+  const card = { paymentId: "pi_1", amountReceived: 8.7, tipCents: 100, takenAt: late };
   const settled = {
     total: 13.7,
     amountPaid: 13.7,
@@ -213,9 +214,11 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   expect(await pay("card", { ...card, paymentIntentId: "pi_1" })).toMatchObject(settled);
   const order = stored(orderId);
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
-  expect(order.payments).toHaveLength(2);
+  expect(order.payments).toMatchObject([{ at: early }, { at: noon }]);
   expect(order.paidAt).toBeDefined();
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");
+  await expect(call("deleteOrderByPin", { orderId, pin: "0000" })).rejects.toThrow();
+  expect(stored(orderId)).toEqual(order);
 });
 
 test("money for an order that was split or merged meanwhile is on the tickets that took its place, once", async () => {
@@ -250,8 +253,12 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   await put("old", { isSplitParent: true, serviceFeeAmount: 1 });
   for (const subId of ["C", "D"]) await put(`ord_${subId}`, { parentOrderId: "old", subId, total: 5 });
   const paymentDetails = { paymentId: "cash_old", applyAmount: 6 };
-  await call("updateOrderPayment", { orderId: "old", paymentType: "cash", paymentDetails });
-  expect(["ord_C", "ord_D"].map((id) => stored(id).amountPaid)).toEqual([5, 1]);
+  // the second is on one of the tickets alone
+  const rest = { paymentId: "cash_rest", applyAmount: 2 };
+  for (const details of [paymentDetails, rest, rest]) {
+    await call("updateOrderPayment", { orderId: "old", paymentType: "cash", paymentDetails: details });
+  }
+  expect(["ord_C", "ord_D"].map((id) => stored(id).amountPaid)).toEqual([5, 3]);
 });
 
 test("a no-show takes along what was added after the kitchen had the order, all or nothing", async () => {
@@ -269,6 +276,8 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   await add("paid", { type: "addon", amountPaid: 2 });
   await call("setNoShow", { orderId, employeeName: "Ann" });
   expect(isVoided()).toEqual([true, true]);
+  const gift = { orderId, type: "percent", value: 10 };
+  await expect(call("setOrderDiscount", gift)).rejects.toThrow("cancelled meanwhile");
   const before = stored(orderId);
   await call("setNoShow", { orderId, employeeName: "Ben" });
   expect(stored(orderId)).toEqual(before);
@@ -394,4 +403,5 @@ test("an order becomes tickets and these one order, each once, and what comes la
   await expect(merge([merged.orderId, exempt.orderId])).rejects.toThrow("Money was taken");
   const discount = { orderId: exempt.orderId, type: "percent", value: 101 };
   await expect(call("setOrderDiscount", discount)).rejects.toThrow("100 percent at most");
+  await expect(call("setOrderDiscount", { ...discount, type: "cash" })).rejects.toThrow("dishes cost");
 });

@@ -86,7 +86,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       for (const order of orders) {
         // its next edit works the money out anew, and may differ by what was rounded apart
         const { totalCents } = recalcOrderTotalsFromItems(order.items!, order, 0);
-        expect(Math.abs(totalCents - toCents(order.total))).toBeLessThanOrEqual(2);
+        expect(Math.abs(totalCents - toCents(order.total!))).toBeLessThanOrEqual(2);
       }
     }
   },
