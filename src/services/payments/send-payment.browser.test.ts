@@ -9,6 +9,7 @@ import { handOver, type TakenOrder } from "../orders/hand-over";
 import { readResolvedOrder } from "../orders/resolves";
 import { WALK_IN } from "../orders/rules/customer-info";
 import { readLines } from "../orders/rules/items/line";
+import { toOrderItem } from "../orders/rules/items/written-line";
 import type { ClientOrderId, OrderDoc } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
 import { listTasks, QUEUES } from "../outbox/tasks";
@@ -50,24 +51,28 @@ test("an order that is changed before it has set out arrives as it is by then, u
   const key = "loc_early";
   const discount = { type: "percent" as const, value: 10 };
   const lines = [dish("soup", 10), noteLine("candle", 0), noteLine("flowers", 4)];
-  const { order } = take(key, 10, { lines, terms: { ...terms, discount } });
+  const taken = { lines, terms: { ...terms, discount } };
+  const { order } = take(key, 10, taken);
   expect(order).toMatchObject({ discountValue: 10, taxExempt: true, total: 12.6 });
+  expect(take(key, 10, taken).order.displayNumber).toBe(order.displayNumber);
   const [soup, flowers] = order.items!;
-  const tea = { lineId: "tea", itemId: "tea", name: "Tea", quantity: 1, basePrice: 6, totalPrice: 6 };
-  const names = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId };
-  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
-  queueEdit({
-    ...names,
-    ...said,
-    startItems: order.items!,
-    items: [{ ...soup, voided: true }, flowers!, tea],
-  });
+  const more = (name: string, price: number) => toOrderItem(dish(name, price));
+  // two windows, and neither knows what the other does
+  for (const items of [
+    [{ ...soup, voided: true }, flowers!, more("tea", 6)],
+    [...order.items!, more("pie", 5)],
+  ]) {
+    const names = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId };
+    const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+    queueEdit({ ...names, ...said, startItems: order.items!, items });
+  }
   expect(listTasks(QUEUES.orderEdits)).toEqual([]);
   getCheckoutOutbox();
   await expect.poll(() => readResolvedOrder(key)).toBeDefined();
   const stored = await read(readResolvedOrder(key)!.orderId);
-  expect(stored).toMatchObject({ subtotal: 10, discountValue: 10, taxExempt: true, tax: 0, total: 9 });
-  expect(stored).toMatchObject({ notes: "candle", items: [{ name: "flowers" }, { name: "Tea" }] });
+  expect(stored).toMatchObject({ subtotal: 15, discountValue: 10, taxExempt: true, tax: 0, total: 13.5 });
+  expect(stored?.items?.map(({ name }) => name)).toEqual(["flowers", "pie", "tea"]);
+  expect(stored?.notes).toBe("candle");
 });
 
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
