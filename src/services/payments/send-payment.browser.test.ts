@@ -23,6 +23,7 @@ beforeAll(async () => {
 
 const dish = (lineId: string, price: number) =>
   readLines([{ lineId, itemId: lineId, name: lineId, quantity: 1, basePrice: price, totalPrice: price }])[0]!;
+const item = (lineId: string, price: number) => toOrderItem(dish(lineId, price));
 const read = async (id: string) => (await getDoc(getOrderRef(id))).data() as OrderDoc | undefined;
 const pay = (order: OrderRow, cents: number) =>
   takePayment({
@@ -56,11 +57,10 @@ test("an order that is changed before it has set out arrives as it is by then, u
   expect(order).toMatchObject({ discountValue: 10, taxExempt: true, total: 12.6 });
   expect(take(key, 10, taken).order.displayNumber).toBe(order.displayNumber);
   const [soup, flowers] = order.items!;
-  const more = (name: string, price: number) => toOrderItem(dish(name, price));
   // two windows, and neither knows what the other does
   for (const items of [
-    [{ ...soup, voided: true }, flowers!, more("tea", 6)],
-    [...order.items!, more("pie", 5)],
+    [{ ...soup, voided: true }, flowers!, item("tea", 6)],
+    [...order.items!, item("pie", 5)],
   ]) {
     const names = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId };
     const said = { editedReason: "items_updated", editedSource: "m2_edit" };
@@ -81,15 +81,14 @@ test("order, change and cash reach the cloud in their order, each once, whicheve
   getCheckoutOutbox();
   await expect.poll(() => readResolvedOrder(key)).toBeDefined();
   const id = readResolvedOrder(key)!.orderId;
-  const items = [...order.items!, { ...order.items![0]!, lineId: "tea", itemId: "tea", name: "Tea" }];
+  const [tea, pie] = [item("tea", 6), item("pie", 4)];
   const edit = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId, taxExempt: true };
-  queueEdit({
-    ...edit,
-    items,
-    startItems: order.items!,
-    editedReason: "items_updated",
-    editedSource: "m2_edit",
-  });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+  // the second window has not heard of the first
+  for (const more of [tea, pie]) {
+    queueEdit({ ...edit, ...said, startItems: order.items!, items: [...order.items!, more] });
+  }
+  const items = [...order.items!, tea, pie];
   pay({ ...order, items, total: 20 }, 2000);
   getPaymentOutbox();
   getEditOutbox();
