@@ -1,8 +1,9 @@
-import { type Cents, centsOf, readCents, readNumber } from "../../../base/money";
+import { type Cents, centsOf, readNumber } from "../../../base/money";
 import { firstText, recordOf, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { moneyOf } from "../../orders/rules/money/money";
 import { type ListedPayment, paymentsOf, recordsOf } from "../../orders/rules/money/taken";
+import { tipOf } from "../../orders/rules/money/tips";
 import type { OrderDoc, PaymentEntry } from "../../orders/rules/order-document";
 
 /** A payment as people read it. */
@@ -44,11 +45,6 @@ interface Details extends PaymentEntry {
   chargedTotal?: number;
   total?: number;
   change?: number;
-  tip?: number;
-  gratuityAmount?: number;
-  gratuity?: number;
-  serviceCharge?: number;
-  appliedAmountCents?: number;
 }
 
 function rowOf({ entry, cents: applied }: ListedPayment, order: OrderDoc): PaymentRow {
@@ -78,14 +74,6 @@ function rowOf({ entry, cents: applied }: ListedPayment, order: OrderDoc): Payme
     last4: type === "card" ? digitsOf(payment, order) : "",
     note: firstText(payment.note, payment.source),
   };
-}
-
-function tipOf(payment: Details): Cents {
-  const { tipAmount, tip, gratuityAmount, gratuity, serviceCharge, totalCents, amountCents } = payment;
-  const said = readCents(tipAmount ?? tip ?? gratuityAmount ?? gratuity ?? serviceCharge);
-  const cents = amountCents ?? payment.appliedAmountCents;
-  const charged = cents === undefined ? 0 : Math.max(0, (totalCents ?? 0) - cents);
-  return said || readNumber(payment.tipCents) || charged;
 }
 
 /** Of an order that only says how much came by which way. */

@@ -111,7 +111,8 @@ function centsOfEntry(entry: PaymentEntry & OlderEntry): Cents {
 }
 
 /** What the card was charged beyond the amount for the order. */
-export function chargedTip({ totalCents = 0, amountCents = totalCents }: PaymentEntry): Cents {
+export function chargedTip(entry: PaymentEntry & OlderEntry): Cents {
+  const { totalCents = 0, amountCents = entry.appliedAmountCents ?? totalCents } = entry;
   return Math.max(0, totalCents - amountCents);
 }
 

@@ -20,12 +20,17 @@ function tipField(record: Tipped): Cents {
 
 const tipCents = (record: Tipped) => Math.trunc(readNumber(record.tipCents) ?? 0);
 
+/** What came with one payment beside its amount for the order. */
+export function tipOf(entry: PaymentEntry): Cents {
+  return tipCents(entry) || tipField(entry) || chargedTip(entry);
+}
+
 function sumTips(payments: PaymentEntry[] | undefined): Cents {
   const seen = new Set<string>();
   let tips = 0;
   for (const entry of recordsOf(payments)) {
     const ids = idsOf(entry);
-    if (!ids.some((id) => seen.has(id))) tips += tipCents(entry) || tipField(entry) || chargedTip(entry);
+    if (!ids.some((id) => seen.has(id))) tips += tipOf(entry);
     for (const id of ids) seen.add(id);
   }
   return tips;
