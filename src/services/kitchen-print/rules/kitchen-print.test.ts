@@ -238,6 +238,20 @@ test("a bill that is taken apart or put together again and again is cooked once,
   expect(cook(bill("o8", 4, { mergedFrom: ["o7"], ...grown }))).toEqual([]);
 });
 
+test("what was taken off right before a bill was taken apart or put together is not cooked", () => {
+  const cook = createKitchen();
+  const soup = (quantity: number) => ({ lineId: "a", name: "Soup", quantity, kitchenQuantity: quantity });
+  const pie = { lineId: "b", name: "Pie", quantity: 1 };
+  expect(cook({ items: [soup(3), pie] })).toEqual(["kitchen 1: 3 Soup, 1 Pie"]);
+  const parts = ["o2", "o3"].map((id) => ({ id, parentOrderId: "o1", items: [soup(1)] }));
+  const taken = [soup(2), { ...pie, voided: true }];
+  expect(cook({ items: taken, isSplitParent: true }, ...parts)).toEqual(["kitchen 2: not 1 Soup, 1 Pie"]);
+  const merged = { id: "o4", mergedFrom: ["o2", "o3"], items: [soup(1)] };
+  expect(cook({ ...parts[0], items: [{ ...soup(1), voided: true }], isMergedSource: true }, merged)).toEqual([
+    "kitchen 1: not 1 Soup",
+  ]);
+});
+
 test("a counter prints what it is set to, on its own hardware", () => {
   const own = sanitizeBindings({
     bindings: [

@@ -2,7 +2,7 @@ import { readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
-import { stateOf } from "../../orders/rules/state";
+import { isSplitSource, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { withItems } from "../../printing/rules/receipt/items/item-list";
@@ -34,7 +34,7 @@ interface Kitchen {
 export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitchen): MissingTicket[] {
   const state = stateOf(order);
   const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
-  if (state === "replaced" || state === "no-bill" || !isForKitchen) return [];
+  if (state === "no-bill" || !isForKitchen) return [];
   // another page of the kitchen knows more of it: what this one misses, it would take back
   const isOutdated = jobs.some(
     ({ orderId, orderPayload }) =>
@@ -64,6 +64,11 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
       const own = had.get(line.lineId);
       const known = handedOn(order, line, past) + (own?.quantity ?? 0);
       const wanted = line.voided || state === "cancelled" ? 0 : line.quantity;
+      if (state === "replaced") {
+        // what was taken off right before is on no later bill; all else is told with those
+        const isGone = line.voided || (isSplitSource(order) && wanted < known);
+        return isGone ? [{ line, units: wanted - known }] : [];
+      }
       const before = own ?? toldBefore(order, line.lineId, past);
       if (!before || known <= 0 || wanted === 0 || readsAlike(before, line, printer))
         return [{ line, units: wanted - known }];
