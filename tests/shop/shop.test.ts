@@ -2,10 +2,13 @@ import { expect, test } from "vitest";
 import { playDay } from "./day";
 import { seeds } from "./seeds";
 
-test.each(seeds(24))("each order is everywhere once, with its money, seed %i", async (seed) => {
-  const { faults, lines } = await playDay(seed);
-  expect(faults, `${lines.join("\n")}\n`).toEqual([]);
-});
+test.each(seeds(24, [1000055, 1000216]))(
+  "each order is everywhere once, with its money, seed %i",
+  async (seed) => {
+    const { faults, lines } = await playDay(seed);
+    expect(faults, `${lines.join("\n")}\n`).toEqual([]);
+  },
+);
 
 test("the same seed gives the same run", async () => {
   const [one, other] = [await playDay(3), await playDay(3)];
