@@ -1,0 +1,57 @@
+import { currentTime } from "../../../base/clock";
+import { recordOf, textOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { listTasks, QUEUES } from "../../../services/outbox/tasks";
+import { isLate, unknownToKitchen } from "./late-orders-text";
+import { showPanelWarningBanner } from "./warning-banner";
+
+/** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
+export function tellOfLateOrders(): void {
+  tellOfTheKitchen();
+  tellOfNewNumbers();
+}
+
+const LOOK_EVERY = 5 * SECOND;
+
+function tellOfTheKitchen(): void {
+  const queues = [QUEUES.checkout, QUEUES.orderEdits, QUEUES.voids] as const;
+  let told = "";
+  let takeAway = () => {};
+  const tell = () => {
+    const text = unknownToKitchen(queues.flatMap(listTasks), currentTime());
+    // once dismissed it comes back with the next order
+    if (text === told) return;
+    told = text;
+    const before = takeAway;
+    takeAway = showPanelWarningBanner(text, { persist: false });
+    before();
+  };
+  setInterval(tell, LOOK_EVERY);
+  tell();
+}
+
+/**
+ * Two counters that do not hear of each other give out the same numbers, and the cloud gives the later order another one.
+ * By then its guest waits for the first.
+ */
+function tellOfNewNumbers(): void {
+  let changes: { text: string; at: number }[] = [];
+  let takeAway = () => {};
+  addEventListener("zel:outbox", ({ detail }) => {
+    if (detail.event !== "task_success" || detail.task.type !== "m2_placeOrder") return;
+    const now = currentTime();
+    const told = textOf(detail.task.payload.localDisplayNumber);
+    const given = textOf(recordOf(detail.result).displayNumber);
+    if (told === "" || given === "" || told === given || !isLate(detail.task, now)) return;
+    // after an hour without the cloud they come by the dozen
+    changes = [
+      ...changes.filter(({ at }) => now - at < MINUTE),
+      { text: `#${told} is now #${given}`, at: now },
+    ];
+    const before = takeAway;
+    takeAway = showPanelWarningBanner(
+      `${changes.map(({ text }) => text).join(", ")}. Another counter had given out the same: tell the guests.`,
+    );
+    before();
+  });
+}
