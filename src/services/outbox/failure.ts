@@ -25,6 +25,13 @@ export function failureOf(error: unknown): Failure {
   };
 }
 
+/** The cloud was not reached, as far as one can tell. */
+export function isUnreached(error: unknown): boolean {
+  const isSilence = (cause: unknown) =>
+    cause instanceof LateError || /(^|\/)(unavailable|deadline-exceeded|internal)$/.test(codeOf(cause));
+  return findCause(error, isSilence) !== undefined;
+}
+
 function isUndecided(error: unknown): boolean {
   return error instanceof LateError || error instanceof NotYetError || UNDECIDED.test(codeOf(error));
 }

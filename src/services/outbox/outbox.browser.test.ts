@@ -152,6 +152,26 @@ test("what has waited for an order goes as soon as the cloud has it, from whiche
   for (const other of others) other.stop();
 });
 
+test("after a time without the cloud, the first answer sends all that waits", async () => {
+  let isCut = true;
+  const sent: string[] = [];
+  const outbox = outboxWith(async (id) => {
+    if (isCut) throw Object.assign(new Error("internal"), { code: "functions/internal" });
+    sent.push(id);
+  });
+  outbox.start();
+  pay("a", 1);
+  pay("b", 2);
+  await expect.poll(() => listTasks(queue).map(({ attempts }) => attempts)).toEqual([1, 1]);
+  isCut = false;
+  const isTold = new Promise((resolve) => addEventListener("online", resolve, { once: true }));
+  // the pause between two attempts never ends here
+  pay("c", 3);
+  await expect.poll(() => sent.sort()).toEqual(["a", "b", "c"]);
+  await isTold;
+  outbox.stop();
+});
+
 test("a start begins anew with what only ran out of attempts, not with what the cloud has refused", async () => {
   for (const id of ["refused", "spent"]) {
     const dead = { deadAt: "2026-01-18T12:00:00.000Z", deadReason: "no", isRefused: id === "refused" };

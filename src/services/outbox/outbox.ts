@@ -6,9 +6,9 @@ import { isRecord, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
-import { isOnline } from "../platform/online";
+import { isOnline, tellOfReturn } from "../platform/online";
 import { taskKey, writeTask } from "./entries";
-import { failureOf } from "./failure";
+import { failureOf, isUnreached } from "./failure";
 import { afterFailure, dueTasks, isDue, isSameOrder, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
 import { hurryOrder, listTasks, readTask, removeTask, requeueSpent } from "./tasks";
@@ -29,6 +29,9 @@ export interface OutboxOptions {
   /** From 0 up to 1. */
   chance?(): number;
 }
+
+/** Some queue has found no cloud since the last success. What waits since then has waited for just that. */
+let isCut = false;
 
 /** The names of an order for which something has just reached the cloud. */
 const orderMoved = createSignal<string[]>();
@@ -125,8 +128,11 @@ export class LocalOutbox {
       this.tried.clear();
       const order = [...names, isRecord(result) ? textOf(result.orderId) : ""].filter((name) => name !== "");
       orderMoved.emit(order);
-      hurryOrder(order, now());
+      if (isCut) setTimeout(tellOfReturn);
+      hurryOrder(isCut ? undefined : order, now());
+      isCut = false;
     } catch (error) {
+      isCut ||= isUnreached(error);
       // a cloud that is silent would in the end hold all connections
       this.atOnce = error instanceof LateError ? 1 : AT_ONCE;
       if (readText(key) !== sent) return;

@@ -7,3 +7,13 @@ import { readSettings } from "./settings";
 export function isOnline(): boolean {
   return navigator.onLine !== false || readSettings().localCloud !== undefined;
 }
+
+/**
+ * A browser tells when the network is back, not when the Internet behind it is. Whoever gets an answer after a time
+ * without tells it to this screen and those in its frames, in the browser's own way: the cloud kit would leave its live
+ * queries closed for up to a minute.
+ */
+export function tellOfReturn(): void {
+  dispatchEvent(new Event("online"));
+  for (let at = 0; at < frames.length; at++) frames[at]!.dispatchEvent(new Event("online"));
+}

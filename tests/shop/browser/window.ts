@@ -92,6 +92,7 @@ export function openWindow(
       },
       removeEventListener: (type: string, listener: () => void) => listeners.get(type)?.delete(listener),
       dispatchEvent: raise,
+      frames: [],
       localStorage,
       IDBKeyRange: KeyRange,
       BroadcastChannel: Channel,
