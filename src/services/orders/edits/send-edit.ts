@@ -4,7 +4,7 @@ import { firstText, messageOf, recordOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { branchCollection } from "../../cloud/branch";
-import { askForDocument } from "../../cloud/follow";
+import { readPastCopy } from "../../cloud/follow";
 import { callCloud } from "../../cloud/functions";
 import type { EditedOrder, OrderEdit } from "../../cloud/rules/functions";
 import { NotYetError } from "../../outbox/failure";
@@ -83,8 +83,9 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
     });
 }
 
+/** Without the live channel, which takes its time after an outage while plain requests work at once. */
 async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
-  const document = await withLimit(askForDocument(doc(branchCollection("orders"), orderId)), 8 * SECOND);
+  const document = await withLimit(readPastCopy(doc(branchCollection("orders"), orderId)), 8 * SECOND);
   return document.data() as OrderDoc | undefined;
 }
 
