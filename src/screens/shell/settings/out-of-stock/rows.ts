@@ -65,7 +65,7 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
       <b>${row.label}</b> <span class="stock-kind">${KINDS[row.kind]}</span>
       ${row.parent ? html`<p>Category: ${row.parent}</p>` : nothing}
     </div>
-    <p class="stock-state">${stateText(mark)}</p>
+    <p class=${mark ? "stock-state" : nothing}>${stateText(mark)}</p>
     ${
       row.kind === "prep"
         ? button({
