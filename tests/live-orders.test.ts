@@ -121,6 +121,13 @@ test("a till whose clock is wrong takes and shows today's orders, and says so un
   await till.getByText("This device's clock").waitFor({ state: "detached" });
 });
 
+async function chooseDay(till: Page, day: "Today" | "Yesterday"): Promise<void> {
+  await till.getByRole("button", { name: "▼" }).first().click();
+  const filter = till.locator(".ps-date-picker-popup");
+  await filter.getByRole("button", { name: day }).click();
+  await filter.getByRole("button", { name: "OK" }).click();
+}
+
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
   const device = await browser.newContext();
   const till = await openNewTill(restaurant, device);
@@ -151,6 +158,10 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
   await expect.poll(() => ledgerOf(till, "loc_1")).toEqual([1130, 1130]);
   await reload(till);
   await order(till, "Cleo").filter({ hasText: /Paid/ }).waitFor();
+  // a day that nobody can read is neither empty nor on its way for ever
+  await chooseDay(till, "Yesterday");
+  await till.getByText("These days could not be read.").waitFor();
+  await chooseDay(till, "Today");
 
   cloud.switches.set({});
   await order(till, "Ben").waitFor({ timeout: 60_000 });

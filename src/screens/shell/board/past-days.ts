@@ -1,10 +1,13 @@
 import { currentTime } from "../../../base/clock";
-import { endOfDay, startOfDay } from "../../../base/time";
+import { endOfDay, SECOND, startOfDay } from "../../../base/time";
 import { followPastDays, MOST_PAST_ORDERS } from "../../../services/orders/past-days";
 import { showToast } from "../../../ui/overlays/toast";
 import { loadOrdersAgain, showPastOrders } from "../orders";
 import { windowOf } from "./days";
 import { getView, viewChanged } from "./view";
+
+/** After that somebody who looks for an order is told that the cloud is silent. It is still listened to. */
+const ANSWER_LIMIT = 10 * SECOND;
 
 /** Brings the orders of other days to the board, as alive as those of today, for as long as it shows these days. */
 export function startPastDays(): void {
@@ -25,20 +28,34 @@ export function startPastDays(): void {
     }
     showPastOrders({ state: "loading", orders: [] });
     let isCutTold = false;
-    end = followPastDays(
+    /** What the device has kept of these days; nothing until something is shown. */
+    let isKeptCopy: boolean | undefined;
+    const fail = () => {
+      const message = "These days could not be read. Check the internet connection, then choose them again.";
+      showPastOrders({ state: "failed", orders: [], failure: { message } });
+    };
+    const timer = setTimeout(() => {
+      if (isKeptCopy === undefined) fail();
+      else if (isKeptCopy)
+        showToast("The cloud does not answer. Some orders of these days may be missing.", "warn", {
+          ttlMs: 8_000,
+        });
+    }, ANSWER_LIMIT);
+    const endFollowing = followPastDays(
       days,
       ({ orders, isCut, fromCache }) => {
+        isKeptCopy = fromCache;
         showPastOrders({ state: "ready", orders, fromCache });
         if (isCut && !isCutTold)
           showToast(`The newest ${MOST_PAST_ORDERS} orders are shown. Reports has all.`);
         isCutTold ||= isCut;
       },
-      () => {
-        const message =
-          "These days could not be read. Check the internet connection, then choose them again.";
-        showPastOrders({ state: "failed", orders: [], failure: { message } });
-      },
+      fail,
     );
+    end = () => {
+      clearTimeout(timer);
+      endFollowing();
+    };
   };
   viewChanged.listen(follow);
   loadOrdersAgain.wrap((inner) => {
