@@ -36,5 +36,8 @@ test("a counter that never had a printer finds the one that is installed, and lo
   expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
   await autoSetupGdiPrinterOnStartup();
   expect(asked).toHaveBeenCalledTimes(1);
+  // the computer becomes another counter, whose printer this is not
+  localStorage.deviceId = "pickup";
+  expect(getRoute("panel")).toBe("panel");
   vi.unstubAllGlobals();
 });
