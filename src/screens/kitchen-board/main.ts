@@ -106,6 +106,7 @@ async function load(): Promise<void> {
   });
   catalog = catalogOf(menus.documents);
   views = new Set(menus.documents.map(({ path }) => path.split("/")[3])).size;
+  seen = settings && sortIn(settings);
   config = sanitizeKitchenOptionalSortConfig(settings?.kitchenOptionalSortConfig);
   columns = columnsOf(catalog.names.values(), config);
   order = sanitizeKitchenItemCategorySortConfig(
@@ -141,18 +142,34 @@ function resetToDefaultGroup(): void {
   say("Reset done. Click save to apply.", "warning");
 }
 
+/** The stored order that the last reading showed: somebody else may be at work on it. */
+let seen: string | undefined;
+const sortIn = ({ kitchenOptionalSortConfig, kitchenItemCategorySortConfig }: Record<string, unknown>) =>
+  JSON.stringify([kitchenOptionalSortConfig, kitchenItemCategorySortConfig]);
+
 async function save(): Promise<void> {
   isSaving = true;
   say("Saving...");
   const next = configOf(columns, config);
   const categories = sanitizeKitchenItemCategorySortConfig({ order }, catalog.categories.values());
   try {
+    const stored = sortIn((await readBranchSettings(branch)) ?? {});
+    const isForeign = stored !== seen;
+    seen = stored;
+    if (isForeign) {
+      isSaving = false;
+      return say(
+        "Somebody else has saved another order meanwhile. Save again to replace it, or reload to see it.",
+        "warning",
+      );
+    }
     await saveKitchenSort(branch, {
       kitchenOptionalSortConfig: next,
       kitchenItemCategorySortConfig: categories,
     });
     config = next;
     isChanged = false;
+    seen = sortIn((await readBranchSettings(branch).catch(() => undefined)) ?? {});
     say(`Saved at ${new Date().toLocaleTimeString()}`, "success");
   } catch (error) {
     console.error("[KITCHEN OPTIONAL PAGE] Save failed:", error);
