@@ -8,6 +8,7 @@ import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBi
 import { normalizeRouteId, type PrintJob } from "./job";
 import { catalogOf, groupsOf, withRoutes } from "./print-groups";
 import {
+  addedAt,
   defaultAdvanceForExtraPrinter,
   engineProfile,
   type KitchenPrintV2Printer,
@@ -110,7 +111,21 @@ test("each station reads what it makes: its dishes with all that is on them, and
       "Fries and soda",
     ]
   `);
-  expect(ticketFor({ ...order, items: [{ name: "Soup" }] }, named("bar"))).toBeUndefined();
+  const soup = { name: "Soup", quantity: 2 };
+  const options = ["Ranch", "//For the guest"].map((label) => ({
+    ...{ id: label, label, count: 2 },
+    extraPrinterRoutes: ["bar"],
+  }));
+  const voided = { ...soup, voided: true, extraPrinterRoutes: ["bar"] };
+  for (const [items, printer, expected] of [
+    [[soup], named("bar"), undefined],
+    [[voided], named("bar"), undefined],
+    [[{ ...soup, path: options }], named("bar"), ["4 Ranch"]],
+    [[soup], { ...named("bar"), groupIds: ["__all__"] }, ["2 Soup"]],
+  ] as const) {
+    const made = ticketFor({ ...order, items }, printer)?.items as (typeof soup)[] | undefined;
+    expect(made?.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(expected);
+  }
 });
 
 /** What the kitchen has asked for so far, of an order that changes. */
@@ -125,12 +140,14 @@ function createKitchen(printers: KitchenPrintV2Printer[] = stations) {
   function look(row: OrderRow): string[] {
     const missing = missingTickets(row, { printers, jobs, orders: [...orders.values()] });
     for (const { printer, order: ticket } of missing) {
-      jobs.push({
-        requestedAt: 1e12,
-        orderId: row.id,
-        kv2PrinterId: printer.id,
-        orderPayload: JSON.parse(JSON.stringify(ticket)),
-      });
+      const requestedAt = Math.max(1, ...printers.map(addedAt)) + 1;
+      const job = { requestedAt, orderId: row.id, kv2PrinterId: printer.id };
+      const orderPayload = JSON.parse(JSON.stringify(ticket));
+      // each is lost once and printed again by hand: that asks for nothing more
+      jobs.push(
+        { ...job, orderPayload },
+        { ...job, orderPayload: { ...orderPayload, __kitchenReceiptCopy: true } },
+      );
     }
     return missing.map(({ printer, number, order: ticket }) => {
       const { items, type } = ticketFor(ticket, printer)!;
@@ -197,6 +214,15 @@ test("a station that is added later makes what is ordered from then on", () => {
   printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
   expect(cook(rings(2))).toEqual([]);
   expect(cook(rings(3))).toEqual(["kitchen 2: 1 Rings", "printer-2000000000000 1: 1 Rings"]);
+  const shake = { id: "s", label: "Shake", extraPrinterRoutes: ["new"] };
+  const meal = (...path: object[]) => ({
+    ...{ id: "o9", items: [{ lineId: "b", name: "Burger", quantity: 1, path }] },
+  });
+  printers.pop();
+  cook(meal());
+  printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
+  expect(cook(meal(shake)).at(-1)).toBe("printer-2000000000000 1: 1 Shake");
+  expect(cook(meal(shake))).toEqual([]);
 });
 
 test("a page that has an older copy of the order takes nothing back", () => {
