@@ -117,12 +117,13 @@ test("each station reads what it makes: its dishes with all that is on them, and
     extraPrinterRoutes: ["bar"],
   }));
   const voided = { ...soup, voided: true, extraPrinterRoutes: ["bar"] };
-  for (const [items, printer, expected] of [
-    [[soup], named("bar"), undefined],
-    [[voided], named("bar"), undefined],
+  const cases: [items: object[], printer: KitchenPrintV2Printer, expected?: string[]][] = [
+    [[soup], named("bar")],
+    [[voided], named("bar")],
     [[{ ...soup, path: options }], named("bar"), ["4 Ranch"]],
     [[soup], { ...named("bar"), groupIds: ["__all__"] }, ["2 Soup"]],
-  ] as const) {
+  ];
+  for (const [items, printer, expected] of cases) {
     const made = ticketFor({ ...order, items }, printer)?.items as (typeof soup)[] | undefined;
     expect(made?.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(expected);
   }

@@ -34,7 +34,8 @@ export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): voi
   if (content.showDate) writeTime(sheet, orderTime(order, now));
   writeOrder(sheet, order);
   // the number was on a ticket before: a cook may take this one for the same
-  if (order.type === "cancel_after_kitchen") sectionLine(sheet, "showOrderNumber", "*** CANCEL ***");
+  if (order.type === "cancel_after_kitchen" && state !== "cancelled")
+    sectionLine(sheet, "showOrderNumber", "*** CANCEL ***");
   else if (order.__kitchenAddition === true) sectionLine(sheet, "showOrderNumber", "*** ADDED ***");
   writeCustomer(sheet, order);
 }
