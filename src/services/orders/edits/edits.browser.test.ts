@@ -44,11 +44,19 @@ test("a voided line leaves the order its discount and its fee", async () => {
   const before = await order("void", { discountType: "percent", discountValue: 50, serviceFees: [fee] });
   // the screen has not heard yet that the other line has grown
   await order("void", { ...before, items: [soup, { ...tea, quantity: 2, totalPrice: 4 }] });
-  const voiding = voidOrderItemInline(before, 0);
-  await expect.element(page.getByRole("dialog")).toBeVisible();
-  await userEvent.keyboard(`${bossPin}{Enter}`);
-  expect(await voiding).toHaveLength(2);
+  const voidSoup = async (answer: () => Promise<void>) => {
+    const voiding = voidOrderItemInline(before, 0);
+    await expect.element(page.getByRole("dialog")).toBeVisible();
+    await answer();
+    return voiding;
+  };
+  const enterPin = () => userEvent.keyboard(`${bossPin}{Enter}`);
+  expect(await voidSoup(() => page.getByRole("button", { name: "Cancel" }).click())).toBeUndefined();
+  expect((await read("void")).items[0]).toEqual(soup);
+  expect(await voidSoup(enterPin)).toHaveLength(2);
   const after = await read("void");
+  // somebody else was quicker
+  expect(await voidSoup(enterPin)).toEqual(after.items);
   expect(after).toMatchObject({ subtotal: 4, tax: 0.2, total: 2.7, balanceDueCents: 270, hasVoids: true });
   expect(after.items[0]).toMatchObject({ voided: true, quantity: 0, cancelledQty: 3, voidedBy: "Boss" });
   await removeOrderItemInline(before, 0);
