@@ -3,14 +3,14 @@ import { beforeAll, expect, test } from "vitest";
 import { noteLine } from "../cart/rules/lines";
 import { signInForTest } from "../cloud/test-cloud";
 import { getCheckoutOutbox } from "../orders/checkout-queue";
-import { getEditOutbox, queueEdit } from "../orders/edits/send-edit";
+import { getEditOutbox, queueEdit, sendEdit } from "../orders/edits/send-edit";
 import { getOrderRef } from "../orders/edits/writer";
 import { handOver, type TakenOrder } from "../orders/hand-over";
 import { readResolvedOrder } from "../orders/resolves";
 import { WALK_IN } from "../orders/rules/customer-info";
 import { readLines } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
-import type { ClientOrderId, OrderDoc } from "../orders/rules/order-document";
+import type { ClientOrderId, OrderDoc, OrderItem } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
 import { listTasks, QUEUES } from "../outbox/tasks";
 import { getPaymentOutbox } from "./send-payment";
@@ -73,6 +73,30 @@ test("an order that is changed before it has set out arrives as it is by then, u
   expect(stored).toMatchObject({ subtotal: 15, discountValue: 10, taxExempt: true, tax: 0, total: 13.5 });
   expect(stored?.items?.map(({ name }) => name)).toEqual(["flowers", "pie", "tea"]);
   expect(stored?.notes).toBe("candle");
+});
+
+test("what the order cannot take any more, once its cash has arrived, does not count as saved", async () => {
+  const key = "loc_late";
+  const { order } = take(key, 10);
+  pay(order, 1000);
+  getCheckoutOutbox();
+  getPaymentOutbox();
+  await expect.poll(() => readResolvedOrder(key)).toBeDefined();
+  const { orderId } = readResolvedOrder(key)!;
+  await expect.poll(() => read(orderId)).toMatchObject({ paymentStatus: "paid" });
+  // both began before the money came
+  const save = (items: OrderItem[]) =>
+    sendEdit({
+      ...{ orderId, clientOrderId: key as ClientOrderId, startItems: order.items!, items },
+      ...{ editedReason: "items_updated", editedSource: "m2_edit" },
+    });
+  const [soup] = order.items!;
+  const added = [soup!, item("tea", 6)];
+  await save(added);
+  expect(await read(orderId)).toMatchObject({ total: 16, remainingDue: 6 });
+  // the answer was lost, and it is sent again
+  await save(added);
+  await expect(save([{ ...soup, note: "no onions" }])).rejects.toThrow("No new items were added.");
 });
 
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {

@@ -77,7 +77,7 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
     .catch(async (error) => {
       // the answer to an earlier try was lost
       const isThere =
-        refusalOf(error) === "nothingNew" && isSaved(edit.items, (await readOrder(orderId))?.items ?? []);
+        refusalOf(error) === "nothingNew" && isSaved(work, (await readOrder(orderId))?.items ?? []);
       if (!isThere) throw error;
       return undefined;
     });

@@ -137,8 +137,7 @@ export function paidEditFault(
   return lines.size === 0 ? "nothingNew" : undefined;
 }
 
-/** Whether the order has these lines already: a save whose answer was lost. */
-export function isSaved(edited: readonly OrderItem[], now: readonly OrderItem[]): boolean {
-  const ids = new Set(now.map(idOf));
-  return edited.every((line) => ids.has(idOf(line)));
+/** Whether the order says already what the edit would make of it: a save whose answer was lost. */
+export function isSaved({ startItems, items }: Edit, now: readonly OrderItem[]): boolean {
+  return unsavedLines(startItems ? editOnTop(startItems, items, now) : items, now).length === 0;
 }
