@@ -130,7 +130,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     look: () => look(),
     hasPrinted: ({ id }) => over.has(id),
     async printAgain(job) {
-      if (!(await openAgain(job))) return;
+      if (!(await openAgain(job)) || !over.has(job.id)) return;
       clearTimeout(inHand.get(job.id));
       for (const known of [inHand, over, asked]) known.delete(job.id);
       look();
@@ -197,7 +197,10 @@ function giveUp(job: Job, error: string): Promise<boolean> {
 /** A new request for the same ticket. Two taps, or somebody who was quicker, ask once. */
 function openAgain(job: Job): Promise<boolean> {
   return changeTogether(async (transaction) => {
-    if ((await transaction.get(refOf(job))).data()?.status !== "error") return false;
+    const status = (await transaction.get(refOf(job))).data()?.status;
+    // somebody was quicker, or the answer to the last try got lost: it waits to be printed
+    if (status === "pending") return true;
+    if (status !== "error") return false;
     const [gone, requestedAt] = [deleteField(), serverTimestamp()];
     transaction.update(refOf(job), {
       ...{ status: "pending", requestedAt, claimedByDeviceId: gone, claimedAt: gone },
