@@ -56,3 +56,38 @@ test.each([
   },
   40_000,
 );
+
+test("a printer gets one ticket after the other, the oldest first, and holds up no other one", async () => {
+  for (const [id, profileId] of Object.entries({
+    third: "grill",
+    second: "grill",
+    first: "grill",
+    beer: "bar",
+  })) {
+    const requestedAt = new Date(Date.now() - ["third", "second", "first"].indexOf(id) * 1_000);
+    const job = {
+      kind: "kitchen_ticket",
+      status: "pending",
+      profileId,
+      orderId: id,
+      orderPayload: {},
+      requestedAt,
+    };
+    await setDoc(doc(branchCollection("printJobs"), id), job);
+  }
+  const papers: string[] = [];
+  let letGo = () => {};
+  const consumer = consumeJobs({
+    deviceId: "till",
+    takes: () => true,
+    async print(_, { id }) {
+      papers.push(id);
+      if (id === "first") await new Promise<void>((resolve) => (letGo = resolve));
+      return { success: true };
+    },
+  });
+  await expect.poll(() => papers.toSorted()).toEqual(["beer", "first"]);
+  letGo();
+  await expect.poll(() => papers.filter((id) => id !== "beer")).toEqual(["first", "second", "third"]);
+  consumer.end();
+});

@@ -12,11 +12,12 @@ import {
 import { currentTime } from "../../../base/clock";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
-import { HOUR, SECOND } from "../../../base/time";
+import { HOUR, readTime, SECOND } from "../../../base/time";
 import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
 import { askForDocument, followQuery } from "../../cloud/follow";
 import type { PrintedOrder } from "../../printing/rules/order";
+import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
 
 export type Job = PrintJob & { id: string };
@@ -48,7 +49,8 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void): () => void
           status,
           result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id })),
         );
-        take([...found.values()].flat());
+        const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
+        take([...found.values()].flat().sort((one, other) => timeOf(one) - timeOf(other)));
       },
       (error) => console.warn("[PRINT JOBS] listener error:", messageOf(error)),
     ),
@@ -82,6 +84,8 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   const inHand = new Map<string, ReturnType<typeof setTimeout> | undefined>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
+    /** Each prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
+    const busyPrinters = new Set<string>();
     look = () => {
       for (const job of jobs) if (!inHand.has(job.id) && !over.has(job.id)) void take(job);
     };
@@ -91,14 +95,25 @@ export function consumeJobs(policy: JobPolicy): Consumer {
       const isMine =
         job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
       if (!isClaimed && !isTooOld && !isMine) return;
+      const isToPrint = !isTooOld && (isMine || asked.has(job.id));
+      const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
+      if (isToPrint && busyPrinters.has(printer)) return;
       inHand.set(job.id, undefined);
       try {
         if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
-        else if (isMine || asked.has(job.id)) {
-          if (await claim(job, policy.deviceId, asked)) {
-            over.add(job.id);
-            await printJob(job, policy);
-          }
+        else if (isToPrint) {
+          busyPrinters.add(printer);
+          const outcome = await claim(job, policy.deviceId, asked)
+            .then((isClaimedNow) => {
+              if (!isClaimedNow) return undefined;
+              over.add(job.id);
+              return printJob(job, policy);
+            })
+            .finally(() => {
+              busyPrinters.delete(printer);
+              look();
+            });
+          if (outcome) await finish(job, outcome);
         } else {
           // it may have come out just before: then the device still has to say so
           await awaitWrite(waitForPendingWrites(getCloud().database));
@@ -145,7 +160,8 @@ const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].inclu
 
 const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
-async function printJob(job: Job, policy: JobPolicy): Promise<void> {
+/** Answers what the cloud is to hear of it. */
+async function printJob(job: Job, policy: JobPolicy): Promise<UpdateData<Partial<PrintJob>>> {
   const result = await findOrder(job)
     .then((order) => {
       if (!order) throw new Error(`Order not found: ${job.orderId}`);
@@ -156,11 +172,11 @@ async function printJob(job: Job, policy: JobPolicy): Promise<void> {
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
     policy.printed?.(job);
-    return finish(job, { status: "done", result: plain });
+    return { status: "done", result: plain };
   }
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
-  return finish(job, { status: "error", error, result: plain });
+  return { status: "error", error, result: plain };
 }
 
 /** One device alone gets it, however many see it at once. */
