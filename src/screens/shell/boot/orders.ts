@@ -7,6 +7,7 @@ import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
 import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { sendQueuedWork } from "../../../services/sign-in/queues";
+import { tellOfDeadDatabase } from "../notices/dead-database";
 import { tellOfLateOrders } from "../notices/late-orders";
 import { tellOfPriceMismatches } from "../notices/price-mismatch";
 import { tellOfRefusedEdits } from "../notices/refused-edits";
@@ -42,6 +43,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   tellOfRefusedWork();
   tellOfWaitingPayouts();
   tellOfLateOrders();
+  tellOfDeadDatabase();
   const sync = new TodayOrdersSync(store);
   followCloudState(store);
   loadOrdersAgain.fill(() => sync.follow());
