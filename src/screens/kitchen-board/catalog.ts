@@ -76,17 +76,15 @@ function collect(catalog: Catalog, view: string, { menu, items, groups }: ViewMe
     register(group.title, "m2-group");
     [group.options, group.cards, group.items].forEach((list, at) => {
       for (const option of Array.isArray(list) ? list.filter(isRecord) : []) {
-        const label = optionText(option);
-        register(label, `m2-option:${at + 1}`);
-        if (isRecord(option.levels)) registerLevels(label, option.levels, "m2-option-level", register);
+        register(optionText(option), `m2-option:${at + 1}`);
+        if (isRecord(option.levels)) registerLevels(option, "m2-option-level", register);
         register(option.defaultOffLabel, "m2-option-default-off");
       }
     });
   }
   for (const item of items) {
-    const label = firstText(item.printToKitchen, item.title, item.name, item.label);
-    register(label, "m2-item");
-    if (isRecord(item.levels)) registerLevels(label, item.levels, "m2-item-level", register);
+    register(firstText(item.printToKitchen, item.title, item.name, item.label), "m2-item");
+    if (isRecord(item.levels)) registerLevels(item, "m2-item-level", register);
   }
   collectCategories(catalog.categories, view, { data, submenus, topCards, items });
 }
@@ -112,14 +110,8 @@ function registerCard(card: Stored, place: string, register: Register): void {
   const behavior = textOf(card.behavior).toUpperCase().replace(/\s+/g, "_");
   const isMarked = [card.isOptional, card.optional, card.isAddOn].includes(true);
   if ((behavior === "" && isMarked) || /OPTIONAL|ADDON|ADD_ON/.test(behavior)) {
-    const { printToKitchen, title, name, label: own, text } = card;
-    const label = [printToKitchen, title, name, own, text]
-      .map(cleanName)
-      .find((one) => one !== "" && !one.startsWith("//"));
-    register(label, place);
-    if (behavior.includes("WITH_LEVEL") || isRecord(card.levels)) {
-      registerLevels(label ?? "", recordOf(card.levels), place, register);
-    }
+    register(kitchenLabelOf(card), place);
+    if (behavior.includes("WITH_LEVEL") || isRecord(card.levels)) registerLevels(card, place, register);
     register(card.defaultOffLabel, `${place}:default-off`);
   }
   if (behavior === "CHOICE" && Array.isArray(card.options)) {
@@ -132,9 +124,17 @@ function registerCard(card: Stored, place: string, register: Register): void {
   }
 }
 
+/** The first of its texts that the kitchen reads. */
+const kitchenLabelOf = ({ printToKitchen, title, name, label, text }: Stored) =>
+  [printToKitchen, title, name, label, text]
+    .map(cleanName)
+    .find((one) => one !== "" && !one.startsWith("//"));
+
 /** "Onion Light", but not the level that needs no word. */
-function registerLevels(label: string, levels: Stored, source: string, register: Register): void {
-  if (label === "") return;
+function registerLevels(option: Stored, source: string, register: Register): void {
+  const label = kitchenLabelOf(option);
+  if (!label) return;
+  const levels = recordOf(option.levels);
   const usual = (wordOf(levels.default) || "level2").replace(/\s/g, "");
   for (const level of ["level1", "level2", "level3", "level4", "level5", "level6"]) {
     const text = cleanName(levels[level]);

@@ -1,6 +1,6 @@
 /**
  * Dragging with a mouse, a pen or a finger. Whatever can be dragged has `data-key`, and what it can be dropped into
- * `data-zone`. `move` is told where it would stand now: before which neighbour, or at the end.
+ * `data-zone`. `move` is told where it would stand now: before which neighbour, or at the end. A mere tap is no drag.
  */
 export function startDrag(
   event: PointerEvent,
@@ -14,6 +14,7 @@ export function startDrag(
   const key = dragged.dataset.key;
   const stop = new AbortController();
   const { signal } = stop;
+  let isMoved = false;
   event.preventDefault();
   const follow = ({ clientX, clientY }: PointerEvent) => {
     const zone = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>("[data-zone]");
@@ -24,11 +25,12 @@ export function startDrag(
         const { top, height } = entry.getBoundingClientRect();
         return clientY < top + height / 2;
       });
+    isMoved = true;
     move(zone.dataset.zone!, below?.dataset.key);
   };
   const finish = () => {
     stop.abort();
-    end();
+    if (isMoved) end();
   };
   addEventListener("pointermove", follow, { signal });
   addEventListener("pointerup", finish, { signal });

@@ -34,6 +34,8 @@ const EMPTY: Catalog = { names: new Map(), categories: new Map() };
 let branch = "";
 let views = 0;
 let catalog = EMPTY;
+/** Until then nobody can say that there is nothing. */
+let isLoaded = false;
 let config: KitchenOptionalSortConfig = sanitizeKitchenOptionalSortConfig({});
 let columns: Columns = columnsOf([], config);
 let order: KitchenItemCategorySortConfig["order"] = [];
@@ -46,8 +48,9 @@ const searches = new Map<string, string>();
 /** Why nothing can be saved now; empty when it can. */
 let lack = "Branch not loaded.";
 let isSaving = false;
-let isChanged = false;
-guardEntry(() => isChanged);
+/** Unsaved ones. */
+let changes = 0;
+guardEntry(() => changes > 0);
 
 function say(text: string, kind: typeof status.kind = "neutral"): void {
   status = { text, kind };
@@ -83,6 +86,7 @@ async function load(): Promise<void> {
   if (branch.trim().toUpperCase().replace(/\s+/g, "_") === "ZEL_MAIN") {
     [catalog, views, order] = [EMPTY, 0, []];
     columns = columnsOf([], config);
+    isLoaded = true;
     return say("Kitchen Optional Groups is available for branch stores only.", "warning");
   }
   say("Loading branch cards + M2 customizations...");
@@ -92,7 +96,7 @@ async function load(): Promise<void> {
     warning = isRefused(error)
       ? "No Firestore permission for views, using local cache fallback."
       : "The menus could not be read, so these are the ones of this device.";
-    return { documents: readMenusOnDevice(), missing: ["all"] };
+    return { documents: readMenusOnDevice(), missing: ["all"], views: 1 };
   });
   if (warning === "" && menus.missing.length > 0) {
     warning = `These menus could not be read: ${menus.missing.join(", ")}. Reload before you save.`;
@@ -105,7 +109,8 @@ async function load(): Promise<void> {
     return undefined;
   });
   catalog = catalogOf(menus.documents);
-  views = new Set(menus.documents.map(({ path }) => path.split("/")[3])).size;
+  views = menus.views;
+  isLoaded = true;
   seen = settings && sortIn(settings);
   config = sanitizeKitchenOptionalSortConfig(settings?.kitchenOptionalSortConfig);
   columns = columnsOf(catalog.names.values(), config);
@@ -114,7 +119,7 @@ async function load(): Promise<void> {
     catalog.categories.values(),
   ).order;
   searches.clear();
-  isChanged = false;
+  changes = 0;
   // a save replaces what is stored: nobody may do that who has not seen all of it
   const isWhole = settings !== undefined && menus.missing.length === 0 && catalog.names.size > 0;
   lack = isWhole ? "" : "Not everything could be read. Tap Reload Branch Data, then save.";
@@ -124,21 +129,23 @@ async function load(): Promise<void> {
 }
 
 function edited(): void {
-  isChanged = true;
+  changes++;
   say("");
 }
 
 function addGroupColumn(): void {
   const group = getNextGroupKey([...columns.keys()]);
   columns.set(group, []);
-  isChanged = true;
+  searches.clear();
+  changes++;
   say(`Added ${getDefaultGroupLabel(group)}. Click save to apply.`, "warning");
 }
 
 function resetToDefaultGroup(): void {
   const all = [...catalog.names.values()].sort((one, other) => compareNames(one.name, other.name));
   columns = new Map([...columns.keys()].map((group) => [group, group === "DEFAULT" ? all : []]));
-  isChanged = true;
+  searches.clear();
+  changes++;
   say("Reset done. Click save to apply.", "warning");
 }
 
@@ -151,6 +158,7 @@ async function save(): Promise<void> {
   isSaving = true;
   say("Saving...");
   const next = configOf(columns, config);
+  const saved = changes;
   const categories = sanitizeKitchenItemCategorySortConfig({ order }, catalog.categories.values());
   try {
     const stored = sortIn((await readBranchSettings(branch)) ?? {});
@@ -167,8 +175,8 @@ async function save(): Promise<void> {
       kitchenOptionalSortConfig: next,
       kitchenItemCategorySortConfig: categories,
     });
-    config = next;
-    isChanged = false;
+    // what was typed meanwhile stays, and is still to be saved
+    if (changes === saved) [config, changes] = [next, 0];
     seen = sortIn((await readBranchSettings(branch).catch(() => undefined)) ?? {});
     say(`Saved at ${new Date().toLocaleTimeString()}`, "success");
   } catch (error) {
@@ -208,9 +216,11 @@ function draw(): void {
       </header>
       <main>
         ${
-          catalog.names.size === 0
-            ? html`<p id="emptyState" class="board-none">No names found for this branch.</p>`
-            : html`<div id="board" class="board-columns">${[...columns].map(([group, column]) => columnView(group, column))}</div>`
+          catalog.names.size > 0
+            ? html`<div id="board" class="board-columns">${[...columns].map(([group, column]) => columnView(group, column))}</div>`
+            : isLoaded
+              ? html`<p id="emptyState" class="board-none">No names found for this branch.</p>`
+              : nothing
         }
         ${categoriesView()}
       </main>`,
@@ -221,7 +231,8 @@ function draw(): void {
 function columnView(group: string, column: CatalogEntry[]): TemplateResult {
   const query = normalizeKitchenSortName(searches.get(group));
   const isHidden = ({ key, sources }: CatalogEntry) =>
-    query !== "" && !`${key} ${[...sources].slice(0, 3).join(", ")}`.includes(query);
+    query !== "" &&
+    !normalizeKitchenSortName(`${key} ${[...sources].slice(0, 3).join(", ")}`).includes(query);
   const shown = column.filter((entry) => !isHidden(entry)).length;
   const text = (
     label: string,
@@ -312,7 +323,7 @@ function categoriesView(): TemplateResult {
         )}
       </tbody>
     </table>
-    ${order.length === 0 ? html`<p id="categoryEmptyState" class="board-none">No categories found for this branch.</p>` : nothing}
+    ${isLoaded && order.length === 0 ? html`<p id="categoryEmptyState" class="board-none">No categories found for this branch.</p>` : nothing}
   </section>`;
 }
 

@@ -19,6 +19,8 @@ import { readViews, type View } from "./views";
 
 /** All menus of a branch at once, for what concerns every one of them. */
 export interface BranchMenus {
+  /** How many there are, with those that are empty or could not be read. */
+  views: number;
   documents: MenuDocument[];
   /** The names of those that could not be read. */
   missing: string[];
@@ -32,6 +34,7 @@ export async function readBranchMenus(): Promise<BranchMenus> {
   const missing = views.filter((_, at) => read[at]!.status === "rejected").map(({ name }) => name);
   const older = await readDocument(legacyMenuPathFor(branch)).catch(() => undefined);
   return {
+    views: views.length,
     missing,
     documents: [
       ...read.flatMap((menu) => (menu.status === "fulfilled" ? menu.value : [])),
@@ -47,7 +50,7 @@ export function readMenusOnDevice(): MenuDocument[] {
   const { sourcePath: path = "", raw: fields = {} } = getMenuState() ?? {};
   const { items = [], customizations = [] } = getM2QuickMenu() ?? {};
   const quick = (kind: MenuDocument["kind"]) => (record: { id: string }) => {
-    return { path: "", kind, id: record.id, fields: { ...record } };
+    return { path, kind, id: record.id, fields: { ...record } };
   };
   return [
     { path, kind: "menu", id: "menustate", fields: { ...fields } },

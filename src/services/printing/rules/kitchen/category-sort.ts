@@ -35,7 +35,7 @@ export function sanitizeKitchenItemCategorySortConfig(
     const key =
       storedKey === UNCATEGORIZED ? UNCATEGORIZED : normalizeKitchenItemCategoryKey(name || storedKey);
     if (order.has(key)) continue;
-    order.set(key, name || cleanName(storedKey) || "UNCATEGORIZED");
+    order.set(key, name || (key === UNCATEGORIZED ? "UNCATEGORIZED" : cleanName(storedKey)));
   }
   return { version: 1, order: [...order].map(([key, name]) => ({ key, name })) };
 }
