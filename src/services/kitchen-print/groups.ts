@@ -94,7 +94,8 @@ async function changeRoutes(
   if (branch === "") throw new Error("Missing branch or Firestore");
   const { database } = getCloud();
   const place = { branch, viewId };
-  const isItem = refType === "quick_item" || refType === "path_modifier";
+  const isItem = ["quick_item", "path_modifier"].includes(refType);
+  if (!isItem && !["cust_option", "cust_doc"].includes(refType)) throw new Error("Unsupported item type");
   const records = isItem ? "m2QuickItems" : "m2QuickCustomizations";
   const reference = doc(database, `${menuPathFor(place)}/${records}/${docId}`);
   const routeIds = await changeTogether(async (transaction) => {

@@ -333,6 +333,7 @@ test("the menu says what goes to which group, and one entry is moved without tou
   const path = "branches/B/views/main/menu/menustate/m2QuickItems/rings";
   const options = [
     { id: "fries", label: "Fries", extraPrinterRoutes: ["Fryer", "bar", "x"] },
+    { label: "Rice" },
     { label: "Salad" },
   ];
   const groups = catalogOf([
@@ -346,7 +347,7 @@ test("the menu says what goes to which group, and one entry is moved without tou
   ]);
   const named = [...groups].map(([id, entries]) => `${id}: ${entries.map(({ name }) => name)}`);
   expect(named.sort()).toEqual([
-    "__no_extra_print__: Salad",
+    "__no_extra_print__: Rice,Salad",
     "bar: Fries",
     "fryer: Fries",
     "hot_line: Rings",
@@ -359,7 +360,12 @@ test("the menu says what goes to which group, and one entry is moved without tou
   const [entry] = groups.get("fryer")!;
   expect(withRoutes({ options }, entry!, () => [])).toEqual({
     ...{ field: "options", routes: [] },
-    value: [{ id: "fries", label: "Fries" }, { label: "Salad" }],
+    value: [{ id: "fries", label: "Fries" }, { label: "Rice" }, { label: "Salad" }],
   });
+  const salad = groups.get("__no_extra_print__")!.find(({ name }) => name === "Salad")!;
+  expect(withRoutes({ options }, salad, () => ["cold"]).value).toEqual([
+    ...options.slice(0, 2),
+    { label: "Salad", extraPrinterRoutes: ["cold"] },
+  ]);
   expect(() => withRoutes({}, entry!, () => [])).toThrow("Customization option not found");
 });

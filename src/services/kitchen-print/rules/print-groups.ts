@@ -10,6 +10,8 @@ export interface CatalogReference {
   /** The entry's id, else its label, else "path_" and its place from 0. */
   pathEntryId?: string;
   optionId?: string;
+  /** By which an option without an id is found. */
+  name?: string;
 }
 
 /** One entry of the menu in one of its groups. */
@@ -97,7 +99,7 @@ function entriesOf({ path, kind, id: docId, fields }: MenuDocument): Entry[] {
       return {
         ...place,
         ...{ refType: "cust_option", kind: "option", id: optionId || docId, optionId, parent: title },
-        name: firstText(option.label, option.title, option.name, optionId),
+        name: optionName(option),
         routes: option.extraPrinterRoutes,
       };
     }),
@@ -109,6 +111,7 @@ function entriesOf({ path, kind, id: docId, fields }: MenuDocument): Entry[] {
   ];
 }
 
+const optionName = ({ label, title, name, id }: Stored) => firstText(label, title, name, id);
 const labelOf = (entry: Stored) => firstText(entry.printToKitchen, entry.label, entry.title, entry.name);
 const pathIdOf = (entry: Stored, place: number) => firstText(entry.id, labelOf(entry)) || `path_${place}`;
 
@@ -125,7 +128,7 @@ function modifierOf(entry: Stored, place: number, { viewId, docId, name, source 
 /** The document's field with this entry's groups changed; no value for one that is to go. */
 export function withRoutes(
   stored: Stored,
-  { refType, pathEntryId, optionId }: CatalogReference,
+  { refType, pathEntryId, optionId = "", name }: CatalogReference,
   change: (routes: string[]) => string[],
 ): { field: string; value: unknown; routes: string[] } {
   if (refType === "quick_item" || refType === "cust_doc") {
@@ -135,10 +138,10 @@ export function withRoutes(
   const isPath = refType === "path_modifier";
   const field = isPath ? "path" : "options";
   const list: unknown[] = Array.isArray(stored[field]) ? stored[field] : [];
+  const isOption = (option: Stored) =>
+    textOf(option.id) === optionId && (optionId !== "" || name === undefined || optionName(option) === name);
   const at = list.findIndex(
-    (entry, place) =>
-      isRecord(entry) &&
-      (isPath ? pathIdOf(entry, place) === pathEntryId : textOf(entry.id) === textOf(optionId)),
+    (entry, place) => isRecord(entry) && (isPath ? pathIdOf(entry, place) === pathEntryId : isOption(entry)),
   );
   if (at < 0) throw new Error(isPath ? "Path modifier not found" : "Customization option not found");
   const { extraPrinterRoutes, ...entry } = list[at] as Stored;
