@@ -7,6 +7,7 @@ import "./focus-bar.css";
 
 /** The buttons by which the kitchen prints the tickets of the order in front of it once more. */
 
+const PRESSED = "kitchen-print-v2-btn-pressed";
 const PRESSED_MS = 140;
 const FLASH_MS = 600;
 
@@ -30,7 +31,7 @@ export function injectFocusPrintBar(container: Element, order: PrintedOrder | un
   if (rail) row.append(extraMenu(choices, order));
   else row.append(...choices.map(({ text, options }) => printButton(text, () => run(order, options))));
   bar.replaceChildren(row);
-  if (rail) rail.append(bar);
+  if (rail && bar.parentElement !== rail) rail.append(bar);
   else if (!bar.isConnected) actions!.after(bar);
 }
 
@@ -53,8 +54,12 @@ function element(name: string, className: string): HTMLElement {
 
 function extraMenu(choices: readonly PrintChoice[], order: PrintedOrder): HTMLElement {
   const holder = element("div", "kitchen-print-v2-extra-wrap");
-  const toggle = element("button", "kitchen-print-v2-btn kitchen-print-v2-btn-extra-receipt");
-  toggle.textContent = "Extra Receipt";
+  const toggle = plainButton("Extra Receipt");
+  toggle.classList.add("kitchen-print-v2-btn-extra-receipt");
+  toggle.addEventListener("pointerdown", () => toggle.classList.add(PRESSED));
+  for (const end of ["pointerup", "pointercancel", "pointerleave"]) {
+    toggle.addEventListener(end, () => toggle.classList.remove(PRESSED));
+  }
   const menu = element("div", "kitchen-print-v2-extra-menu");
   menu.role = "menu";
   const show = (isOpen: boolean) => {
@@ -77,21 +82,31 @@ function extraMenu(choices: readonly PrintChoice[], order: PrintedOrder): HTMLEl
   return holder;
 }
 
-/** The card below it has taps of its own. */
-function printButton(text: string, print: () => Promise<void>): HTMLButtonElement {
+function plainButton(text: string): HTMLButtonElement {
   const button = element("button", "kitchen-print-v2-btn") as HTMLButtonElement;
   button.type = "button";
   button.textContent = text;
+  return button;
+}
+
+/** The card below it has taps of its own. */
+function printButton(text: string, print: () => Promise<void>): HTMLButtonElement {
+  const button = plainButton(text);
   const mark = (name: string, ms: number) => {
     button.classList.add(name);
     setTimeout(() => button.classList.remove(name), ms);
   };
-  button.addEventListener("pointerdown", (event) => {
-    event.stopPropagation();
-    mark("kitchen-print-v2-btn-pressed", PRESSED_MS);
-  });
+  for (const press of ["pointerdown", "mousedown", "touchstart"]) {
+    button.addEventListener(press, (event) => {
+      event.stopPropagation();
+      // a touch without its default makes no click
+      if (press !== "touchstart") event.preventDefault();
+    });
+  }
+  button.addEventListener("pointerdown", () => mark(PRESSED, PRESSED_MS));
   button.addEventListener("click", (event) => {
     event.stopPropagation();
+    event.preventDefault();
     kitchenApp()._playKitchenPrintTapSound?.();
     mark("kitchen-print-v2-btn-print-flash", FLASH_MS);
     void print();
