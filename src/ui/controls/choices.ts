@@ -9,12 +9,13 @@ interface Check {
   checked: boolean;
   onChange: (checked: boolean) => void;
   hint?: string;
+  disabled?: boolean;
 }
 
 /** One of several that belong together, or a consent that is handed in with its form. */
 export function checkBox(check: Check): TemplateResult {
   return html`<label class="ui-check">
-    <input type="checkbox" class="ui-tick" .checked=${live(check.checked)} @change=${tell(check)} />
+    <input type="checkbox" class="ui-tick" .checked=${live(check.checked)} ?disabled=${check.disabled} @change=${tell(check)} />
     <span>${check.label}${hintOf(check)}</span>
   </label>`;
 }
@@ -22,7 +23,7 @@ export function checkBox(check: Check): TemplateResult {
 /** A setting that takes effect at once. */
 export function switchBox(check: Check): TemplateResult {
   return html`<label class="ui-check ui-check-switch">
-    <input type="checkbox" role="switch" class="ui-switch" .checked=${live(check.checked)} @change=${tell(check)} />
+    <input type="checkbox" role="switch" class="ui-switch" .checked=${live(check.checked)} ?disabled=${check.disabled} @change=${tell(check)} />
     <span>${check.label}${hintOf(check)}</span>
   </label>`;
 }

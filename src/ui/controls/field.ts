@@ -146,6 +146,7 @@ function input(
     type=${type}
     inputmode=${inputmode ?? nothing}
     autocomplete=${autocomplete}
+    spellcheck=${suggestions || type === "search" ? "false" : nothing}
     placeholder=${placeholder ?? nothing}
     list=${suggestions ? `${name}-list` : nothing}
     ?disabled=${disabled}

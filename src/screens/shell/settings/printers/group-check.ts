@@ -84,8 +84,9 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
         <div class="printers-groups">
           <nav>
             ${groups.map(
-              ({ id, name, itemCount }) => html`<button
+              ({ id, name, itemCount, isNoExtra }) => html`<button
                 type="button"
+                class=${isNoExtra ? "printers-none" : nothing}
                 aria-current=${id === selected ? "true" : nothing}
                 @click=${() => pick(id)}
               >${name}${itemCount > 0 ? ` (${itemCount})` : nothing}</button>`,

@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import type { ConnectionType } from "../../../../services/printing/rules/printer-config";
 import { readInstalledPrinters } from "../../../../services/printing/transports/installed-printers";
 import { button } from "../../../../ui/controls/button";
@@ -56,12 +56,13 @@ export function createConnectionFields({ name, texts, redraw, test }: Connection
     const testButton = button({ label: "Test", sign: "printer", onTap: () => test(id) });
     const where =
       connectionType === "usb"
-        ? html`${textField({
-            ...{ label: "Pick", name: field("printer"), value: printerName, placeholder: "Printer name" },
-            ...{ suggestions: names, hint: status },
-            onInput: (value) => change({ printerName: value }),
-          })}
-            <div class="printers-buttons">${button({ label: "Load", sign: "refresh", onTap: () => void load(id) })}${testButton}</div>`
+        ? html`<div class="printers-buttons">${button({ label: "Load", sign: "refresh", onTap: () => void load(id) })}</div>
+            ${textField({
+              ...{ label: "Pick", name: field("printer"), value: printerName, placeholder: "Printer name" },
+              ...{ suggestions: names, hint: status },
+              onInput: (value) => change({ printerName: value }),
+            })}
+            <div class="printers-buttons">${testButton}</div>`
         : html`${textField({
             ...{ label: "IP", name: field("ip"), value: ipAddress, placeholder: "192.168.1.50" },
             onInput: (value) => change({ ipAddress: value }),
@@ -76,6 +77,6 @@ export function createConnectionFields({ name, texts, redraw, test }: Connection
       onInput: (value) => change({ connectionType: value as ConnectionType }),
     })}
       <p class="printers-output"><b>Output</b> <span>${connectionType === "usb" ? "GDI" : "Raw"}</span></p>
-      ${where ?? nothing}`;
+      ${where}`;
   };
 }

@@ -119,6 +119,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
             ...(!areKitchenPrintersKnown() && { disabled: "The branch's printers could not be read yet." }),
           })}
         </div>
+        ${restaurant()}
         ${tabs({
           ...{ label: "Kitchen routes", options: TABS, chosen: tab },
           onChoose(value) {
@@ -137,7 +138,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
         }
         ${status.view()}
       </section>
-      ${restaurant()} ${devices.view()} ${receiptPrinter.view()}
+      ${devices.view()} ${receiptPrinter.view()}
     </div></div>`,
   };
 };

@@ -15,10 +15,9 @@ export function createRestaurantInfo({ say }: Status): () => TemplateResult {
     if (saveRestaurantInfo(info)) say("Restaurant info saved.", "ok");
     else say("This device has no room to save the restaurant info.", "error");
   };
-  return () => html`<section class="settings-card printers-restaurant">
-    <h2>Restaurant info on receipt</h2>
+  return () => html`<h3>Restaurant info on receipt</h3>
     <p>Shared with Zuriz Ivere. Saved on this device — prints when enabled under each printer’s receipt sections.</p>
-    ${textField({
+    <div class="printers-fields">${textField({
       ...{
         label: "Restaurant name",
         name: "kv2-restaurant",
@@ -30,10 +29,9 @@ export function createRestaurantInfo({ say }: Status): () => TemplateResult {
     ${textField({
       ...{ label: "Phone", name: "kv2-phone", value: info.phone, placeholder: "Phone" },
       onInput: (phone) => change({ phone }),
-    })}
+    })}</div>
     ${textArea({
       ...{ label: "Address", name: "kv2-address", value: info.address, placeholder: "Street, city…" },
       onInput: (address) => change({ address }),
-    })}
-  </section>`;
+    })}`;
 }

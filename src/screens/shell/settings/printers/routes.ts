@@ -60,10 +60,16 @@ const SECTIONS = Object.keys(ADVANCE_LABELS) as AdvanceSection[];
 export function createRoutes({ say }: Status, redraw: () => void) {
   let stored = getKitchenPrinters();
   let draft: Draft[] = [];
+  /** Those that print every order whole. A tick that was only just set can still be taken back. */
+  let whole: string[] = [];
+  const take = (printers: readonly KitchenPrintV2Printer[]) => {
+    draft = [...printers];
+    whole = printers.filter(({ groupIds }) => groupIds.includes(GROUP_ALL_ID)).map(({ id }) => id);
+  };
   const startAnew = () => {
     stored = getKitchenPrinters();
     // a branch that has stored none begins with the main one
-    draft = structuredClone(stored.length > 0 ? [...stored] : sanitizePrinters([]));
+    take(stored.length > 0 ? stored : sanitizePrinters([]));
   };
   startAnew();
 
@@ -73,6 +79,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
       sanitizePrinter(
         {
           ...printer,
+          name: printer.name.trim(),
           isMain: at === 0,
           fontPt: readNumber(printer.fontPt) || DEFAULT_FONT_PT,
           profileId: profileIdForPrinter({ id: printer.id }),
@@ -88,7 +95,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     const name = `Printer ${draft.length + 1}`;
     const advance = defaultAdvanceForExtraPrinter();
     const place = draft.length + 1;
-    draft = [...read(), sanitizePrinter({ id: newPrinterId(currentTime()), name, advance }, place)];
+    take([...read(), sanitizePrinter({ id: newPrinterId(currentTime()), name, advance }, place)]);
     redraw();
   };
   const test = async (id: string) => {
@@ -149,7 +156,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
         })}
         ${number("Shift", "leftShiftChars")}
       </div>
-      <div class="printers-chips">${chips(printer, groups, set)}</div>
+      <div class="printers-chips">${chips(printer, groups, whole.includes(id), set)}</div>
       <details>
         <summary>Advance (receipt layout)</summary>
         ${advanceView(printer, set)}
@@ -158,7 +165,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
   }
 
   function remove(id: string): void {
-    draft = read().filter((printer) => printer.id !== id);
+    take(read().filter((printer) => printer.id !== id));
     redraw();
   }
 
@@ -172,7 +179,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     takeNews() {
       if (!isChanged()) return startAnew();
       const next = getKitchenPrinters();
-      draft = structuredClone(mergePrinters(stored, read(), next));
+      take(mergePrinters(stored, read(), next));
       stored = next;
     },
     async save() {
@@ -214,9 +221,9 @@ export function failureText(error: unknown): string {
 function chips(
   { isMain, groupIds }: Draft,
   groups: readonly ExtraPrintGroup[],
+  isWhole: boolean,
   set: (fields: Partial<Draft>) => void,
 ) {
-  const hasAll = groupIds.includes(GROUP_ALL_ID);
   const chip = (id: string, label: string, isLocked: boolean) => {
     const toggle = () =>
       set({ groupIds: groupIds.includes(id) ? groupIds.filter((one) => one !== id) : [...groupIds, id] });
@@ -224,7 +231,7 @@ function chips(
       <input type="checkbox" class="ui-tick" .checked=${groupIds.includes(id)} ?disabled=${isLocked} @change=${toggle} />${label}
     </label>`;
   };
-  return html`${chip(GROUP_ALL_ID, "All", isMain || hasAll)}${groups.map(({ id, name }) => chip(id, name, isMain))}`;
+  return html`${chip(GROUP_ALL_ID, "All", isMain || isWhole)}${groups.map(({ id, name }) => chip(id, name, isMain))}`;
 }
 
 function advanceView({ id, advance }: Draft, set: (fields: Partial<Draft>) => void): TemplateResult {
@@ -234,15 +241,10 @@ function advanceView({ id, advance }: Draft, set: (fields: Partial<Draft>) => vo
       set({ advance: { ...advance, [section]: { ...advance[section], ...fields } } });
     const isAlwaysBold = section === "restaurantName";
     return html`<div class="printers-section">
-      ${
-        always
-          ? html`<span class="printers-always">✓ ${ADVANCE_LABELS[section]}</span>`
-          : checkBox({
-              label: ADVANCE_LABELS[section],
-              checked: on,
-              onChange: (checked) => change({ on: checked }),
-            })
-      }
+      ${checkBox({
+        ...{ label: ADVANCE_LABELS[section], checked: on, disabled: always },
+        onChange: (checked) => change({ on: checked }),
+      })}
       <input
         type="number"
         min="50"
@@ -251,7 +253,7 @@ function advanceView({ id, advance }: Draft, set: (fields: Partial<Draft>) => vo
         aria-label="${ADVANCE_LABELS[section]}, size in percent"
         id="kv2-${id}-${section}"
         .value=${String(scale ?? "")}
-        @input=${({ target }: Event) => change({ scale: (target as HTMLInputElement).value || DEFAULT_ADVANCE[section].scale })}
+        @input=${({ target }: Event) => change({ scale: Number((target as HTMLInputElement).value) || "" })}
       />%
       <label class="printers-bold" title="Bold"><input
         type="checkbox"
