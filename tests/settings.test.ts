@@ -53,13 +53,21 @@ test("larger type and another menu stay with their counter, through a start with
 
   // what was set elsewhere before is older than the choice of the person at the counter
   await cloud.database.transaction((transaction) =>
-    transaction.set(DEVICE, { ...ofDevice(), psOrdersFontScale: 0.7, psOrdersRows: 4 }),
+    transaction.set(DEVICE, {
+      ...{ ...ofDevice(), psOrdersFontScale: 0.7, psOrdersRows: 4 },
+      ...{ psPanelPrintViaKitchenEnabled: true, psPanelPrintViaKitchenDeviceId: "grill" },
+    }),
   );
   cloud.switches.set({});
   await expect.poll(() => ofDevice().psOrdersFontScale, { timeout: 60_000 }).toBe(1.1);
   await expect
     .poll(() => counter.evaluate(() => localStorage["ps:ordersRows"]), { timeout: 60_000 })
     .toBe("4");
+  const viaKitchen = await counter.evaluate(
+    (branch) => localStorage[`ps:panelPrintViaKitchen:v1:${branch}`],
+    BRANCH,
+  );
+  expect(JSON.parse(viaKitchen)).toEqual({ enabled: true, deviceId: "grill" });
   await press(counter, "New Order");
   await counter.frameLocator("#m2Frame").getByRole("main").getByText("Brownie").first().waitFor();
   expect(await typeSize(pickup)).toBe(elsewhere);

@@ -5,6 +5,7 @@ import { customerTextChanges, takeCustomerTexts } from "../../../services/device
 import { deviceChanges, takeSizes } from "../../../services/devices/preferences";
 import { readSettingsDevice } from "../../../services/devices/settings-device";
 import { getRestaurantContext } from "../../../services/identity/context";
+import { applyPanelPrintViaKitchenFromCloud } from "../../../services/kitchen-print/jobs/via-kitchen";
 import { brainEvents } from "../../../services/menu/events";
 import { forgetChosenView, getCachedDeviceConfig } from "../../../services/menu/place";
 import { startAutoSync } from "../../../services/menu/sync";
@@ -43,6 +44,7 @@ export async function loadSettingsFromCloud(): Promise<void> {
     takeSizes(ofDevice);
     if (!deviceChanges.isWaiting("psPaymentProvider")) takePaymentType(ofDevice);
     takeCustomerTexts(branch);
+    if (!deviceChanges.isWaiting("psPanelPrintViaKitchenEnabled")) applyPanelPrintViaKitchenFromCloud(device);
   } catch (error) {
     console.warn("[SETTINGS] The cloud's settings cannot be read:", error);
     askedAt = Number.NEGATIVE_INFINITY;
