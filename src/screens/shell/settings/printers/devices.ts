@@ -2,11 +2,8 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { getStoredDeviceId } from "../../../../services/devices/binding";
-import {
-  type DeviceRecord,
-  getBranchDevicesForPicker,
-  updateDevice,
-} from "../../../../services/devices/registry";
+import { deviceChanges } from "../../../../services/devices/preferences";
+import { type DeviceRecord, getBranchDevicesForPicker } from "../../../../services/devices/registry";
 import {
   getDevicePickerLabel,
   isPanelPrintSinkDevice,
@@ -41,12 +38,15 @@ type Draft = Omit<PanelPrintV2Binding, "port" | "leftShiftChars"> & {
 
 const MOUNT = "panelPrintV2DeviceSettingsMount";
 
+/** The device shown. It stays while somebody goes back and forth between the pages of Settings. */
+let picked = "";
+
 /** Which of the branch's kitchen printers a counter prints, and on what hardware: one counter at a time. */
 export function createDevicePrinters(redraw: () => void) {
   const status = createStatus(redraw);
   const { say } = status;
   let devices: DeviceRecord[] = [];
-  let picked = getStoredDeviceId();
+  picked ||= getStoredDeviceId();
   let drafts: Draft[] = [];
   /** Changed here and not saved yet: news of the branch's printers leaves them as they are. */
   const edited = new Set<string>();
@@ -180,7 +180,7 @@ export function createDevicePrinters(redraw: () => void) {
           })}
           ${button({
             ...{ label: "Save device", look: "main", onTap: () => void save() },
-            ...(!isLoaded && { disabled: "The device's printers could not be read yet." }),
+            ...(!isLoaded && picked !== "" && { disabled: "The device's printers could not be read yet." }),
           })}
           <span>${isAsked ? nothing : labelOf(picked)}</span>
         </div>
@@ -215,10 +215,8 @@ function viaKitchenView(devices: readonly DeviceRecord[], redraw: () => void): T
   const kitchens = devices.filter(({ type }) => type === "kitchen");
   const change = (fields: Partial<PanelPrintViaKitchenSettings>) => {
     setPanelPrintViaKitchenSettings(fields);
+    deviceChanges.add(getPanelPrintViaKitchenCloudPatch());
     redraw();
-    const own = getStoredDeviceId();
-    // so that a replaced computer has it too
-    if (own !== "") updateDevice(own, getPanelPrintViaKitchenCloudPatch()).catch(() => {});
   };
   return html`<div class="printers-bar">
     ${switchBox({
