@@ -63,7 +63,7 @@ export function followOwnBindings(): () => void {
   if (deviceId === "") return () => {};
   return followDocument(
     pathOf(deviceId),
-    (document) => takeOwnBindings(readBindings(document.data()) ?? own ?? NO_BINDINGS),
+    (document) => takeOwnBindings(readBindings(document.data()) ?? findOwnBindings() ?? NO_BINDINGS),
     (error) => console.warn("[PANEL-PRINT-V2-DEVICE] listener error:", error),
   );
 }

@@ -1,3 +1,4 @@
+import { getStoredDeviceId } from "../devices/binding";
 import { getRestaurantContext } from "../identity/context";
 import {
   findOwnBindings,
@@ -125,8 +126,8 @@ const panelPrintV2Device = {
   getMergedPrinter: (printerId: string) => printerOnDevice(getKitchenPrinters(), own(), printerId),
   canDevicePrintJob: (job: Partial<PrintJob>) => mayPrintJob(own(), job),
   printCloudJob,
-  loadFromCloud: loadBindings,
-  saveToCloud: saveBindings,
+  loadFromCloud: (deviceId = getStoredDeviceId()) => loadBindings(deviceId),
+  saveToCloud: (deviceId = "", config: object = own()) => saveBindings(deviceId, config),
   startListener,
   stopListener: () => stopListening(),
   startForCurrentDevice: startListener,

@@ -59,7 +59,7 @@ export function sanitizeOrderForPrintJob(order: unknown): Record<string, unknown
 
 function plain(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(plain);
-  if (!isRecord(value)) return value;
+  if (!isRecord(value) || value instanceof Date) return value;
   if ("toMillis" in value && typeof value.toMillis === "function") {
     return { _ts: true, seconds: value.seconds, nanoseconds: value.nanoseconds ?? 0 };
   }
