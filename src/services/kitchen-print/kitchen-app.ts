@@ -1,5 +1,6 @@
 import type { PrintedOrder } from "../printing/rules/order";
 import type { KitchenPrintV2Printer } from "./rules/printers";
+import type { SecondTextOf } from "./rules/ticket";
 
 /** What the app of a kitchen's screens may offer on its window. All of it is optional. */
 
@@ -20,6 +21,8 @@ declare global {
     _refreshSharedPrinterSettingsFromCloudBeforeDirectPrint?: () => unknown;
     /** Marks a ticket that was printed before. */
     _stampKitchenReceiptCopyFlag?: (ticket: PrintedOrder) => void;
+    /** For an option that a station makes without the rest of its dish. */
+    pickKitchenSecondLanguageText?: SecondTextOf;
     enqueueKitchenKv2PrintJobsBatch?: (
       order: PrintedOrder,
       specs: KitchenPrintV2PrintSpec[],

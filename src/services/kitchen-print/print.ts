@@ -11,7 +11,7 @@ import { getKitchenPrinters } from "./printers";
 import { kv2PrinterIdFromJob } from "./rules/bindings";
 import type { PrintJob } from "./rules/job";
 import { engineProfile, type KitchenPrintV2Printer, profileIdForPrinter } from "./rules/printers";
-import { hasContentFor, ticketFor } from "./rules/ticket";
+import { hasContentFor, type SecondTextOf, storedSecondText, ticketFor } from "./rules/ticket";
 
 /** Tickets on the branch's kitchen printers: an order as each of them prints it. */
 
@@ -30,6 +30,17 @@ function profileOf(printer: KitchenPrintV2Printer): PrinterConfig {
   return { ...profile, restaurantName, restaurantAddress, restaurantPhone };
 }
 
+/** The kitchen's app may know better than the order; its faults cost nobody the ticket. */
+const secondTextOf: SecondTextOf = (entry) => {
+  const { pickKitchenSecondLanguageText = storedSecondText } = kitchenApp();
+  try {
+    return pickKitchenSecondLanguageText(entry);
+  } catch (error) {
+    console.warn("[KITCHEN-PRINT-V2] The order's own second language is printed:", messageOf(error));
+    return storedSecondText(entry);
+  }
+};
+
 /** Prints as many copies as the printer is set to. Some paper is better than none: one good copy is a success. */
 export async function printToPrinter(
   order: PrintedOrder | undefined,
@@ -37,7 +48,7 @@ export async function printToPrinter(
   { reason = "manual" } = {},
 ): Promise<TicketResult> {
   if (!order || !printer) return failure("Missing order or printer");
-  const ticket = ticketFor(order, printer);
+  const ticket = ticketFor(order, printer, secondTextOf);
   if (!ticket) return failure("No items for this printer");
   try {
     kitchenApp()._stampKitchenReceiptCopyFlag?.(ticket);

@@ -23,14 +23,14 @@ export function hasContentFor(order: PrintedOrder, printer: Station): boolean {
  * A dish that goes there stands on the ticket with everything on it. Of others a station makes only single options: each
  * is a line of its own.
  */
-function stationItems(lines: readonly OrderLine[], printer: Station): object[] {
+function stationItems(lines: readonly OrderLine[], printer: Station, secondTextOf?: SecondTextOf): object[] {
   return lines
     .filter((line) => !line.voided)
     .flatMap((line): object[] => {
       if (goesTo(printer, line)) return [line.stored ?? line];
       return line.path
         .filter((entry) => goesTo(printer, entry))
-        .map((entry) => optionLine(line, entry))
+        .map((entry) => optionLine(line, entry, secondTextOf))
         .filter(({ title }) => title !== "" && !title.startsWith("//"));
     });
 }
@@ -50,9 +50,14 @@ export function readsAlike(one: OrderLine, other: OrderLine, printer: Station): 
   return wordsOf(one).sort().join("\n") === wordsOf(other).sort().join("\n");
 }
 
-function optionLine({ quantity }: OrderLine, entry: PathEntry) {
+/** What an option is called in the kitchen's second language. */
+export type SecondTextOf = (entry: PathEntry) => string | undefined;
+
+export const storedSecondText: SecondTextOf = (entry) => entry.printToKitchenSecondLanguage;
+
+function optionLine({ quantity }: OrderLine, entry: PathEntry, secondTextOf = storedSecondText) {
   const title = withoutCount(firstText(entry.printToKitchen, entry.label), entry.count);
-  const second = entry.printToKitchenSecondLanguage;
+  const second = secondTextOf(entry);
   return {
     id: `__kv2_mod__${(entry.id || title).replace(/[^A-Za-z0-9_-]/g, "_")}`,
     ...{ title, name: title, printToKitchen: title },
@@ -63,10 +68,16 @@ function optionLine({ quantity }: OrderLine, entry: PathEntry) {
 }
 
 /** Nothing when the printer has nothing to do for the order. */
-export function ticketFor(order: PrintedOrder, printer: KitchenPrintV2Printer): PrintedOrder | undefined {
+export function ticketFor(
+  order: PrintedOrder,
+  printer: KitchenPrintV2Printer,
+  secondTextOf?: SecondTextOf,
+): PrintedOrder | undefined {
   const { name, languageMode, advance } = printer;
   const lines = linesToPrint(order);
-  const items = takesAll(printer) ? lines.map((line) => line.stored ?? line) : stationItems(lines, printer);
+  const items = takesAll(printer)
+    ? lines.map((line) => line.stored ?? line)
+    : stationItems(lines, printer, secondTextOf);
   if (items.length === 0 && !takesAll(printer)) return undefined;
   return {
     ...withItems(order, items.map(withSecondName)),
