@@ -1,6 +1,7 @@
 import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { askBranchSettings } from "../cloud/branch-settings";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { subscribeBranchSettingsFromCloud, writeBranchSettingsToCloud } from "./branch-settings";
 import { storeOwnPrinter } from "./own-printer";
@@ -116,13 +117,13 @@ test("two counters get their own printers in the same minute, and no save of all
     shareOwnPrinter(own.branch),
     writeBranchSettingsToCloud({ branch: own.branch }),
   ]);
-  expect(saved.ok).toBe(true);
-  const { psPrinterProfilesV1: profiles, psPrinterDeviceRouteOverridesV1: devices } = (
-    await getDoc(settings())
-  ).data()!;
-  expect(profiles.map(({ id }: { id: string }) => id)).toEqual(
-    expect.arrayContaining(["panel", "panel_pickup", "panel_front"]),
-  );
-  expect(devices).toMatchObject({ pickup: { panel: "panel_pickup" }, front: { drawer: "panel_front" } });
+  expect(saved.message).toBe("Saved shared printer settings (1 branch)");
+  // the copy that is followed here may not have the later of the two yet
+  expect(await askBranchSettings(own.branch)).toMatchObject({
+    psPrinterProfilesV1: expect.arrayContaining(
+      ["panel", "panel_pickup", "panel_front"].map((id) => expect.objectContaining({ id })),
+    ),
+    psPrinterDeviceRouteOverridesV1: { pickup: { panel: "panel_pickup" }, front: { drawer: "panel_front" } },
+  });
   stop();
 });

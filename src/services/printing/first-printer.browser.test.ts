@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { autoSetupGdiPrinterOnStartup } from "./first-printer";
 import { printerOf } from "./print";
-import { getProfile } from "./profiles";
+import { getProfile, upsertProfile } from "./profiles";
 import { getRoute } from "./routes";
 
 let own: SignedInForTest;
@@ -40,4 +40,19 @@ test("a counter that never had a printer finds the one that is installed, and lo
   localStorage.deviceId = "pickup";
   expect(getRoute("panel")).toBe("panel");
   vi.unstubAllGlobals();
+});
+
+test("where any printer is switched on, none is set up", async () => {
+  localStorage.removeItem(`ps:autoGdiSetupDone:v1:${own.branch}`);
+  localStorage.deviceId = "bar";
+  upsertProfile({ id: "panel", enabled: false });
+  upsertProfile({ id: "customer", enabled: false });
+  upsertProfile({ id: "kitchen", enabled: true, ipAddress: "192.168.1.60" });
+  const asked = vi.spyOn(window, "fetch");
+  const nextStart = "./first-printer.ts?next-start";
+  const { autoSetupGdiPrinterOnStartup: lookAfterStart } = await import(/* @vite-ignore */ nextStart);
+  await lookAfterStart();
+  expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
+  expect(asked.mock.calls.filter(([address]) => String(address).includes(":17810/"))).toEqual([]);
+  expect(getProfile("panel")?.enabled).toBe(false);
 });
