@@ -98,7 +98,9 @@ function watchWaitingJobs(hasPrinted: (job: Job) => boolean): () => void {
       if (told.has(job.id) || hasPrinted(job) || ageOf(job, currentTime()) < MINUTE) continue;
       told.add(job.id);
       waiting.add(job.id);
-      const sentence = `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
+      const sentence = isPanelRoutedJob(job)
+        ? "The receipt that the kitchen is to print is still waiting. See whether the kitchen's device is on and online."
+        : `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
       ticketTroubles.emit({ jobId: job.id, order: numberOf(job), sentence });
     }
   };
