@@ -1,7 +1,8 @@
 import { deleteField, doc, serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
-import { MINUTE } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import { changeTogether } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { findRestaurantContext } from "../identity/context";
@@ -20,6 +21,7 @@ import { NO_EXTRA_GROUP_ID, normalizeGroupId } from "./rules/printers";
 /** Which of the menu's entries go to which group of printers. The menu itself says so: here it is read and changed. */
 
 const CURRENT_FOR = 2 * MINUTE;
+const PATIENCE = 2 * SECOND;
 
 interface ExtraPrintCatalog {
   branch: string;
@@ -38,9 +40,14 @@ export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<
   if (branch !== catalog.branch) catalog = EMPTY;
   if (branch === "" || (!force && currentTime() - catalog.loadedAt < CURRENT_FOR)) return catalog;
   const { documents, missing } = await readBranchMenus();
-  if (missing.length > 0) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
-  const itemsByGroup = catalogOf(documents);
-  catalog = { branch, loadedAt: currentTime(), groups: groupsOf(itemsByGroup), itemsByGroup };
+  const isWhole = missing.length === 0;
+  // of a first reading some menus are better than none
+  if (isWhole || (catalog.loadedAt === 0 && documents.length > 0)) {
+    const itemsByGroup = catalogOf(documents);
+    const loadedAt = isWhole ? currentTime() : 0;
+    catalog = { branch, loadedAt, groups: groupsOf(itemsByGroup), itemsByGroup };
+  }
+  if (!isWhole) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
   return catalog;
 }
 
@@ -58,7 +65,10 @@ const groupIdOf = (id: string) => (id === NO_EXTRA_GROUP_ID ? id : normalizeGrou
 export async function discoverMenuItemsForGroup(groupId: string): Promise<ExtraPrintCatalogEntry[]> {
   const id = groupIdOf(groupId);
   if (id === "") return [];
-  const { itemsByGroup } = await refreshExtraPrintCatalog();
+  const reading = refreshExtraPrintCatalog();
+  // whoever picks a group sees what is known of it, also while the cloud is silent
+  const isKnown = catalog !== EMPTY;
+  const { itemsByGroup } = await (isKnown ? withLimit(reading, PATIENCE).catch(() => catalog) : reading);
   return (itemsByGroup.get(id) ?? []).map((entry) => ({ ...entry }));
 }
 

@@ -43,17 +43,17 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
 
   /** What was known before a failed reading stays. */
   async function loadGroups(force = false): Promise<boolean> {
-    try {
-      await refreshExtraPrintCatalog({ force });
-      await groupCheck.reload();
-      return true;
-    } catch (error) {
-      status.say(`The menu could not be read: ${messageOf(error)}`, "error");
-      return false;
-    } finally {
-      isMenuRead = true;
-      redraw();
-    }
+    const isRead = await refreshExtraPrintCatalog({ force }).then(
+      () => true,
+      (error) => {
+        status.say(`The menu could not be read: ${messageOf(error)}`, "error");
+        return false;
+      },
+    );
+    isMenuRead = true;
+    redraw();
+    await groupCheck.reload();
+    return isRead;
   }
   const routeGroups = () => getDiscoveredGroups().filter(({ isNoExtra }) => !isNoExtra);
   const refresh = async () => {
