@@ -25,6 +25,8 @@ test("a counter that never had a printer finds the one that is installed, and lo
     return Promise.resolve(Response.json({ printers: ["Save as PDF", "Office", "Receipt"] }));
   });
   expect(getProfile(getRoute("panel")!)?.enabled).toBe(false);
+  void autoSetupGdiPrinterOnStartup();
+  // the receipt of a second order
   await autoSetupGdiPrinterOnStartup();
   for (const route of ["panel", "customer", "drawer"]) {
     expect(getProfile(getRoute(route)!)).toMatchObject({ enabled: true, printerName: "Receipt" });

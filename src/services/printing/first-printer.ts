@@ -19,12 +19,19 @@ const DONE = "ps:autoGdiSetupDone:v1";
 /** A service that is there answers at once. */
 const LIMIT_MS = 1_200;
 
-let hasLooked = false;
+let looking: Promise<void> | undefined;
 
-/** Gives a counter that has never had a printer the receipt printer that is installed on its computer. */
-export async function autoSetupGdiPrinterOnStartup(): Promise<void> {
-  if (hasLooked || readFlag(readText(branchKey(DONE)))) return;
-  hasLooked = true;
+/**
+ * Gives a counter that has never had a printer the receipt printer that is installed on its computer. Whoever calls
+ * while it is looking waits for what it finds.
+ */
+export function autoSetupGdiPrinterOnStartup(): Promise<void> {
+  looking ??= look();
+  return looking;
+}
+
+async function look(): Promise<void> {
+  if (readFlag(readText(branchKey(DONE)))) return;
   try {
     if (await setUp()) writeText(branchKey(DONE), "1");
   } catch (error) {

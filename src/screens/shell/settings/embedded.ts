@@ -1,7 +1,7 @@
 import { delay } from "../../../base/wait";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { isPrinterSetupOnly } from "../start/printer-setup";
-import { loadSettings } from "./open";
+import { openSettings } from "./open";
 
 /** Opens the printer setup that another app has asked for. Whoever may not change it finds the whole shell as usual. */
 export async function openPrinterSetupOnly(logOut: () => Promise<void>): Promise<void> {
@@ -9,5 +9,5 @@ export async function openPrinterSetupOnly(logOut: () => Promise<void>): Promise
   // the board is drawn first, or the PIN would be asked over an empty page
   await delay(120);
   if (!(await psRequirePin("printerSetup", { reason: "Printer Setup", action: "printerSetup" }))) return;
-  (await loadSettings(logOut)).open("printer");
+  await openSettings(logOut, "printer");
 }

@@ -16,9 +16,9 @@ export function loadSettings(logOut: () => Promise<void>): Promise<OpenSettings>
   return settings;
 }
 
-export async function openSettings(logOut: () => Promise<void>): Promise<void> {
+export async function openSettings(logOut: () => Promise<void>, only?: string): Promise<void> {
   try {
-    (await loadSettings(logOut)).open();
+    (await loadSettings(logOut)).open(only);
   } catch (error) {
     console.error("[SETTINGS]", error);
     showToast("Settings could not be loaded. Tap Refresh, then try again.", "error", { ttlMs: 6_500 });
