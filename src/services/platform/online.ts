@@ -15,5 +15,11 @@ export function isOnline(): boolean {
  */
 export function tellOfReturn(): void {
   dispatchEvent(new Event("online"));
-  for (let at = 0; at < frames.length; at++) frames[at]!.dispatchEvent(new Event("online"));
+  for (let at = 0; at < frames.length; at++) {
+    try {
+      frames[at]!.dispatchEvent(new Event("online"));
+    } catch {
+      // a frame that is not ours, as browser extensions make them
+    }
+  }
 }

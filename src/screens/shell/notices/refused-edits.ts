@@ -1,4 +1,5 @@
 import { textOf } from "../../../base/text";
+import { unsavedDetails } from "../../../services/orders/rules/edits/details";
 import { editRefusalOf, unsavedLines } from "../../../services/orders/rules/edits/saved-edit";
 import { readLines } from "../../../services/orders/rules/items/line";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
@@ -33,7 +34,7 @@ export function tellOfRefusedEdits(): void {
         if (now) editOrder(now, added);
       };
       const takeAway = showPanelWarningBanner(
-        `A change of order #${number} was not saved: ${deadReason} ${saysLines(unsaved)}`,
+        `A change of order #${number} was not saved: ${deadReason} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,
         canOpen ? { action: { label: "Open order", work: open } } : {},
       );
     }
@@ -42,9 +43,10 @@ export function tellOfRefusedEdits(): void {
   tell();
 }
 
-function saysLines(items: readonly OrderItem[]): string {
+function saysWhat(items: readonly OrderItem[], details: readonly string[]): string {
   const texts = readLines(items).map(({ name, quantity, voided }) =>
     voided ? `no ${name}` : `${quantity} ${name}`,
   );
-  return texts.length > 0 ? `It was: ${texts.join(", ")}.` : "";
+  const all = [...texts, ...details];
+  return all.length > 0 ? `It was: ${all.join(", ")}.` : "";
 }

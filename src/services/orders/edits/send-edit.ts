@@ -13,6 +13,7 @@ import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import { isOrderRemoved, readResolvedOrder } from "../resolves";
+import { unsavedDetails } from "../rules/edits/details";
 import { editOnTop, editRefusalOf, isSaved, joinEdits } from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
@@ -76,8 +77,9 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
     })
     .catch(async (error) => {
       // the answer to an earlier try was lost
-      const isThere =
-        refusalOf(error) === "nothingNew" && isSaved(work, (await readOrder(orderId))?.items ?? []);
+      if (refusalOf(error) !== "nothingNew") throw error;
+      const order = await readOrder(orderId);
+      const isThere = isSaved(work, order?.items ?? []) && unsavedDetails(work, order ?? {}).length === 0;
       if (!isThere) throw error;
       return undefined;
     });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrderItem } from "../order-document";
+import { unsavedDetails } from "./details";
 import { editOnTop, joinEdits, paidEditFault } from "./saved-edit";
 
 const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
@@ -67,6 +68,13 @@ test("two edits that wait become one, also when the later began without the earl
   const back = joinEdits(added, { startItems: added.items, items: [soup, tea, line("cake")] });
   const now = [three, line("tea", 2, { voided: true })];
   expect(said(editOnTop(back.startItems, back.items, now))).toEqual(["1 soup", "2 tea voided", "1 cake"]);
+});
+
+test("an order that was paid meanwhile lacks what was said of its guest and time", () => {
+  const at = 1_700_000_000_000;
+  const edit = { customerName: "Ann", scheduledFor: at, discountType: null, discountValue: 0 };
+  expect(unsavedDetails(edit, { customerName: "Ann", scheduledFor: at })).toEqual([]);
+  expect(unsavedDetails(edit, { customerName: "Bo" })).toEqual(["name", "ready time"]);
 });
 
 test.each([
