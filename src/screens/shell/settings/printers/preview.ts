@@ -95,6 +95,7 @@ export function createPreview(redraw: () => void): () => TemplateResult {
         )}
         <details>
           <summary>CALIBRATION (place a ruler on screen) ${scale.toFixed(3)}×</summary>
+          ${button({ label: "Reset", title: "Reset the calibration", onTap: () => setScale(1) })}
           <i style="width:${mm(50)}">50 mm</i>
           <input
             type="range"
@@ -106,7 +107,6 @@ export function createPreview(redraw: () => void): () => TemplateResult {
             @input=${({ target }: Event) => setScale(Number((target as HTMLInputElement).value))}
           />
           <p>Drag the slider until the colored bar reads 50mm on a real ruler. The receipt below will then be true 1:1.</p>
-          ${button({ label: "Reset", title: "Reset the calibration", onTap: () => setScale(1) })}
         </details>
         <div class="preview-paper">
           <div id="psPreviewRuler" style="width:${mm(width)};--mm:${mm(1)}" aria-hidden="true">
