@@ -47,14 +47,20 @@ const toast = (text: string) => page.getByRole("status").getByText(text);
 
 /** What the cloud tells by itself is late from now on. */
 async function holdNews(): Promise<() => void> {
-  let letPass = () => {};
+  let [letPass, hold] = [() => {}, () => {}];
   const isOver = new Promise<void>((resolve) => {
     letPass = resolve;
   });
-  await page.route(/Listen\/channel/, (route) => isOver.then(() => route.continue()).catch(() => {}));
-  // the answer that is open already still brings one
+  const isHeld = new Promise<void>((resolve) => {
+    hold = resolve;
+  });
+  await page.route(/Listen\/channel/, (route) => {
+    if (route.request().method() === "GET") hold();
+    return isOver.then(() => route.continue()).catch(() => {});
+  });
+  // an answer that is open already still brings news, and then the page asks anew
   await order("Last News", [dish("Tea", 1, 2)]);
-  await card("Last News").waitFor();
+  await isHeld;
   return letPass;
 }
 
@@ -105,11 +111,8 @@ test("guests pay apart and together again, while another till adds a dessert and
   await toast("Merge complete.").waitFor();
   expect(bills()).toHaveLength(3);
   // nobody can pay a bill that another one has taken the place of
-  expect(
-    await card(`#${a}`)
-      .or(card(`#${c}`))
-      .count(),
-  ).toBe(0);
+  const replaced = card(`#${a}`).or(card(`#${c}`));
+  await expect.poll(() => replaced.count()).toBe(0);
   letNewsPass();
   await expect.poll(() => page.getByRole("option").count()).toBe(3);
 });

@@ -1,7 +1,7 @@
 import { keysWith, readText, remove } from "../../../base/store";
 import { textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { delay, withLimit } from "../../../base/wait";
+import { delay } from "../../../base/wait";
 import {
   customerTextFields,
   resetCustomerTexts,
@@ -58,7 +58,8 @@ export async function factoryReset(settings: Settings): Promise<void> {
 }
 
 async function reset(): Promise<void> {
-  const candidates = [textOf(readText(PRESET)), getLentDeviceId(), "default"];
+  // before the frames go: one of them may be the one that talks to the cloud, and its place is empty for seconds
+  const preset = await findPreset([textOf(readText(PRESET)), getLentDeviceId(), "default"]);
   // they would write their settings again
   for (const frame of document.querySelectorAll("iframe")) frame.remove();
   const before = keysWith("").length;
@@ -71,7 +72,6 @@ async function reset(): Promise<void> {
   resetCustomerTexts();
   for (const key of keysWith("ps:v2:eventStore")) remove(key);
 
-  const preset = await findPreset(candidates);
   const { fields = {} } = preset ?? {};
   takeSizes(fields);
   takeCustomerTexts(fields);
@@ -97,7 +97,7 @@ async function findPreset(
 ): Promise<{ id: string; fields: Record<string, unknown> } | undefined> {
   for (const id of new Set(candidates.filter((candidate) => candidate !== ""))) {
     try {
-      const fields = await withLimit(readSettingsDevice(id), 4 * SECOND);
+      const fields = await readSettingsDevice(id);
       if (Object.keys(fields).length > 0) return { id, fields };
     } catch (error) {
       console.warn("[FACTORY-RESET] The preset cannot be read:", error);
