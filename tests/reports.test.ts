@@ -97,7 +97,7 @@ test("the shell's reports show what a role allows, and nothing once they are lef
   await reports.getByText("2x Soup").waitFor();
 
   await page.getByRole("button", { name: "Back", exact: true }).click();
-  expect(await reports.getByText(/Soup|Net Sales/).count()).toBe(0);
+  await expect.poll(() => reports.getByText(/Soup|Net Sales/).count()).toBe(0);
   await open(restaurant.bossPin);
   expect(await seen()).not.toContain(0);
   await page.close();
