@@ -1,4 +1,3 @@
-import { textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { OrderEdit } from "../../../cloud/rules/functions";
 import type { OrderDoc } from "../order-document";
@@ -43,7 +42,7 @@ export function changedDetails(start: OrderDetails, now: OrderDetails): OrderDet
 /** What the edit says and the order does not, by name. */
 export function unsavedDetails(edit: OrderDetails, order: Partial<OrderDoc>): string[] {
   const plain = (field: keyof OrderDetails, value: unknown) =>
-    field === "scheduledFor" ? (readTime(value) ?? 0) : textOf(value || "");
+    field === "scheduledFor" ? (readTime(value) ?? 0) : String(value || "").trim();
   const isUnsaved = (field: keyof OrderDetails) =>
     edit[field] !== undefined && plain(field, edit[field]) !== plain(field, order[field]);
   return Object.keys(SAYINGS).filter((name) => SAYINGS[name]!.some(isUnsaved));

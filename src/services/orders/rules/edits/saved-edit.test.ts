@@ -72,9 +72,10 @@ test("two edits that wait become one, also when the later began without the earl
 
 test("an order that was paid meanwhile lacks what was said of its guest and time", () => {
   const at = 1_700_000_000_000;
-  const edit = { customerName: "Ann", scheduledFor: at, discountType: null, discountValue: 0 };
-  expect(unsavedDetails(edit, { customerName: "Ann", scheduledFor: at })).toEqual([]);
-  expect(unsavedDetails(edit, { customerName: "Bo" })).toEqual(["name", "ready time"]);
+  const said = { customerName: "Ann", scheduledFor: at, taxExempt: true };
+  const edit = { ...said, discountType: null, discountValue: 0 };
+  expect(unsavedDetails(edit, said)).toEqual([]);
+  expect(unsavedDetails(edit, { customerName: "Bo" })).toEqual(["name", "ready time", "exemption"]);
 });
 
 test.each([
