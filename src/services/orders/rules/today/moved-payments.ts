@@ -2,7 +2,7 @@ import { isRecorded } from "../money/pay";
 import { sharePayment } from "../money/share";
 import { isSubTicket } from "../order-list";
 import { isReplaced } from "../state";
-import { compareLetters } from "../successors";
+import { compareLetters, sourcesOf } from "../successors";
 import type { QueuedPayment } from "./queued-work";
 import type { TodayOrder } from "./today-order";
 
@@ -23,10 +23,11 @@ export function movedPayments(
   orders: Orders,
   seen: readonly string[] = [],
 ): readonly QueuedPayment[] {
-  const { parentOrderId, mergedFrom = [] } = doc;
+  const { parentOrderId } = doc;
+  const origins = sourcesOf(doc);
   // outside programs write orders too, and one can lead back to itself
-  if ((!parentOrderId && mergedFrom.length === 0) || isSubTicket(doc) || seen.includes(key)) return NONE;
-  const sources = [parentOrderId, ...mergedFrom].flatMap((id) => (id && orders.named(id)) || []);
+  if (origins.length === 0 || isSubTicket(doc) || seen.includes(key)) return NONE;
+  const sources = origins.flatMap((id) => orders.named(id) ?? []);
   const waiting = sources
     .filter((source) => isReplaced(source.doc))
     .flatMap((source) => [...(source.payments ?? []), ...movedPayments(source, orders, [...seen, key])]);
