@@ -8,7 +8,7 @@ import { buildRegions } from "../src/screens/order/regions";
 import { cart, change, onDraw } from "../src/screens/order/state";
 import { type BrainQuickMenu, storeQuickCopy } from "../src/services/menu/quick-copies";
 import type { QuickCustomization, QuickItem } from "../src/services/menu/rules/menu-types";
-import type { QuickCard } from "../src/services/menu/rules/quick-choices";
+import type { QuickCard } from "../src/services/menu/rules/quick/quick-choices";
 import "../src/ui/look";
 import { median } from "./median-page";
 import type { Figures } from "./page";

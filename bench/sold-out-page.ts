@@ -3,8 +3,8 @@
 import { render } from "lit-html";
 import "../src/screens/shell/settings/out-of-stock/page.css";
 import { findRows, PAGE, stockRows } from "../src/screens/shell/settings/out-of-stock/rows";
-import { NO_MARKS } from "../src/services/menu/rules/out-of-stock";
-import { listStock, type MenuDocument } from "../src/services/menu/rules/stock-list";
+import { NO_MARKS } from "../src/services/menu/rules/stock/out-of-stock";
+import { listStock, type MenuDocument } from "../src/services/menu/rules/stock/stock-list";
 import "../src/ui/look";
 import { median } from "./median-page";
 import type { Figures } from "./page";

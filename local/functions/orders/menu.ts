@@ -1,3 +1,4 @@
+import { joinSubmenus } from "../../../src/services/menu/rules/cards/submenus";
 import type { MenuCard, MenuCategory, MenuState } from "../../../src/services/menu/rules/menu-types";
 import {
   type FindPrice,
@@ -5,7 +6,6 @@ import {
   listPrices,
   readMenuPrice,
 } from "../../../src/services/menu/rules/prices";
-import { joinSubmenus } from "../../../src/services/menu/rules/submenus";
 import type { Reader } from "../../database/types";
 
 /** The prices of a view's menu. Its cards are read only when an id is no quick item. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { cardMenu } from "../../../local/demo/menu/card-menu";
 import { quickMenu } from "../../../local/demo/menu/quick-menu";
-import type { MenuDocument } from "../../services/menu/rules/stock-list";
+import type { MenuDocument } from "../../services/menu/rules/stock/stock-list";
 import { sanitizeKitchenOptionalSortConfig } from "../../services/printing/rules/kitchen/option-sort";
 import { columnsOf, configOf, placeBefore } from "./board";
 import { catalogOf } from "./catalog";

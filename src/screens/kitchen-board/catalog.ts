@@ -1,8 +1,8 @@
 import { readNumber } from "../../base/money";
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../base/text";
+import { joinSubmenus } from "../../services/menu/rules/cards/submenus";
 import type { MenuState } from "../../services/menu/rules/menu-types";
-import type { MenuDocument } from "../../services/menu/rules/stock-list";
-import { joinSubmenus } from "../../services/menu/rules/submenus";
+import type { MenuDocument } from "../../services/menu/rules/stock/stock-list";
 import {
   normalizeKitchenItemCategoryKey,
   UNCATEGORIZED,

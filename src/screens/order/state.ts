@@ -1,6 +1,6 @@
 import { orderCart } from "../../services/cart/cart";
 import type { Edited } from "../../services/cart/rules/edited";
-import type { QuickPicks } from "../../services/menu/rules/quick-choices";
+import type { QuickPicks } from "../../services/menu/rules/quick/quick-choices";
 import { type CustomerInfo, WALK_IN } from "../../services/orders/rules/customer-info";
 import type { OrderDetails } from "../../services/orders/rules/edits/details";
 import type { DiscountType, OrderItem } from "../../services/orders/rules/order-document";

@@ -14,7 +14,7 @@ import {
 } from "./documents";
 import { getMenuState } from "./menus";
 import { getM2QuickMenu } from "./quick-menu";
-import { type MenuDocument, renamePrepIn } from "./rules/stock-list";
+import { type MenuDocument, renamePrepIn } from "./rules/stock/stock-list";
 import { readViews, type View } from "./views";
 
 /** All menus of a branch at once, for what concerns every one of them. */

@@ -13,8 +13,8 @@ import {
   STOCK_FIELDS,
   type StockedThing,
   type StockMarks,
-} from "./rules/out-of-stock";
-import { changeStock, type StockChange, withPatch } from "./rules/stock-changes";
+} from "./rules/stock/out-of-stock";
+import { changeStock, type StockChange, withPatch } from "./rules/stock/stock-changes";
 
 /**
  * What the branch has run out of, as this device last heard it. It answers at once, follows the branch live, and keeps

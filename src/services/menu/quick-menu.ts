@@ -16,7 +16,7 @@ import {
   storeQuickCopy,
 } from "./quick-copies";
 import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
-import { sortQuickEntries } from "./rules/quick-order";
+import { sortQuickEntries } from "./rules/quick/quick-order";
 import { stableSig, toMillis } from "./rules/signature";
 
 /**

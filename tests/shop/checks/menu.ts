@@ -1,5 +1,5 @@
 import { toCents } from "../../../src/base/money";
-import { findMark, readStockMarks } from "../../../src/services/menu/rules/out-of-stock";
+import { findMark, readStockMarks } from "../../../src/services/menu/rules/stock/out-of-stock";
 import { BRANCH } from "../cloud/cloud";
 import type { Run } from "../day";
 import { MENU } from "../shop";

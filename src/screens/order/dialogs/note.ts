@@ -2,7 +2,7 @@ import { html, nothing } from "lit-html";
 import { parseMoney, roundToCents } from "../../../base/money";
 import { type CartLine, isLocked, noteLine, setNote } from "../../../services/cart/rules/lines";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
-import { titleOf } from "../../../services/menu/rules/quick-tree";
+import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { button } from "../../../ui/controls/button";
 import { form, textArea } from "../../../ui/controls/field";

@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { isLocked, replaceLine } from "../../../services/cart/rules/lines";
-import { titleOf } from "../../../services/menu/rules/quick-tree";
+import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { button } from "../../../ui/controls/button";
 import { form } from "../../../ui/controls/field";
 import { keypad, typeKey } from "../../../ui/controls/keypad";

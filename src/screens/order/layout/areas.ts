@@ -3,8 +3,8 @@ import { readJson } from "../../../base/store";
 import { asRecord } from "../../../base/text";
 import { Brain } from "../../../services/menu/brain";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
-import { rankOf } from "../../../services/menu/rules/quick-levels";
-import type { QuickTree } from "../../../services/menu/rules/quick-tree";
+import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
+import type { QuickTree } from "../../../services/menu/rules/quick/quick-tree";
 import { type Area, arrangedAreas, defaultAreas, readSteps } from "./geometry";
 
 /** Which arrangement of the areas holds now: that of the open category, else the view's own, else the usual one. */

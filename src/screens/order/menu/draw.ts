@@ -9,9 +9,9 @@ import {
   type QuickMenu,
   type QuickPicks,
   stockOf,
-} from "../../../services/menu/rules/quick-choices";
-import { findMissing } from "../../../services/menu/rules/quick-missing";
-import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick-tree";
+} from "../../../services/menu/rules/quick/quick-choices";
+import { findMissing } from "../../../services/menu/rules/quick/quick-missing";
+import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { sign } from "../../../ui/signs";

@@ -11,9 +11,15 @@ import {
   type QuickPicks,
   soldOutOf,
   tapCard,
-} from "../../../services/menu/rules/quick-choices";
-import { changeLine, keepOpen, newLine, openLine, takeOff } from "../../../services/menu/rules/quick-line";
-import { leastText } from "../../../services/menu/rules/quick-missing";
+} from "../../../services/menu/rules/quick/quick-choices";
+import {
+  changeLine,
+  keepOpen,
+  newLine,
+  openLine,
+  takeOff,
+} from "../../../services/menu/rules/quick/quick-line";
+import { leastText } from "../../../services/menu/rules/quick/quick-missing";
 import { type PathEntry, withPath } from "../../../services/orders/rules/items/line";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";

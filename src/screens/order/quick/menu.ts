@@ -4,10 +4,10 @@ import { Brain } from "../../../services/menu/brain";
 import { brainEvents } from "../../../services/menu/events";
 import { isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
 import { isCardView } from "../../../services/menu/place";
-import { quickRecordsOf } from "../../../services/menu/rules/card-menu";
+import { quickRecordsOf } from "../../../services/menu/rules/cards/card-menu";
 import { extractMenu } from "../../../services/menu/rules/menu-bundle";
-import type { QuickMenu } from "../../../services/menu/rules/quick-choices";
-import { indexQuickMenu } from "../../../services/menu/rules/quick-tree";
+import type { QuickMenu } from "../../../services/menu/rules/quick/quick-choices";
+import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { getState, redraw } from "../state";
 
 /**

@@ -1,8 +1,8 @@
 import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
-import { openLine } from "../../../services/menu/rules/quick-line";
-import { findMissing } from "../../../services/menu/rules/quick-missing";
+import { openLine } from "../../../services/menu/rules/quick/quick-line";
+import { findMissing } from "../../../services/menu/rules/quick/quick-missing";
 import { getState } from "../state";
 import { getQuickMenu } from "./menu";
 

@@ -1,7 +1,7 @@
 import { messageOf } from "../../../base/text";
 import { sendMessage } from "../../../services/frames/frames";
-import type { QuickPicks } from "../../../services/menu/rules/quick-choices";
-import { titleOf } from "../../../services/menu/rules/quick-tree";
+import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
+import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";

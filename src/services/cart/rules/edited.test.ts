@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { quickMenu } from "../../../../local/demo/menu/quick-menu";
 import { createRandom } from "../../../../local/demo/random";
-import { endEdit, firstPicks, type QuickPicks, tapCard } from "../../menu/rules/quick-choices";
-import { changeLine, newLine, openLine } from "../../menu/rules/quick-line";
-import { indexQuickMenu, levelsOf } from "../../menu/rules/quick-tree";
+import { endEdit, firstPicks, type QuickPicks, tapCard } from "../../menu/rules/quick/quick-choices";
+import { changeLine, newLine, openLine } from "../../menu/rules/quick/quick-line";
+import { indexQuickMenu, levelsOf } from "../../menu/rules/quick/quick-tree";
 import { readLine } from "../../orders/rules/items/line";
 import { lineTexts } from "../../orders/rules/items/line-texts";
 import { toOrderItem } from "../../orders/rules/items/written-line";

@@ -21,12 +21,13 @@ import type {
   VerifyEmployeePinRequest,
   VerifyEmployeePinResponse,
 } from "../../permissions/rules/pin";
+import type { ChannelFunctions } from "./channel-functions";
 
 /**
  * What the cloud's functions take and answer, for the screens and for the cloud. None is told the account: it is that
  * of the sign-in. A request with an `idempotencyKey` or `clientOrderId` can be sent again.
  */
-export interface CloudFunctions {
+export interface CloudFunctions extends ChannelFunctions {
   placeOrder(request: PlaceOrderRequest): PlaceOrderResponse;
   calculateOrderTotal(request: CalculateTotalRequest): OrderTotals;
   /** Keeps an order that was put together and never sent. */
@@ -131,7 +132,6 @@ export interface CloudFunctions {
 
   // For people and devices.
   verifyEmployeePin(request: VerifyEmployeePinRequest & { branchCode?: string }): VerifyEmployeePinResponse;
-  /** Answers whether the PIN still opens what it opened. */
   /** The last resort of a device that may not write print jobs itself. */
   enqueueOrderPrintJob(request: {
     orderId: string;
@@ -143,6 +143,7 @@ export interface CloudFunctions {
     requestedByMode: string;
     targetDeviceId: string;
   }): { jobId: string };
+  /** Answers whether the PIN still opens what it opened. */
   logPinApproval(request: PinApprovalReport & { branchCode: string }): { isValid: boolean };
   upsertEmployee(request: {
     /** Empty for a new employee without an id of its own. */
@@ -160,6 +161,9 @@ export interface CloudFunctions {
   /** Opens one of a manager's restaurants to this sign-in. */
   setManagerSessionScope(request: { restaurantUid: string }): unknown;
   clearManagerSessionScope(request: object): unknown;
+
+  /** The target's menu becomes a copy of the source's, submenus and quick records included; their ids stay. */
+  cloneViewMenu(request: { branchCode: string; sourceViewId: string; targetViewId: string }): { ok: boolean };
 
   // For the administration of accounts, which refuses everybody else.
   createRestaurantConnectAccount(request: { uid: string }): unknown;

@@ -1,5 +1,5 @@
 import { firstText, isRecord, textOf } from "../../../base/text";
-import type { MenuDocument } from "../../menu/rules/stock-list";
+import type { MenuDocument } from "../../menu/rules/stock/stock-list";
 import { NO_EXTRA_GROUP_ID, normalizeGroupId, normalizeGroupIds } from "./printers";
 
 /** Where in the menu an entry's groups stand. */

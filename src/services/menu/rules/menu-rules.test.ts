@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
+import { joinSubmenus } from "./cards/submenus";
 import { extractMenu, isOtherMenu, makeMenuBundle, menuSignature } from "./menu-bundle";
 import type { CardPosition, MenuState } from "./menu-types";
-import { normalizeEntityPlacement, normalizeSubmenuMap, type PlacedBy } from "./placement";
-import { sortQuickEntries } from "./quick-order";
+import { normalizeEntityPlacement, normalizeSubmenuMap, type PlacedBy } from "./places/placement";
+import { sortQuickEntries } from "./quick/quick-order";
 import { stableSig, toMillis } from "./signature";
-import { joinSubmenus } from "./submenus";
 
 const card = {
   id: "burger",

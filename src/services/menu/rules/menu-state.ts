@@ -1,6 +1,6 @@
 import { extractMenu, type MenuBundle, type MenuMaps } from "./menu-bundle";
 import type { MenuData, MenuSubmenu } from "./menu-types";
-import { normalizeKioskMenuData, normalizeSubmenuMap } from "./placement";
+import { normalizeKioskMenuData, normalizeSubmenuMap } from "./places/placement";
 import { toMillis } from "./signature";
 
 /** A view's menu as the screens read it. It is shared: whoever changes something makes copies. */

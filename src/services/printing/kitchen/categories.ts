@@ -1,5 +1,5 @@
 import { getActiveViewIdSafe } from "../../menu/place";
-import { joinSubmenus } from "../../menu/rules/submenus";
+import { joinSubmenus } from "../../menu/rules/cards/submenus";
 import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
 import { readCollection, readDocument, type StoredDocument } from "./documents";

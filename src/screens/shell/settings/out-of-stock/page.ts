@@ -9,14 +9,18 @@ import {
   saveStock,
   stockChanged,
 } from "../../../../services/menu/out-of-stock";
-import { readStockMarks, type StockMarks } from "../../../../services/menu/rules/out-of-stock";
+import { readStockMarks, type StockMarks } from "../../../../services/menu/rules/stock/out-of-stock";
 import {
   type Duration,
   keyOf,
   markOf,
   type StockChange,
-} from "../../../../services/menu/rules/stock-changes";
-import { listStock, type MenuDocument, type StockRow } from "../../../../services/menu/rules/stock-list";
+} from "../../../../services/menu/rules/stock/stock-changes";
+import {
+  listStock,
+  type MenuDocument,
+  type StockRow,
+} from "../../../../services/menu/rules/stock/stock-list";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { button } from "../../../../ui/controls/button";
 import { tabs } from "../../../../ui/controls/tabs";

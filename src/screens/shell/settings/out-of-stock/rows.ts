@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { StockMark, StockMarks } from "../../../../services/menu/rules/out-of-stock";
-import { DURATIONS, type Duration, keyOf, markOf } from "../../../../services/menu/rules/stock-changes";
-import type { StockList, StockRow } from "../../../../services/menu/rules/stock-list";
+import type { StockMark, StockMarks } from "../../../../services/menu/rules/stock/out-of-stock";
+import { DURATIONS, type Duration, keyOf, markOf } from "../../../../services/menu/rules/stock/stock-changes";
+import type { StockList, StockRow } from "../../../../services/menu/rules/stock/stock-list";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { rowSelect } from "../../../../ui/controls/field";

@@ -1,5 +1,5 @@
-import { readFlag, wordOf } from "../../../base/text";
-import type { QuickItem, QuickLevel } from "./menu-types";
+import { readFlag, wordOf } from "../../../../base/text";
+import type { QuickItem, QuickLevel } from "../menu-types";
 
 /** From the categories down. Whatever stands in a quick menu has one of them. */
 export const QUICK_LEVELS = ["category", "level1", "level2", "level3", "level4", "level5", "level6"] as const;

@@ -1,4 +1,4 @@
-import { readNumber } from "../../../base/money";
+import { readNumber } from "../../../../base/money";
 
 interface QuickEntry {
   id: string;

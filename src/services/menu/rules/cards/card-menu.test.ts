@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { cardMenu } from "../../../../local/demo/menu/card-menu";
+import { cardMenu } from "../../../../../local/demo/menu/card-menu";
+import type { MenuMaps } from "../menu-bundle";
+import type { MenuCard } from "../menu-types";
+import { Till } from "../quick/test-till";
 import { quickRecordsOf } from "./card-menu";
-import type { MenuMaps } from "./menu-bundle";
-import type { MenuCard } from "./menu-types";
-import { Till } from "./test-till";
 
 const dish = (id: string, price: number, more: Partial<MenuCard> = {}): MenuCard => ({
   id,

@@ -1,4 +1,4 @@
-import type { CustomizationRules, QuickItem } from "./menu-types";
+import type { CustomizationRules, QuickItem } from "../menu-types";
 import { isDirect, rankOf } from "./quick-levels";
 import {
   defaultMeasure,

@@ -1,6 +1,6 @@
-import { parseMoney } from "../../../base/money";
-import { firstText, readFlag, textOf } from "../../../base/text";
-import type { MenuMaps } from "./menu-bundle";
+import { parseMoney } from "../../../../base/money";
+import { firstText, readFlag, textOf } from "../../../../base/text";
+import type { MenuMaps } from "../menu-bundle";
 import type {
   MenuCard,
   MenuCategory,
@@ -8,9 +8,9 @@ import type {
   QuickCustomization,
   QuickItem,
   QuickLevel,
-} from "./menu-types";
-import { normalizeEntityPlacement } from "./placement";
-import { QUICK_LEVELS } from "./quick-levels";
+} from "../menu-types";
+import { normalizeEntityPlacement } from "../places/placement";
+import { QUICK_LEVELS } from "../quick/quick-levels";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened

@@ -1,5 +1,5 @@
-import { isRecord, textOf } from "../../../base/text";
-import { toMillis } from "./signature";
+import { isRecord, textOf } from "../../../../base/text";
+import { toMillis } from "../signature";
 
 /**
  * What the branch has run out of. Dishes, categories and submenus are marked by their id or title, what the kitchen

@@ -1,5 +1,5 @@
-import { isRecord, recordOf, textOf } from "../../../base/text";
-import { DAY, endOfDay, HOUR } from "../../../base/time";
+import { isRecord, recordOf, textOf } from "../../../../base/text";
+import { DAY, endOfDay, HOUR } from "../../../../base/time";
 import { endOfMark, STOCK_FIELDS, type StockMark, type StockMarks, withoutQuantity } from "./out-of-stock";
 
 /** Something that can be sold out, as people look for it. */

@@ -1,5 +1,5 @@
-import { isRecord, recordOf } from "../../../base/text";
-import type { MenuState, MenuSubmenu } from "./menu-types";
+import { isRecord, recordOf } from "../../../../base/text";
+import type { MenuState, MenuSubmenu } from "../menu-types";
 
 /** A submenu that no longer fits into its view's menu document has one of its own beside it: this and its id. */
 const OWN_DOCUMENT = "sub__";

@@ -1,5 +1,5 @@
-import { wordOf } from "../../../base/text";
-import { readKitchenTexts } from "../../orders/rules/items/kitchen-texts";
+import { wordOf } from "../../../../base/text";
+import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import {
   newLineId,
   type OrderLine,
@@ -7,9 +7,9 @@ import {
   priceOfParts,
   withoutCount,
   withPath,
-} from "../../orders/rules/items/line";
-import { isNoteEntry } from "../../orders/rules/items/notes";
-import type { QuickItem } from "./menu-types";
+} from "../../../orders/rules/items/line";
+import { isNoteEntry } from "../../../orders/rules/items/notes";
+import type { QuickItem } from "../menu-types";
 import {
   choicesOf,
   endEdit,

@@ -1,4 +1,4 @@
-import type { QuickLevel } from "./menu-types";
+import type { QuickLevel } from "../menu-types";
 import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
 import { levelsOf, type QuickGroup } from "./quick-tree";
 

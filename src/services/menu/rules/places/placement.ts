@@ -1,6 +1,6 @@
-import { readNumber } from "../../../base/money";
-import { isRecord } from "../../../base/text";
-import type { CardPosition, MenuData, MenuSubmenu } from "./menu-types";
+import { readNumber } from "../../../../base/money";
+import { isRecord } from "../../../../base/text";
+import type { CardPosition, MenuData, MenuSubmenu } from "../menu-types";
 
 /**
  * Cards stand in a grid of 10 × 12 cells, counted row by row from 0, or at four percentages, each measured inward

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { cardMenu, tabMenu } from "../../../../local/demo/menu/card-menu";
-import { quickMenu } from "../../../../local/demo/menu/quick-menu";
-import { HOUR } from "../../../base/time";
+import { cardMenu, tabMenu } from "../../../../../local/demo/menu/card-menu";
+import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
+import { HOUR } from "../../../../base/time";
 import { NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
 import { changeStock, markOf, type StockChange, withPatch } from "./stock-changes";
 import { listStock, type MenuDocument, renamePrepIn } from "./stock-list";

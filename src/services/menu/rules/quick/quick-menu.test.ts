@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { quickMenu } from "../../../../local/demo/menu/quick-menu";
-import { createRandom, type Random } from "../../../../local/demo/random";
-import { type OrderLine, readLine } from "../../orders/rules/items/line";
-import type { QuickCustomization, QuickItem, QuickLevel } from "./menu-types";
+import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
+import { createRandom, type Random } from "../../../../../local/demo/random";
+import { type OrderLine, readLine } from "../../../orders/rules/items/line";
+import type { QuickCustomization, QuickItem, QuickLevel } from "../menu-types";
 import cases from "./quick-cases.json";
 import { choicesOf, groupsOn, type QuickPicks } from "./quick-choices";
 import { QUICK_LEVELS } from "./quick-levels";

@@ -1,5 +1,5 @@
-import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
-import type { MenuCard, MenuState } from "./menu-types";
+import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
+import type { MenuCard, MenuState } from "../menu-types";
 import { type StockMarks, withoutQuantity } from "./out-of-stock";
 import { keyOf, markOf, type StockedRow } from "./stock-changes";
 

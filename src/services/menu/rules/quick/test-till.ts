@@ -1,6 +1,6 @@
-import type { OrderLine } from "../../orders/rules/items/line";
-import { lineTexts } from "../../orders/rules/items/line-texts";
-import type { QuickCustomization, QuickItem } from "./menu-types";
+import type { OrderLine } from "../../../orders/rules/items/line";
+import { lineTexts } from "../../../orders/rules/items/line-texts";
+import type { QuickCustomization, QuickItem } from "../menu-types";
 import {
   choicesOf,
   dropSoldOut,

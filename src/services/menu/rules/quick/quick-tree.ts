@@ -1,6 +1,6 @@
-import { readNumber } from "../../../base/money";
-import { firstText, readFlag, textOf } from "../../../base/text";
-import { normalizeCustomizationRules } from "./customization-rules";
+import { readNumber } from "../../../../base/money";
+import { firstText, readFlag, textOf } from "../../../../base/text";
+import { normalizeCustomizationRules } from "../customization-rules";
 import type {
   CardLevel,
   CustomizationRules,
@@ -8,7 +8,7 @@ import type {
   QuickCustomizationOption,
   QuickItem,
   QuickLevel,
-} from "./menu-types";
+} from "../menu-types";
 import { isAddOn, QUICK_LEVELS, rankOf } from "./quick-levels";
 
 /**

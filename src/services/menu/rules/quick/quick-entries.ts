@@ -1,7 +1,7 @@
-import { readKitchenTexts } from "../../orders/rules/items/kitchen-texts";
-import { type PathEntry, withoutCount } from "../../orders/rules/items/line";
-import type { QuickItem } from "./menu-types";
-import { readMenuPrice } from "./prices";
+import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
+import { type PathEntry, withoutCount } from "../../../orders/rules/items/line";
+import type { QuickItem } from "../menu-types";
+import { readMenuPrice } from "../prices";
 import { type QuickMenu, stockOf } from "./quick-choices";
 import { type QuickGroup, type QuickOption, titleOf } from "./quick-tree";
 
