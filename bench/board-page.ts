@@ -4,7 +4,7 @@ import { startBoard } from "../src/screens/shell/board/board";
 import boardStyle from "../src/screens/shell/board/board.css?inline";
 import cardStyle from "../src/screens/shell/board/card/order-card.css?inline";
 import { chooseDays, chooseTab } from "../src/screens/shell/board/view";
-import { showOrders, showPastOrders } from "../src/screens/shell/orders";
+import { showOrders, showPastOrders } from "../src/services/counter/orders";
 import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { rowOf, withCloudCopy } from "../src/services/orders/rules/today/today-order";
 import { TodayOrdersStore } from "../src/services/orders/today";

@@ -1,6 +1,9 @@
 import "./start/start";
 
 import { SECOND } from "../../base/time";
+import { installPanelAlertToToast } from "../../services/counter/notices/alerts";
+import { initPanelWarningBanner } from "../../services/counter/notices/warning-banner";
+import { warnOfWrongClock } from "../../services/counter/notices/wrong-clock";
 import { startBoard } from "./board/board";
 import { startPastDays } from "./board/past-days";
 import { followPaymentSnapshots } from "./board/payment-snapshots";
@@ -10,9 +13,6 @@ import { startHeader } from "./header/header";
 import { cleanDashboardAddress, followMobileLayout } from "./hosted-web";
 import { startLateParts } from "./late-parts";
 import { buildLayout } from "./layout";
-import { installPanelAlertToToast } from "./notices/alerts";
-import { initPanelWarningBanner } from "./notices/warning-banner";
-import { warnOfWrongClock } from "./notices/wrong-clock";
 import { startOverlays } from "./overlays/start";
 import { startPanel } from "./panel/panel";
 import { openPrinterSetupOnly } from "./settings/embedded";

@@ -1,6 +1,6 @@
 import { createSignal } from "../../base/signal";
+import { findOrder, ordersChanged } from "../../services/counter/orders";
 import type { OrderReference, TodayOrderRow } from "../../services/orders/today";
-import { findOrder, ordersChanged } from "./orders";
 
 /** The one order that the board marks, the panel shows and the footer's actions mean. */
 

@@ -1,11 +1,11 @@
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, textOf } from "../../../base/text";
 import { delay } from "../../../base/wait";
+import { findAlone, readDraftAlone } from "../../../services/counter/alone";
 import { readResolvedOrder } from "../../../services/orders/resolves";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
-import { findAlone, readDraftAlone } from "./alone";
 import { openOrder } from "./open";
 import { whileAsleep } from "./sleep";
 

@@ -1,4 +1,5 @@
 import { messageOf } from "../../../base/text";
+import { noteNewOrder, payAlone } from "../../../services/counter/alone";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
@@ -15,7 +16,6 @@ import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf, openDish } from "../quick/required";
 import { cart, getState } from "../state";
-import { noteNewOrder, payAlone } from "./alone";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
 import { postDone, shellWindow } from "./tell-shell";

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../base/money";
 import { messageOf } from "../../../base/text";
+import { openPage } from "../../../services/counter/alone";
 import { openModeSwitcher } from "../../../services/devices/mode-switcher";
 import { getTaxRate, saveTaxRate, taxRateChanged } from "../../../services/orders/tax-rate";
 import { type Button, button } from "../../../ui/controls/button";
@@ -8,7 +9,6 @@ import { form, numberField } from "../../../ui/controls/field";
 import { notBuiltText } from "../../../ui/not-built";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
-import { openPage } from "../session/alone";
 import { logOut } from "../start/log-out";
 import "./settings.css";
 

@@ -1,4 +1,5 @@
 import { render } from "lit-html";
+import { startAlone } from "../../../services/counter/alone";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
@@ -9,7 +10,6 @@ import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
-import { startAlone } from "../session/alone";
 import { openAskedOrder } from "../session/asked";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";

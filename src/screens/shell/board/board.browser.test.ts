@@ -1,9 +1,9 @@
 import { render } from "lit-html";
 import { expect, test } from "vitest";
 import { MINUTE } from "../../../base/time";
+import { showOrders } from "../../../services/counter/orders";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { TodayOrdersStore } from "../../../services/orders/today";
-import { showOrders } from "../orders";
 import { getSelectedOrder } from "../selection";
 import { startBoard } from "./board";
 import { orderCard } from "./card/order-card";

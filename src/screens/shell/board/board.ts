@@ -4,10 +4,6 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../base/clock";
 import { onStoreChange } from "../../../base/store";
-import { GRID_SETTINGS, readGridSize } from "../../../services/devices/preferences";
-import type { TodayOrderRow } from "../../../services/orders/today";
-import { button } from "../../../ui/controls/button";
-import { showToast } from "../../../ui/overlays/toast";
 import {
   findOrder,
   getOrdersFailure,
@@ -15,7 +11,11 @@ import {
   listOrders,
   loadOrdersAgain,
   ordersChanged,
-} from "../orders";
+} from "../../../services/counter/orders";
+import { GRID_SETTINGS, readGridSize } from "../../../services/devices/preferences";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { button } from "../../../ui/controls/button";
+import { showToast } from "../../../ui/overlays/toast";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { orderCard } from "./card/order-card";
 import { daysText } from "./days";

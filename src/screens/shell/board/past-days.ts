@@ -1,8 +1,8 @@
 import { currentTime } from "../../../base/clock";
 import { endOfDay, SECOND, startOfDay } from "../../../base/time";
+import { loadOrdersAgain, showPastOrders } from "../../../services/counter/orders";
 import { followPastDays, MOST_PAST_ORDERS } from "../../../services/orders/past-days";
 import { showToast } from "../../../ui/overlays/toast";
-import { loadOrdersAgain, showPastOrders } from "../orders";
 import { windowOf } from "./days";
 import { getView, viewChanged } from "./view";
 

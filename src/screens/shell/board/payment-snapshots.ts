@@ -1,6 +1,6 @@
+import { listOrders, ordersChanged } from "../../../services/counter/orders";
 import { keepPaymentSnapshots, storePaymentSnapshot } from "../../../services/orders/payment-snapshot";
 import { isLoggingOut } from "../../../services/sign-in/logout";
-import { listOrders, ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
 
 /** So many of the newest orders have theirs at hand, besides the selected one. */

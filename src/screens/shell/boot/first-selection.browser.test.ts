@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
+import { showOrders } from "../../../services/counter/orders";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { TodayOrdersStore } from "../../../services/orders/today";
-import { showOrders } from "../orders";
 import { chooseOrder, deselect, getSelectedOrder, selectOrder, selectUnlessTapped } from "../selection";
 import { keepSelection } from "./first-selection";
 

@@ -1,7 +1,7 @@
 import { currentTime } from "../../../base/clock";
+import { findOrder, listOrders, ordersChanged } from "../../../services/counter/orders";
 import { successorOf } from "../../../services/orders/rules/successors";
 import { isOnTab } from "../board/tabs";
-import { findOrder, listOrders, ordersChanged } from "../orders";
 import { getSelectedOrder, selectOrder } from "../selection";
 
 /**

@@ -1,11 +1,11 @@
+import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "../../../services/counter/days";
+import { clearDeletedOrders } from "../../../services/counter/dead-tasks";
 import { ZelEventSourcing } from "../../../services/ledger";
 import type { OrderStore } from "../../../services/ledger/order-store";
 import type { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
 import type { TodayOrdersStore } from "../../../services/orders/today";
 import type { TodayOrdersSync } from "../../../services/orders/today-sync";
 import { listDeadLetters, QUEUES, requeueDeadLetters, type TaskOf } from "../../../services/outbox/tasks";
-import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "./days";
-import { clearDeletedOrders } from "./dead-tasks";
 import type { ShellLedger } from "./ledger";
 import {
   getEventStoreReadKillBranches,

@@ -1,5 +1,19 @@
 import { SECOND } from "../../../base/time";
 import { NO_ANSWER } from "../../../services/cloud/client";
+import { followDays } from "../../../services/counter/days";
+import { tellOfDeadDatabase } from "../../../services/counter/notices/dead-database";
+import { tellOfLateOrders } from "../../../services/counter/notices/late-orders";
+import { tellOfPriceMismatches } from "../../../services/counter/notices/price-mismatch";
+import { tellOfRefusedEdits } from "../../../services/counter/notices/refused-edits";
+import { tellOfRefusedVoids } from "../../../services/counter/notices/refused-voids";
+import { tellOfRefusedWork } from "../../../services/counter/notices/refused-work";
+import { tellOfWaitingPayouts } from "../../../services/counter/notices/waiting-payouts";
+import {
+  getOrdersState,
+  loadOrdersAgain,
+  noteCloudState,
+  showOrders,
+} from "../../../services/counter/orders";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { updateLocalDisplayCounterFromCloud } from "../../../services/orders/display-counter";
 import { retireDrafts } from "../../../services/orders/draft-retirement";
@@ -7,15 +21,8 @@ import { TodayOrdersStore } from "../../../services/orders/today";
 import { TodayOrdersSync } from "../../../services/orders/today-sync";
 import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { sendQueuedWork } from "../../../services/sign-in/queues";
-import { tellOfDeadDatabase } from "../notices/dead-database";
-import { tellOfLateOrders } from "../notices/late-orders";
-import { tellOfPriceMismatches } from "../notices/price-mismatch";
-import { tellOfRefusedEdits } from "../notices/refused-edits";
-import { tellOfRefusedVoids } from "../notices/refused-voids";
-import { tellOfRefusedWork } from "../notices/refused-work";
-import { tellOfWaitingPayouts } from "../notices/waiting-payouts";
-import { getOrdersState, loadOrdersAgain, noteCloudState, showOrders } from "../orders";
-import { followDays } from "./days";
+import { editOrder } from "../panel/hooks";
+import { getSelectedOrder, selectionChanged } from "../selection";
 import { keepSelection } from "./first-selection";
 import { publishHandles } from "./handles";
 import { ShellLedger } from "./ledger";
@@ -39,8 +46,9 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   sendQueuedWork();
   tellOfPriceMismatches();
   tellOfRefusedVoids();
-  tellOfRefusedEdits();
-  tellOfRefusedWork();
+  const page = { selection: { getOrder: getSelectedOrder, changed: selectionChanged }, editOrder };
+  tellOfRefusedEdits(page);
+  tellOfRefusedWork(page);
   tellOfWaitingPayouts();
   tellOfLateOrders();
   tellOfDeadDatabase();

@@ -1,12 +1,12 @@
 import { messageOf } from "../../../base/text";
+import { followDeadTasks } from "../../../services/counter/dead-tasks";
+import { noteCloudState } from "../../../services/counter/orders";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { startAutoSync } from "../../../services/menu/sync";
 import { followTaxRate } from "../../../services/orders/tax-rate";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
 import { startPrinting } from "../../../services/printing/thermal-printer";
-import { noteCloudState } from "../orders";
 import { runSteps } from "../start/steps";
-import { followDeadTasks } from "./dead-tasks";
 import { prewarmFrames } from "./frames";
 import { startOrders } from "./orders";
 import { startSettingsLoad } from "./settings";

@@ -1,10 +1,10 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import type { Hook } from "../../../base/hook";
+import { ordersChanged } from "../../../services/counter/orders";
 import { button } from "../../../ui/controls/button";
 import { daysText } from "../board/days";
 import { type BoardTab, chooseTab, getView, TABS, viewChanged } from "../board/view";
-import { ordersChanged } from "../orders";
 import { openSettings } from "../settings/open";
 import { openDrawer } from "./drawer";
 import { openDatePicker, openNewOrder, openTodaysNet } from "./hooks";

@@ -1,4 +1,4 @@
-import { coverBoard } from "../orders";
+import { coverBoard } from "../../../services/counter/orders";
 import "./overlay.css";
 
 /** Stands between the order screen and the payment screen, so that nobody taps on the board in between. */

@@ -1,8 +1,8 @@
 import { html, render } from "lit-html";
+import { coverBoard } from "../../../services/counter/orders";
 import { button } from "../../../ui/controls/button";
 import { ignoreSecondTap, noteTaps } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
-import { coverBoard } from "../orders";
 import "./overlay.css";
 
 /**

@@ -1,5 +1,6 @@
 import { createSignal } from "../../../base/signal";
 import { textOf } from "../../../base/text";
+import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
@@ -7,7 +8,6 @@ import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { getPaymentProvider } from "../../../services/payments/card/test-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { paymentScreenAddress } from "../boot/frames";
-import { findOrder, getOrdersStore, keepOrder } from "../orders";
 import { payOrder } from "../panel/hooks";
 import { selectWhenKnown } from "../selection";
 import { createOverlay, type Overlay } from "./overlay";

@@ -1,9 +1,9 @@
 import { html, render } from "lit-html";
 import { onStoreChange } from "../../../base/store";
+import { ordersChanged } from "../../../services/counter/orders";
 import { DETAILS_SCALE, readDetailsScale } from "../../../services/devices/preferences";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
-import { ordersChanged } from "../orders";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { footer } from "./footer/footer";
 import { infoBox } from "./info-box";

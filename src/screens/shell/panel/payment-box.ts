@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Cents, centsOf, moneyText } from "../../../base/money";
+import { showPanelFriendlyMessage } from "../../../services/counter/notices/messages";
 import {
   lessRefunds,
   type MoneyState,
@@ -9,7 +10,6 @@ import {
 } from "../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
-import { showPanelFriendlyMessage } from "../notices/messages";
 import { removeDiscount } from "./hooks";
 
 /** Why nothing is due on it, in the words of its card. */

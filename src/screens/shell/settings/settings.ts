@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../../base/text";
+import { coverBoard } from "../../../services/counter/orders";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { autoSetupGdiPrinterOnStartup } from "../../../services/printing/first-printer";
 import { button } from "../../../ui/controls/button";
@@ -8,7 +9,6 @@ import { notBuiltText } from "../../../ui/not-built";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
-import { coverBoard } from "../orders";
 import { psRefreshSystemHealthSection } from "./health/page";
 import type { OpenSettings } from "./open";
 import type { Settings, SettingsPage } from "./page";

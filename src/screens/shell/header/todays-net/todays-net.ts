@@ -1,5 +1,6 @@
 import { currentTime } from "../../../../base/clock";
 import { dayKey, readTime } from "../../../../base/time";
+import { listOrders } from "../../../../services/counter/orders";
 import { loadCosts } from "../../../../services/expenses/expenses";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { readDocument, viewPathFor } from "../../../../services/menu/documents";
@@ -12,7 +13,6 @@ import {
 } from "../../../../services/orders/rules/order-row";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { openModal } from "../../../../ui/overlays/modal";
-import { listOrders } from "../../orders";
 import { readHours, workingDay } from "./hours";
 import { todaysNet } from "./net";
 import { netView, type Shown } from "./view";

@@ -1,10 +1,10 @@
 import type { TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import type { RequestOf } from "../../../../services/cloud/rules/functions";
+import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { isReplaced } from "../../../../services/orders/rules/state";
 import { type ModalOptions, openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
-import { findOrder, getOrdersStore } from "../../orders";
 import { changeBills } from "./cloud";
 
 /** What the dialog shows around its own content. */

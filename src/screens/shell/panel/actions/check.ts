@@ -3,6 +3,7 @@ import { textOf } from "../../../../base/text";
 import { dayKey, SECOND } from "../../../../base/time";
 import { withLimit } from "../../../../base/wait";
 import { callFunction } from "../../../../services/cloud/client";
+import { listOrders } from "../../../../services/counter/orders";
 import { findRestaurantContext } from "../../../../services/identity/context";
 import { resolveCloudOrderId } from "../../../../services/orders/cloud-order-id";
 import type { CloudOrderId } from "../../../../services/orders/rules/order-document";
@@ -10,7 +11,6 @@ import { isLikelyLocalRow, orderDayOf } from "../../../../services/orders/rules/
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { failureOf } from "../../../../services/outbox/failure";
 import { showToast } from "../../../../ui/overlays/toast";
-import { listOrders } from "../../orders";
 import { getSelectedOrder } from "../../selection";
 import {
   type CheckRequest,

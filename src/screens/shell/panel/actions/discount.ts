@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { centsOf, fromCents, readNumber } from "../../../../base/money";
 import { messageOf, wordOf } from "../../../../base/text";
+import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
@@ -10,7 +11,6 @@ import { form } from "../../../../ui/controls/field";
 import { amountEntry, type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
-import { findOrder, getOrdersStore } from "../../orders";
 import { setDiscount, settledOrderId } from "./cloud";
 import "./discount.css";
 

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
+import { showPanelFriendlyMessage } from "../../../../services/counter/notices/messages";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { showToast } from "../../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../../ui/signs";
-import { showPanelFriendlyMessage } from "../../notices/messages";
 import { getSelectedOrder } from "../../selection";
 import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "../hooks";
 import { type FooterAction, type FooterLocks, footerLocks, isPaidInFull } from "./footer-state";

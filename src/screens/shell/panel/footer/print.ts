@@ -1,6 +1,10 @@
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import {
+  getFriendlyPanelPrintErrorMessage,
+  PRINTER_DISABLED,
+} from "../../../../services/counter/notices/alerts";
+import {
   printCounterReceipt,
   shouldPanelPrintViaKitchen,
 } from "../../../../services/kitchen-print/jobs/via-kitchen";
@@ -13,7 +17,6 @@ import { getProfile } from "../../../../services/printing/profiles";
 import { getRoute } from "../../../../services/printing/routes";
 import { mayHavePrinted, type PrintResult } from "../../../../services/printing/rules/result";
 import { showToast } from "../../../../ui/overlays/toast";
-import { getFriendlyPanelPrintErrorMessage, PRINTER_DISABLED } from "../../notices/alerts";
 
 /** A printer at work is faster. A print service that hangs takes half a minute to be given up. */
 const SLOW_MS = 4 * SECOND;

@@ -1,15 +1,15 @@
 import { moneyText } from "../../../../base/money";
+import { showPanelFriendlyMessage } from "../../../../services/counter/notices/messages";
+import { findOrder, keepOrder } from "../../../../services/counter/orders";
+import { hasPayment, withdrawOrder } from "../../../../services/counter/withdraw";
 import { moneyOf } from "../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { queueVoid } from "../../../../services/orders/voids";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { showToast } from "../../../../ui/overlays/toast";
-import { showPanelFriendlyMessage } from "../../notices/messages";
-import { findOrder, keepOrder } from "../../orders";
 import { deselect } from "../../selection";
 import { footerLocks, PAID_ORDER_ACTION_MESSAGES } from "./footer-state";
-import { hasPayment, withdrawOrder } from "./withdraw";
 
 /**
  * Takes an unpaid order off the board, once somebody who may has entered a PIN. It shows as voided at once; the cloud
@@ -23,7 +23,8 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
   const order = findOrder({ orderId: selected.id }) ?? selected;
   const lock = hasPayment(order) ? PAID_ORDER_ACTION_MESSAGES.void : footerLocks([order]).void;
   if (lock) showPanelFriendlyMessage(lock);
-  else if (withdrawOrder(order)) showToast("Order removed.", "success", { ttlMs: 2_200 });
+  // one that is still selected would count as gone by itself, and the next would be selected
+  else if (withdrawOrder(order, deselect)) showToast("Order removed.", "success", { ttlMs: 2_200 });
   else {
     keepOrder(order);
     queueVoid(order, approval.employee.name);

@@ -2,13 +2,13 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../../base/money";
 import { readText, writeText } from "../../../../base/store";
 import { messageOf } from "../../../../base/text";
+import { findOrder, listOrders } from "../../../../services/counter/orders";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { isOnAndroid } from "../../../../services/platform/android";
 import { type DrawnPaper, drawByContext } from "../../../../services/printing/preview";
 import { button } from "../../../../ui/controls/button";
 import { form, textField } from "../../../../ui/controls/field";
-import { findOrder, listOrders } from "../../orders";
 import { sampleOrders } from "./samples";
 import "./preview.css";
 

@@ -1,3 +1,4 @@
+import { findOrder } from "../../../../../services/counter/orders";
 import { getRestaurantContext } from "../../../../../services/identity/context";
 import { dividedLines } from "../../../../../services/orders/rules/billing/split";
 import { toOrderItem } from "../../../../../services/orders/rules/items/written-line";
@@ -5,7 +6,6 @@ import { moneyOf } from "../../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../../services/orders/today";
 import { showToast } from "../../../../../ui/overlays/toast";
-import { findOrder } from "../../../orders";
 import { openBillDialog } from "../bill-dialog";
 import { settledOrderId } from "../cloud";
 import { addTicket, beginDivision, type Division, divisionFault, tapLine, tapTicket } from "./division";

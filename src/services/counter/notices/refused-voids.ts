@@ -1,5 +1,5 @@
 import { textOf } from "../../../base/text";
-import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../../services/outbox/tasks";
+import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../outbox/tasks";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** An order that the cloud refuses to void stands again as it was. Whoever voided it has to hear of it, also tomorrow. */

@@ -1,20 +1,20 @@
 import { textOf } from "../../../base/text";
-import { unsavedDetails } from "../../../services/orders/rules/edits/details";
-import { editRefusalOf, unsavedLines } from "../../../services/orders/rules/edits/saved-edit";
-import { readLines } from "../../../services/orders/rules/items/line";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import type { OrderItem } from "../../../services/orders/rules/order-document";
-import { orderNamesOf } from "../../../services/outbox/rules/task";
-import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../../services/outbox/tasks";
+import { unsavedDetails } from "../../orders/rules/edits/details";
+import { editRefusalOf, unsavedLines } from "../../orders/rules/edits/saved-edit";
+import { readLines } from "../../orders/rules/items/line";
+import { getDisplayNumber } from "../../orders/rules/numbers";
+import type { OrderItem } from "../../orders/rules/order-document";
+import { orderNamesOf } from "../../outbox/rules/task";
+import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../outbox/tasks";
 import { findOrder, getOrdersStore } from "../orders";
-import { editOrder } from "../panel/hooks";
+import type { CounterPage } from "../page";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /**
  * A change that its order does not take any more, as money was taken on it elsewhere: the order shows as the cloud has
  * it, and whoever changed it hears what was not saved. New dishes can be put on it from there.
  */
-export function tellOfRefusedEdits(): void {
+export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
   const tell = () => {
     for (const task of listDeadLetters(QUEUES.orderEdits)) {
       const refusal = editRefusalOf(task.deadReason ?? "");
@@ -27,11 +27,11 @@ export function tellOfRefusedEdits(): void {
       const unsaved = unsavedLines(payload.items, order?.items ?? []);
       const added = unsaved.filter(({ lineId }) => !order?.items?.some((line) => line.lineId === lineId));
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
-      const canOpen = order !== undefined && refusal !== "missing" && refusal !== "gone";
+      const canOpen = editOrder && order && refusal !== "missing" && refusal !== "gone";
       const open = () => {
         takeAway();
         const now = order && findOrder({ orderId: order.id });
-        if (now) editOrder(now, added);
+        if (now) editOrder?.(now, added);
       };
       const takeAway = showPanelWarningBanner(
         `A change of order #${number} was not saved: ${deadReason} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,

@@ -1,6 +1,6 @@
 import { readTime, SECOND } from "../../../base/time";
-import { isSameOrder } from "../../../services/outbox/rules/task";
-import type { TaskOf } from "../../../services/outbox/rules/work";
+import { isSameOrder } from "../../outbox/rules/task";
+import type { TaskOf } from "../../outbox/rules/work";
 
 /** With a connection the cloud has an order within a second or two. */
 const LATE = 20 * SECOND;

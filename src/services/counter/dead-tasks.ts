@@ -1,16 +1,16 @@
 import { doc, serverTimestamp, setDoc } from "firebase/firestore";
-import { textOf } from "../../../base/text";
-import { MINUTE } from "../../../base/time";
-import { branchCollection } from "../../../services/cloud/branch";
-import { askForDocument } from "../../../services/cloud/follow";
-import { getStoredDeviceId } from "../../../services/devices/binding";
-import { resolveCloudOrderId } from "../../../services/orders/cloud-order-id";
-import type { OrderDoc } from "../../../services/orders/rules/order-document";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { isDeleted } from "../../../services/orders/rules/state";
-import { listDeadLetters, QUEUES, removeTask, type TaskOf } from "../../../services/outbox/tasks";
-import { showToast } from "../../../ui/overlays/toast";
-import { getOrdersStore } from "../orders";
+import { textOf } from "../../base/text";
+import { MINUTE } from "../../base/time";
+import { showToast } from "../../ui/overlays/toast";
+import { branchCollection } from "../cloud/branch";
+import { askForDocument } from "../cloud/follow";
+import { getStoredDeviceId } from "../devices/binding";
+import { resolveCloudOrderId } from "../orders/cloud-order-id";
+import type { OrderDoc } from "../orders/rules/order-document";
+import type { OrderRow } from "../orders/rules/order-row";
+import { isDeleted } from "../orders/rules/state";
+import { listDeadLetters, QUEUES, removeTask, type TaskOf } from "../outbox/tasks";
+import { getOrdersStore } from "./orders";
 
 /**
  * What the queues have given up is reported to the cloud, where it can be seen without anybody at the counter. It stays on

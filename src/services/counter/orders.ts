@@ -1,7 +1,7 @@
 import { createHook } from "../../base/hook";
 import { createSignal } from "../../base/signal";
-import type { OrderRow } from "../../services/orders/rules/order-row";
-import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../services/orders/today";
+import type { OrderRow } from "../orders/rules/order-row";
+import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../orders/today";
 
 /**
  * Today's orders for everything in the shell that draws them: the board, the panel, the overlays. A row stays the

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { HOUR, SECOND } from "../../../base/time";
+import { HOUR, SECOND } from "../../base/time";
 import { msUntilNextFiveAm } from "./days";
 
 test.each([

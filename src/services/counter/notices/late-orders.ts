@@ -1,7 +1,7 @@
 import { currentTime } from "../../../base/clock";
 import { recordOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
-import { listTasks, QUEUES } from "../../../services/outbox/tasks";
+import { listTasks, QUEUES } from "../../outbox/tasks";
 import { isLate, unknownToKitchen } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
 

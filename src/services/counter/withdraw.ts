@@ -1,10 +1,9 @@
-import { readLocalDraftOrder, removeLocalDraft } from "../../../../services/orders/drafts";
-import { isOrderPaymentLockedForEdit } from "../../../../services/orders/rules/payment-state";
-import { namesOf } from "../../../../services/orders/rules/today/today-order";
-import type { TodayOrderRow } from "../../../../services/orders/today";
-import { QUEUES, removeTask, tasksOfOrder } from "../../../../services/outbox/tasks";
-import { getOrdersStore } from "../../orders";
-import { deselect } from "../../selection";
+import { readLocalDraftOrder, removeLocalDraft } from "../orders/drafts";
+import { isOrderPaymentLockedForEdit } from "../orders/rules/payment-state";
+import { namesOf } from "../orders/rules/today/today-order";
+import type { TodayOrderRow } from "../orders/today";
+import { QUEUES, removeTask, tasksOfOrder } from "../outbox/tasks";
+import { getOrdersStore } from "./orders";
 
 /** Whether money was taken for the order, here or elsewhere, sent or not. */
 export function hasPayment(order: TodayOrderRow): boolean {
@@ -21,8 +20,9 @@ const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];
 /**
  * Takes back an order that has not left the device, together with what waits to be sent for it. Answers false when
  * the cloud has the order, or may have it: an attempt without an answer can have arrived, unless a later one was refused.
+ * `letGo` is called right before it goes, for whoever still shows it.
  */
-export function withdrawOrder(order: TodayOrderRow): boolean {
+export function withdrawOrder(order: TodayOrderRow, letGo = (_: TodayOrderRow) => {}): boolean {
   if (order.__v2LocalMeta.source === "cloud") return false;
   const names = namesOf(order);
   const creating = CREATING.flatMap((queue) => tasksOfOrder(queue, names));
@@ -33,8 +33,7 @@ export function withdrawOrder(order: TodayOrderRow): boolean {
   for (const queue of [...CREATING, QUEUES.orderEdits]) {
     for (const { id } of tasksOfOrder(queue, names)) removeTask(queue, id);
   }
-  // else the shell would take it for one that has left by itself, and select the next
-  deselect(order);
+  letGo(order);
   if (order.__isLocalDraft) removeLocalDraft(order.id);
   getOrdersStore()?.removeOrder(order.id);
   return true;

@@ -1,8 +1,8 @@
-import { currentTime, onClockCorrected } from "../../../base/clock";
-import { messageOf } from "../../../base/text";
-import { dayKey, MINUTE, SECOND, startOfDay } from "../../../base/time";
-import type { TodayOrdersStore } from "../../../services/orders/today";
-import type { TodayOrdersSync } from "../../../services/orders/today-sync";
+import { currentTime, onClockCorrected } from "../../base/clock";
+import { messageOf } from "../../base/text";
+import { dayKey, MINUTE, SECOND, startOfDay } from "../../base/time";
+import type { TodayOrdersStore } from "../orders/today";
+import type { TodayOrdersSync } from "../orders/today-sync";
 
 /** What has to happen when the calendar goes on while the shell stays open. */
 

@@ -1,5 +1,5 @@
 import { centsOf, moneyText } from "../../../base/money";
-import { listTasks, onUnsentWork, QUEUES } from "../../../services/outbox/tasks";
+import { listTasks, onUnsentWork, QUEUES } from "../../outbox/tasks";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** Cash that has left the drawer and is in no report yet: whoever counts it in the evening has to know. */

@@ -2,8 +2,8 @@ import { html, nothing, render } from "lit-html";
 import { readJson, remove, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { branchKey } from "../../../services/identity/branch-key";
 import { sign } from "../../../ui/signs";
+import { branchKey } from "../../identity/branch-key";
 import "./warning-banner.css";
 
 /**

@@ -1,18 +1,12 @@
 import { moneyText, readCents } from "../../../base/money";
 import { recordOf } from "../../../base/text";
-import { editRefusalOf } from "../../../services/orders/rules/edits/saved-edit";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { namesOf } from "../../../services/orders/rules/today/today-order";
-import { isOfOrder, orderNamesOf } from "../../../services/outbox/rules/task";
-import {
-  listDeadLetters,
-  onUnsentWork,
-  QUEUES,
-  requeueDeadLetters,
-  type TaskOf,
-} from "../../../services/outbox/tasks";
+import { editRefusalOf } from "../../orders/rules/edits/saved-edit";
+import { getDisplayNumber } from "../../orders/rules/numbers";
+import { namesOf } from "../../orders/rules/today/today-order";
+import { isOfOrder, orderNamesOf } from "../../outbox/rules/task";
+import { listDeadLetters, onUnsentWork, QUEUES, requeueDeadLetters, type TaskOf } from "../../outbox/tasks";
 import { findOrder } from "../orders";
-import { getSelectedOrder, selectionChanged } from "../selection";
+import type { CounterPage } from "../page";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** Those whose work stays until somebody decides. A refused void is over, and no guest waits for a report. */
@@ -28,13 +22,13 @@ const ASKED = [
  * An order or a payment that the cloud will not take is on this device alone. Whoever has taken it hears why, and can
  * have it tried again once the reason is gone.
  */
-export function tellOfRefusedWork(): void {
+export function tellOfRefusedWork({ selection }: CounterPage): void {
   let told = "";
   let takeAway = () => {};
   let isAsked = false;
   const tell = () => {
     isAsked = false;
-    const selected = getSelectedOrder();
+    const selected = selection?.getOrder();
     const isSelected = (task: TaskOf) => Number(selected ? isOfOrder(task, namesOf(selected)) : 0);
     const [first, ...others] = ASKED.flatMap((queue) => listDeadLetters(queue) as TaskOf[])
       .filter(
@@ -58,8 +52,8 @@ export function tellOfRefusedWork(): void {
     if (!isAsked) setTimeout(tell);
     isAsked = true;
   });
-  selectionChanged.listen(() => {
-    if (getSelectedOrder()?.__v2LocalMeta.refusal) told = "";
+  selection?.changed.listen(() => {
+    if (selection.getOrder()?.__v2LocalMeta.refusal) told = "";
     tell();
   });
   tell();

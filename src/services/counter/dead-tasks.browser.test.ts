@@ -1,10 +1,10 @@
 import { doc, getDocs, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
-import { branchCollection } from "../../../services/cloud/branch";
-import { signInForTest } from "../../../services/cloud/test-cloud";
-import type { CloudOrderId } from "../../../services/orders/rules/order-document";
-import { enqueue, listDeadLetters, QUEUES } from "../../../services/outbox/tasks";
-import { getPaymentOutbox } from "../../../services/payments/send-payment";
+import { branchCollection } from "../cloud/branch";
+import { signInForTest } from "../cloud/test-cloud";
+import type { CloudOrderId } from "../orders/rules/order-document";
+import { enqueue, listDeadLetters, QUEUES } from "../outbox/tasks";
+import { getPaymentOutbox } from "../payments/send-payment";
 import { followDeadTasks } from "./dead-tasks";
 
 test("a refused payment is reported, and goes only when its order is deleted", async () => {

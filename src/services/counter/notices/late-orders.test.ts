@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { MINUTE, SECOND } from "../../../base/time";
-import type { TaskOf } from "../../../services/outbox/rules/work";
+import type { TaskOf } from "../../outbox/rules/work";
 import { unknownToKitchen } from "./late-orders-text";
 
 const now = new Date(2026, 0, 18, 12).getTime();

@@ -1,14 +1,13 @@
-import { currentTime } from "../../../base/clock";
-import { getRestaurantContext } from "../../../services/identity/context";
-import { readLocalDraftOrder } from "../../../services/orders/drafts";
-import { findInCloud } from "../../../services/orders/find-in-cloud";
-import { readResolvedOrder } from "../../../services/orders/resolves";
-import type { OrderDoc, OrderItem } from "../../../services/orders/rules/order-document";
-import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
-import { TodayOrdersStore } from "../../../services/orders/today";
-import { recoverUnsentWork } from "../../../services/outbox/journal";
-import { sendQueuedWork } from "../../../services/sign-in/queues";
-import { shellWindow } from "./tell-shell";
+import { currentTime } from "../../base/clock";
+import { getRestaurantContext } from "../identity/context";
+import { readLocalDraftOrder } from "../orders/drafts";
+import { findInCloud } from "../orders/find-in-cloud";
+import { readResolvedOrder } from "../orders/resolves";
+import type { OrderDoc, OrderItem } from "../orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { TodayOrdersStore } from "../orders/today";
+import { recoverUnsentWork } from "../outbox/journal";
+import { sendQueuedWork } from "../sign-in/queues";
 
 /** Without the shell around it, the screen does for its orders what the shell does. */
 
@@ -48,7 +47,7 @@ export function noteEdit(order: OrderRow, patch: Partial<OrderDoc>, startItems: 
 
 /** The payment screen finds the order among today's. The shell opens it by itself. */
 export function payAlone(order: OrderRow): void {
-  if (shellWindow()) return;
+  if (parent !== window) return;
   openPage(`payment.html?${new URLSearchParams({ orderId: orderIdOf(order), return: location.href })}`);
 }
 
