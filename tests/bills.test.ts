@@ -122,10 +122,13 @@ test("a discount is given and taken back; what the cloud refuses says why", asyn
   await card("Ben").click();
   // whoever taps Pay next takes the new price
   const letNewsPass = await holdNews();
+  cloud.switches.set({ calls: [{ name: "setOrderDiscount", lateMs: 1_000, times: 1 }] });
   await action("Discount").click();
   await dialog().waitFor();
   await page.keyboard.type("10");
   await page.keyboard.press("Enter");
+  await page.getByLabel("Payment").getByText("Applying discount…").waitFor();
+  expect(await action("Pay").getAttribute("aria-disabled")).toBe("true");
   await card("$9.72").waitFor();
   letNewsPass();
   await action("Discount").click();

@@ -5,6 +5,7 @@ import { DETAILS_SCALE, readDetailsScale } from "../../../services/devices/prefe
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { getSelectedOrder, selectionChanged } from "../selection";
+import { billChanged } from "./bill-changes";
 import { footer } from "./footer/footer";
 import { infoBox } from "./info-box";
 import { paymentBox } from "./payment-box";
@@ -27,6 +28,7 @@ export function startPanel(places: { panel: HTMLElement; footer: HTMLElement }):
   const scale = () => places.panel.style.setProperty("--scale", String(readDetailsScale()));
   ordersChanged.listen(draw);
   selectionChanged.listen(draw);
+  billChanged.listen(draw);
   onStoreChange(DETAILS_SCALE, scale);
   scale();
   draw();

@@ -10,6 +10,7 @@ import {
 } from "../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { changeOf } from "./bill-changes";
 import { removeDiscount } from "./hooks";
 
 /** Why nothing is due on it, in the words of its card. */
@@ -19,7 +20,8 @@ const CLOSED: { [State in MoneyState]?: string } = { cancelled: "Cancelled", rep
 export function paymentBox(order: TodayOrderRow): TemplateResult {
   const money = shownMoney(order);
   const { subtotal, discount, tax, fees, total, cash, card, change, tips, due } = money;
-  const isOpen = ["unpaid", "partly-paid", "free"].includes(money.state);
+  const billChange = changeOf(order);
+  const isOpen = !billChange && ["unpaid", "partly-paid", "free"].includes(money.state);
   const closing = overText(money) || CLOSED[money.state];
   const isBoth = cash > 0 && card > 0;
   const costs = column([
@@ -38,7 +40,10 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
     isBoth &&
       html`<div class="payment-both"><dt>Paid:</dt>
       <dd class="ui-number">${moneyText(card)} card ${moneyText(cash)} cash</dd></div>`,
-    due > 0 && line("Due:", due, "payment-due"),
+    // what will be due, only the cloud's answer says
+    billChange !== undefined
+      ? html`<div class="payment-changing" role="status"><span class="ui-spinner"></span><dt>${billChange}</dt></div>`
+      : due > 0 && line("Due:", due, "payment-due"),
     closing !== undefined && html`<div class="payment-over"><dt>${closing}</dt></div>`,
   ]);
   // the type is as large as the number of lines and the longest amount allow

@@ -3,8 +3,9 @@ import { messageOf } from "../../../../base/text";
 import type { RequestOf } from "../../../../services/cloud/rules/functions";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { isReplaced } from "../../../../services/orders/rules/state";
+import type { TodayOrderRow } from "../../../../services/orders/today";
 import { type ModalOptions, openModal } from "../../../../ui/overlays/modal";
-import { showToast } from "../../../../ui/overlays/toast";
+import { tellOfBill, whileBillChanges } from "../bill-changes";
 import { changeBills } from "./cloud";
 
 /** What the dialog shows around its own content. */
@@ -58,14 +59,16 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
     if (isClosed) return;
     if (typeof request === "string") return say(request);
     close();
-    showToast(toasts.busy, "info", { ttlMs: 2_000 });
-    try {
-      await changeBills(change, request);
-      dropSources(request);
-      showToast(toasts.done, "success", { ttlMs: 2_500 });
-    } catch (failure) {
-      showToast(`${toasts.failed}: ${messageOf(failure)}`, "error", { ttlMs: 8_000 });
-    }
+    const sources = sourcesOf(request);
+    await whileBillChanges(sources, toasts.busy, async () => {
+      try {
+        await changeBills(change, request);
+        dropSources(request);
+        tellOfBill(sources, toasts.done, "success");
+      } catch (failure) {
+        tellOfBill(sources, `${toasts.failed}: ${messageOf(failure)}`, "error");
+      }
+    });
   };
   const modal = openModal({
     ...looks,
@@ -75,13 +78,18 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
   return () => say("");
 }
 
+type BillRequest = RequestOf<"splitOrder"> | RequestOf<"mergeOrders">;
+
+function sourcesOf(request: BillRequest): TodayOrderRow[] {
+  const ids = "orderId" in request ? [request.orderId] : request.sourceOrderIds;
+  return ids.map((orderId) => findOrder({ orderId })).filter((order) => order !== undefined);
+}
+
 /** Other bills stand for them now. The news of it may be late, and nobody is to pay the old ones until then. */
-function dropSources(request: RequestOf<"splitOrder"> | RequestOf<"mergeOrders">): void {
-  const isSplit = "orderId" in request;
-  for (const orderId of isSplit ? [request.orderId] : request.sourceOrderIds) {
-    const order = findOrder({ orderId });
-    if (!order || isReplaced(order)) continue;
-    const mark = isSplit ? { isSplitParent: true } : { isMergedSource: true };
-    getOrdersStore()?.applyLocalEdit({ orderId, patch: { ...mark, hiddenInRegister: true } });
+function dropSources(request: BillRequest): void {
+  const mark = "orderId" in request ? { isSplitParent: true } : { isMergedSource: true };
+  for (const order of sourcesOf(request)) {
+    if (isReplaced(order)) continue;
+    getOrdersStore()?.applyLocalEdit({ orderId: order.id, patch: { ...mark, hiddenInRegister: true } });
   }
 }

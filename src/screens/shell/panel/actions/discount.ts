@@ -10,7 +10,7 @@ import { button } from "../../../../ui/controls/button";
 import { form } from "../../../../ui/controls/field";
 import { amountEntry, type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
 import { openModal } from "../../../../ui/overlays/modal";
-import { showToast } from "../../../../ui/overlays/toast";
+import { tellOfBill, whileBillChanges } from "../bill-changes";
 import { setDiscount, settledOrderId } from "./cloud";
 import "./discount.css";
 
@@ -41,7 +41,8 @@ export function openDiscount(order: TodayOrderRow): void {
       return;
     }
     modal.close();
-    applyDiscount(order, { type: mode, value });
+    if (value > 0) applyDiscount(order, { type: mode, value });
+    else clearDiscount(order);
   };
   const clear = () => {
     modal.close();
@@ -138,21 +139,23 @@ export function clearDiscount(order: TodayOrderRow): Promise<void> {
   );
 }
 
-async function send(
+function send(
   order: TodayOrderRow,
   { type, value }: { type: DiscountType | null; value: number },
   { busy, done, failed }: { busy: string; done: string; failed: string },
 ): Promise<void> {
-  showToast(busy, "info", { ttlMs: 1_800 });
-  try {
-    const orderId = await settledOrderId(order);
-    if (!orderId) throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
-    await setDiscount({ orderId, type, value });
-    showDiscount(orderId, type, value);
-    showToast(done, "success", { ttlMs: 3_500 });
-  } catch (error) {
-    showToast(`${failed}: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
-  }
+  return whileBillChanges([order], busy, async () => {
+    try {
+      const orderId = await settledOrderId(order);
+      if (!orderId)
+        throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
+      await setDiscount({ orderId, type, value });
+      showDiscount(orderId, type, value);
+      tellOfBill([order], done, "success");
+    } catch (error) {
+      tellOfBill([order], `${failed}: ${messageOf(error)}`, "error");
+    }
+  });
 }
 
 /** The next tap may be Pay, and the cloud's copy with the new price may still be on its way. */

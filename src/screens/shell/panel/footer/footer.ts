@@ -5,8 +5,9 @@ import type { TodayOrderRow } from "../../../../services/orders/today";
 import { showToast } from "../../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../../ui/signs";
 import { getSelectedOrder } from "../../selection";
+import { changeOf } from "../bill-changes";
 import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "../hooks";
-import { type FooterAction, type FooterLocks, footerLocks, isPaidInFull } from "./footer-state";
+import { type FooterAction, footerLocks, isPaidInFull } from "./footer-state";
 import { printSelectedOrderReceiptFromZurizIvere } from "./print";
 import { voidOrder } from "./void";
 import "./footer.css";
@@ -17,6 +18,8 @@ interface Control {
   sign: SignName;
   title: string;
   start: ((order: TodayOrderRow) => unknown) & { isFilled?: () => boolean };
+  /** What it says of itself while it is at work. */
+  busy?: string;
   /** Said while the module that brings the action is missing. */
   missing?: string;
 }
@@ -35,6 +38,7 @@ const CONTROLS: Control[] = [
     sign: "check",
     title: "Check today's unpaid Stripe orders",
     start: checkCardPayments,
+    busy: "Checking Stripe…",
     missing: "Card payments cannot be checked from here yet.",
   },
   {
@@ -94,15 +98,17 @@ const workOf = (action: FooterAction, order?: TodayOrderRow) =>
 
 export function footer(order: TodayOrderRow | undefined, redraw: () => void): TemplateResult {
   const tickets = order ? [order] : [];
-  const locks = footerLocks(tickets);
   const isAddOnly = isPaidInFull(tickets);
   const tap = async (control: Control) => {
     const { action, label, start } = control;
     // a redraw may still be to come
     const selected = getSelectedOrder();
     const work = workOf(action, selected);
-    if (busy.has(work)) return;
-    const reason = reasonAgainst(control, footerLocks(selected ? [selected] : []));
+    if (busy.has(work)) {
+      showPanelFriendlyMessage(control.busy ?? `${label} is already at work. Please wait a moment.`);
+      return;
+    }
+    const reason = reasonAgainst(control, selected);
     if (reason) {
       showPanelFriendlyMessage(reason);
       return;
@@ -122,13 +128,13 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
   return html`${CONTROLS.map((control) => {
     const { action, label } = control;
     const isBusy = busy.has(workOf(action, order));
-    const reason = reasonAgainst(control, locks);
+    const reason = reasonAgainst(control, order);
     const title = action === "edit" && isAddOnly ? "Edit paid order (add items only)" : control.title;
     return html`<button
       type="button"
       class="footer-btn"
       data-action=${action}
-      title=${reason ?? title}
+      title=${(isBusy && control.busy) || (reason ?? title)}
       aria-disabled=${reason ? "true" : nothing}
       aria-busy=${isBusy ? "true" : nothing}
       @click=${() => tap(control)}
@@ -138,6 +144,8 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
   })}`;
 }
 
-function reasonAgainst({ action, start, missing }: Control, locks: FooterLocks): string | undefined {
-  return locks[action] ?? (start.isFilled?.() === false ? missing : undefined);
+function reasonAgainst({ action, start, missing }: Control, order?: TodayOrderRow): string | undefined {
+  const change = order && !["print", "check"].includes(action) && changeOf(order);
+  if (change) return `${change} Please wait until the panel shows the new bill.`;
+  return footerLocks(order ? [order] : [])[action] ?? (start.isFilled?.() === false ? missing : undefined);
 }

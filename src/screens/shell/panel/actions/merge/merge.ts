@@ -15,6 +15,7 @@ import { showToast } from "../../../../../ui/overlays/toast";
 import { isOnTab } from "../../../board/tabs";
 import { getView } from "../../../board/view";
 import { getSelectedOrder } from "../../../selection";
+import { changeOf } from "../../bill-changes";
 import { openBillDialog } from "../bill-dialog";
 import { settledOrderId } from "../cloud";
 import "./merge.css";
@@ -73,6 +74,8 @@ export function openMerge(): void {
       if (sources.length < 2) return "Select at least 2 orders.";
       const gone = sources.find((order) => !canBeMerged(order));
       if (gone) return `Order #${getDisplayNumber(gone)} was paid or closed meanwhile.`;
+      const changing = sources.find(changeOf);
+      if (changing) return `#${getDisplayNumber(changing)}: ${changeOf(changing)} Please wait a moment.`;
       const ids = await Promise.all(
         sources.map((order) => settledOrderId(order, 10 * SECOND).catch(() => undefined)),
       );
