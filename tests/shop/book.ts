@@ -29,7 +29,7 @@ export type Discounted = Pick<OrderDoc, "discountType" | "discountValue">;
 export interface BookedPayout {
   note: string;
   cents: number;
-  /** Staff were told so; else the cloud may have it or not. */
+  /** False once staff heard that it failed: the cloud may have it or not. */
   isDone: boolean;
 }
 

@@ -1,13 +1,15 @@
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { type Cents, fromCents } from "../../base/money";
+import { withLock } from "../../base/store";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
 import { getStoredDeviceId } from "../devices/binding";
+import { taskKey } from "../outbox/entries";
 import { failureOf } from "../outbox/failure";
 import type { PayoutWork } from "../outbox/rules/work";
-import { enqueue, QUEUES } from "../outbox/tasks";
+import { enqueue, QUEUES, removeTask } from "../outbox/tasks";
 
 export interface Payout {
   cents: Cents;
@@ -19,30 +21,37 @@ export interface Payout {
 }
 
 /**
- * Records cash that was taken out of the drawer. Without an answer it waits in the queue, from where the cloud records it
- * once, and without the PIN, which no device keeps. Fails when the cloud refuses it.
+ * Records cash that was taken out of the drawer. It is stored before anything is sent, so a device that loses its power
+ * still knows of it. Without an answer it stays in the queue, from where the cloud records it once, and without the PIN,
+ * which no device keeps. Fails when the cloud refuses it, or the device cannot store it.
  */
 export async function recordPayout(
   { cents, note, employee, pin }: Payout,
   now = currentTime(),
 ): Promise<"recorded" | "waiting"> {
+  const id = timedId("payout", now);
   const work: PayoutWork = {
     amount: fromCents(cents),
     note: note.trim(),
     deviceId: getStoredDeviceId(),
-    idempotencyKey: timedId("payout", now),
+    idempotencyKey: id,
     employeeId: employee.id,
     employeeName: employee.name,
     takenAt: now,
   };
-  try {
-    await withLimit(sendPayout(work, pin), 12 * SECOND);
+  enqueue(QUEUES.payments, { id, type: "createPayout", payload: work }, now);
+  // the queue sends nothing under this lock: the first attempt is the one that knows the PIN
+  return withLock(taskKey(QUEUES.payments, id), async () => {
+    try {
+      await withLimit(sendPayout(work, pin), 12 * SECOND);
+    } catch (error) {
+      if (!failureOf(error).isFinal) return "waiting";
+      removeTask(QUEUES.payments, id);
+      throw error;
+    }
+    removeTask(QUEUES.payments, id);
     return "recorded";
-  } catch (error) {
-    if (!failureOf(error).unanswered) throw error;
-    enqueue(QUEUES.payments, { id: work.idempotencyKey, type: "createPayout", payload: work }, now);
-    return "waiting";
-  }
+  });
 }
 
 export function sendPayout({ timeoutMs, ...work }: PayoutWork, employeePin = ""): Promise<unknown> {

@@ -63,9 +63,13 @@ export function payOut(run: Run, device: Device): void {
   const employee = { id: "ann", name: "Ann" };
   attempt(run, till, `takes ${moneyText(payout.cents)} out of the drawer (${payout.note})`, async () => {
     run.payouts.push(payout);
-    await till.shell.recordPayout({ ...payout, employee, pin: "" });
+    const recording = till.shell.recordPayout({ ...payout, employee, pin: "" });
+    // the cash is out of the drawer, unless staff hear that it was refused
     payout.isDone = true;
-    run.lastTaps.set(device, { at: run.shop.clock.now(), till });
+    await recording.catch((error) => {
+      payout.isDone = false;
+      throw error;
+    });
   });
 }
 

@@ -1,6 +1,7 @@
 import { MINUTE, SECOND } from "../../../src/base/time";
 import type { Device } from "../browser/device";
 import type { Run } from "../day";
+import { payOut } from "./bills";
 import * as staff from "./staff";
 
 /** What fails, for how long the seed says. All of it ends by itself. */
@@ -24,9 +25,12 @@ export function haveTrouble(run: Run, device: Device): void {
   });
 }
 
+/** What somebody is in the middle of when a device stops. */
+const HALF_DONE = [staff.takeOrder, staff.editOrder, staff.pay, staff.voidOrder, payOut];
+
 /** While staff are at work with it. */
 export function closeInTheMiddle(run: Run, device: Device): void {
-  run.random.pick([staff.takeOrder, staff.editOrder, staff.pay, staff.voidOrder])(run, device);
+  run.random.pick(HALF_DONE)(run, device);
   const till = run.lastTaps.get(device)?.till;
   after(run, run.random.pick([5, 50, 5 * SECOND]), () => {
     if (!till || !device.tills.includes(till)) return;
@@ -38,7 +42,7 @@ export function closeInTheMiddle(run: Run, device: Device): void {
 
 /** For everybody on the device at once, while staff are at work with it. */
 export function pullThePlug(run: Run, device: Device): void {
-  run.random.pick([staff.takeOrder, staff.editOrder, staff.pay, staff.voidOrder])(run, device);
+  run.random.pick(HALF_DONE)(run, device);
   losePower(run, device);
 }
 
