@@ -70,7 +70,9 @@ export function branchDocuments(
   addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));
 
   const kiosk = { ...hours, withoutPayment: false, tipPercents: SETTINGS.kioskTipPercents };
-  add("/views/kiosk", { name: "Kiosk and online", systemType: "new_panel", onlineOrder: hours, kiosk });
+  const kioskView = { name: "Kiosk and online", systemType: "new_panel", createdAt: openedAt };
+  // the newest one, with which the menu editor starts
+  add("/views/kiosk", { ...kioskView, onlineOrder: hours, kiosk });
   add("/views/kiosk/menu/menustate", cardMenu());
   add("/views/garden", { name: "Garden bar", systemType: "new_panel" });
   add("/views/garden/menu/menustate", tabMenu());

@@ -36,8 +36,9 @@ export function switchesPage(faults: Faults): string {
     <legend>Documents</legend>
     <label>Path <input type="text" name="path" size="40" placeholder="branches/*/settings/config"></label>
     <label>Refused is
-      <select name="refuse"><option>everything</option><option>read</option><option>write</option><option>delete</option></select>
+      <select name="refuse"><option>everything</option><option>read</option><option>write</option><option>delete</option><option value="">nothing</option></select>
     </label>
+    <label>They come <input type="number" name="documentLateMs" min="0" step="500"> ms late</label>
   </fieldset>
   <fieldset>
     <legend>Program around the pages</legend>
@@ -66,7 +67,8 @@ export function switchesPage(faults: Faults): string {
   fields.fault.value = call?.loseAnswer ? "loseAnswer" : call?.isDoubled ? "isDoubled" : "refuse";
   if (call?.refuse) fields.message.value = call.refuse;
   fields.path.value = rule?.path ?? "";
-  fields.refuse.value = rule?.refuse ?? "everything";
+  fields.refuse.value = rule ? (rule.refuse ?? "") : "everything";
+  fields.documentLateMs.value = rule?.lateMs ?? 0;
   fields.program.value = isAndroidApp ? "android" : desktopUpdate;
   form.onsubmit = async (event) => {
     event.preventDefault();
@@ -75,7 +77,7 @@ export function switchesPage(faults: Faults): string {
       connection: fields.connection.value === "open" ? undefined : fields.connection.value,
       lateMs: Number(fields.lateMs.value),
       calls: fields.call.value ? [{ name: fields.call.value, ...fault }] : [],
-      documents: fields.path.value ? [{ path: fields.path.value, refuse: fields.refuse.value }] : [],
+      documents: fields.path.value ? [{ path: fields.path.value, refuse: fields.refuse.value || undefined, lateMs: Number(fields.documentLateMs.value) }] : [],
       ...(fields.program.value === "android" ? { isAndroidApp: true } : { desktopUpdate: fields.program.value || undefined }),
     };
     await fetch("/switches", { method: "POST", body: JSON.stringify(faults) });

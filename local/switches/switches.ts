@@ -1,7 +1,7 @@
 import { ServerResponse } from "node:http";
 import { recordOf } from "../../src/base/text";
 import { delay } from "../../src/base/wait";
-import type { Access } from "../database/protocol/writes";
+import type { Access, DocumentUse } from "../database/protocol/writes";
 import { DatabaseRefusal, type Status } from "../database/refusal";
 import type { Fields } from "../database/types";
 import { type RefusalCode, statusOf } from "../functions/types";
@@ -31,6 +31,8 @@ export interface CallFault {
   refuse?: string;
   /** "failed-precondition" without it. */
   code?: RefusalCode;
+  /** What a refusal says beside its message, such as a platform's own words. */
+  details?: unknown;
   /** It is carried out, but its answer gets lost. */
   loseAnswer?: boolean;
   /** The request arrives a second time, and the second answer counts. */
@@ -40,12 +42,14 @@ export interface CallFault {
   times?: number;
 }
 
-type Use = "read" | "write" | "delete";
-
 export interface DocumentFault {
   /** "branches/ZEL_MAIN/settings/config"; a star stands for any text within one part of the path. */
   path: string;
-  refuse: Use | "everything";
+  refuse?: DocumentUse | "everything";
+  /** Carried out, or refused, so many milliseconds later. Of a screen that follows it only the beginning is. */
+  lateMs?: number;
+  /** What is late; without it everything is. */
+  late?: DocumentUse;
   /** Only writes of a document with this field. */
   withField?: string;
   /** For writes and for queries of a collection. Without it the account has no permission. */
@@ -94,7 +98,7 @@ export function createSwitches(): Switches {
     if (fault?.refuse !== undefined) {
       if (service.name === "cards") return sendJson(response, 409, { ok: false, error: fault.refuse });
       const status = statusOf(fault.code ?? "failed-precondition");
-      return sendJson(response, 400, { error: { status, message: fault.refuse } });
+      return sendJson(response, 400, { error: { status, message: fault.refuse, details: fault.details } });
     }
     if (fault?.loseAnswer) response.end = () => response.destroy();
     if (!fault?.isDoubled) return service.answer(call);
@@ -110,7 +114,14 @@ export function createSwitches(): Switches {
     return fault;
   }
 
-  function isRefused(path: string, use: Use, document: Fields | undefined): boolean {
+  function lateBy(path: string, use: DocumentUse): number {
+    const fault = faults.documents?.find(
+      ({ path: pattern, lateMs, late = use }) => lateMs && late === use && fits(pattern, path),
+    );
+    return fault?.lateMs ?? 0;
+  }
+
+  function isRefused(path: string, use: DocumentUse, document: Fields | undefined): boolean {
     const fault = faults.documents?.find(
       ({ path: pattern, refuse, withField }) =>
         (refuse === use || refuse === "everything") &&
@@ -133,6 +144,7 @@ export function createSwitches(): Switches {
     },
     wrap: (service) => ({ ...service, answer: (call) => answer(service, call) }),
     wrapAccess: ({ mayRead, mayWrite }) => ({
+      lateBy,
       mayRead: (caller, path, stored) => !isRefused(path, "read", stored) && mayRead(caller, path, stored),
       mayWrite: (caller, path, next, stored) =>
         !isRefused(path, next ? "write" : "delete", next) && mayWrite(caller, path, next, stored),

@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { isRecord, recordOf } from "../../../src/base/text";
+import { delay } from "../../../src/base/wait";
 import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
@@ -32,6 +33,8 @@ interface Follower {
   root: string;
   targets: Map<number, Target>;
   hasFailed?: boolean;
+  /** Targets that are held back, by their ids. */
+  late: Set<number>;
 }
 
 /** How a screen sees a document now: which of its targets have it, which have lost it. */
@@ -207,12 +210,14 @@ export function createListeners(
     ]);
   }
 
-  function addTarget(follower: Follower, wanted: Record<string, unknown>): void {
+  function addTarget(follower: Follower, wanted: Record<string, unknown>, wasLate = false): void {
     const id = Number(wanted.targetId);
     follower.caller = follower.findCaller();
     try {
       if (!follower.caller) throw permissionDenied();
       const target = { id, follower, ...readTarget(follower.root, wanted) };
+      const lateMs = wasLate ? 0 : (access.lateBy?.(target.path, "read") ?? 0);
+      if (lateMs > 0) return void addLate(target, wanted, lateMs);
       if (!mayFollow(follower, target.path)) throw permissionDenied();
       if (target.query) noteMissingIndex(target.query.ready);
       removeTarget(follower, id);
@@ -226,7 +231,19 @@ export function createListeners(
     }
   }
 
+  /** Everything else on the screen goes on meanwhile. */
+  async function addLate(
+    { id, follower }: Target,
+    wanted: Record<string, unknown>,
+    lateMs: number,
+  ): Promise<void> {
+    follower.late.add(id);
+    await delay(lateMs);
+    if (follower.late.has(id)) attempt(follower, () => addTarget(follower, wanted, true));
+  }
+
   function removeTarget(follower: Follower, id: number): void {
+    follower.late.delete(id);
     const target = follower.targets.get(id);
     if (!target) return;
     follower.targets.delete(id);
@@ -236,7 +253,7 @@ export function createListeners(
   }
 
   return (channel, findCaller) => {
-    const follower: Follower = { channel, findCaller, root: "", targets: new Map() };
+    const follower: Follower = { channel, findCaller, root: "", targets: new Map(), late: new Set() };
     followers.add(follower);
     return {
       receive(message) {
@@ -250,6 +267,7 @@ export function createListeners(
       },
       close() {
         followers.delete(follower);
+        follower.late.clear();
         for (const id of [...follower.targets.keys()]) removeTarget(follower, id);
       },
     };

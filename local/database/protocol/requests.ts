@@ -5,7 +5,7 @@ import { DatabaseRefusal, permissionDenied } from "../refusal";
 import { noteMissingIndex } from "../store/indexes";
 import { listAt, readName, recordAt, timeText, typedDocument } from "./json";
 import { readQuery } from "./queries";
-import { type CommitContext, commitWrites } from "./writes";
+import { awaitLate, type CommitContext, commitWrites } from "./writes";
 
 /** A plain request names what it does at the end of its address: "…/documents/branches/A:runQuery". */
 export async function answerRequest(context: CommitContext, call: Call): Promise<unknown> {
@@ -22,8 +22,9 @@ export async function answerRequest(context: CommitContext, call: Call): Promise
     if (!access.mayRead(caller, readName(root, name), document?.fields)) throw permissionDenied();
     return document ? { found: typedDocument(root, document), readTime } : { missing: name, readTime };
   };
-  const find = (query: Record<string, unknown>) => {
+  const find = async (query: Record<string, unknown>) => {
     const wanted = readQuery(root, path === "" ? root : `${root}/${path}`, query);
+    await awaitLate(access, () => [[wanted.collection, "read"]]);
     if (!access.mayRead(caller, wanted.collection)) throw permissionDenied();
     noteMissingIndex(readyQuery(wanted));
     return database.query(wanted);
@@ -33,15 +34,16 @@ export async function answerRequest(context: CommitContext, call: Call): Promise
     case "commit":
       return await commitWrites(context, root, listAt(body, "writes"));
     case "batchGet":
+      await awaitLate(access, () => listAt(body, "documents").map((name) => [readName(root, name), "read"]));
       return listAt(body, "documents").map(read);
     case "runQuery":
-      return find(recordAt(body, "structuredQuery")).map((document) => ({
+      return (await find(recordAt(body, "structuredQuery"))).map((document) => ({
         document: typedDocument(root, document),
         readTime,
       }));
     case "runAggregationQuery": {
       const wanted = recordAt(body, "structuredAggregationQuery");
-      const count = String(find(recordAt(wanted, "structuredQuery")).length);
+      const count = String((await find(recordAt(wanted, "structuredQuery"))).length);
       const aggregateFields = Object.fromEntries(
         listAt(wanted, "aggregations").map((aggregation) => {
           if (!isRecord(aggregation) || !aggregation.count) {

@@ -1,4 +1,5 @@
 import { isRecord, recordOf } from "../../../src/base/text";
+import { delay } from "../../../src/base/wait";
 import type { Caller } from "../../functions/types";
 import { DatabaseRefusal, permissionDenied } from "../refusal";
 import type { Database, Fields, StoredDocument, Timestamp, Transaction, Value } from "../types";
@@ -16,6 +17,8 @@ import {
   typedValue,
 } from "./json";
 
+export type DocumentUse = "read" | "write" | "delete";
+
 /** Which documents a caller may reach. A path names a document or a whole collection. */
 export interface Access {
   /** `stored` is the document as it stands, if there is one. */
@@ -26,6 +29,17 @@ export interface Access {
   decidesAccess?(path: string): boolean;
   /** Hears of each write within its transaction, to log it there. */
   noteWrite?(caller: Caller, transaction: Transaction, path: string, next?: Fields): void;
+  /** How many milliseconds later this is done, for trying out what then happens. */
+  lateBy?(path: string, use: DocumentUse): number;
+}
+
+/** Waits for the latest of these documents. */
+export async function awaitLate(
+  { lateBy }: Access,
+  uses: () => (readonly [path: string, use: DocumentUse])[],
+): Promise<void> {
+  const lateMs = lateBy ? Math.max(0, ...uses().map(([path, use]) => lateBy(path, use))) : 0;
+  if (lateMs > 0) await delay(lateMs);
 }
 
 export interface WriteAnswer {
@@ -50,6 +64,13 @@ export async function commitWrites(
   if (writes.length > MOST_WRITES) {
     throw new DatabaseRefusal("INVALID_ARGUMENT", `A batch holds at most ${MOST_WRITES} writes.`);
   }
+  await awaitLate(access, () =>
+    writes.map((write) => {
+      const { update, delete: deleted, verify } = recordOf(write);
+      const use = isRecord(update) ? "write" : deleted ? "delete" : "read";
+      return [readName(root, isRecord(update) ? update.name : (deleted ?? verify)), use];
+    }),
+  );
   return await database.transaction((transaction) => {
     const updateTime = timeText(transaction.version);
     const writeResults = writes.map((write) => {

@@ -82,9 +82,14 @@ export function getDeviceName(): string {
   return textOf(readText(NAME));
 }
 
+/** What it was set up as; empty where nothing is known of that. */
+export function getDeviceType(): string {
+  return wordOf(readText(TYPE));
+}
+
 /** As somebody at the counter calls it: by its name, else by what it is for. */
 export function describeDevice(): string {
-  const type = wordOf(readText(TYPE));
+  const type = getDeviceType();
   return firstText(getDeviceName(), type === "register" ? "admin" : type, getStoredDeviceId());
 }
 

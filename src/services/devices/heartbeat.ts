@@ -3,7 +3,7 @@ import { firstText, textOf, wordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { findRestaurantContext } from "../identity/context";
 import { type DesktopApp, detectHost } from "../platform/host";
-import { getStoredDeviceId } from "./binding";
+import { getDeviceType, getStoredDeviceId } from "./binding";
 import { updateDevice } from "./registry";
 import { getCurrentPageType } from "./rules/page-types";
 
@@ -33,13 +33,15 @@ export async function sendHeartbeat(path: string): Promise<void> {
   if (deviceId === "" || !findRestaurantContext()) return;
   const app = window.desktopApp;
   const type = getCurrentPageType(path);
+  // whoever edits a menu at the counter makes no other device of it
+  const isVisit = type === "new_panel" && !["", type].includes(getDeviceType());
   await updateDevice(deviceId, {
     ...runtimeApp(path, app),
     runtimeVersion: firstText(app?.version, window.__appVersion) || null,
     runtimePlatform: runtimePlatform(app),
     runtimePagePath: path.slice(0, 200) || null,
     runtimeLastSeenAt: serverTimestamp(),
-    ...(type && { type }),
+    ...(type && !isVisit && { type }),
   });
 }
 

@@ -35,7 +35,7 @@ async function refreshBranch(branch: string, via: Via): Promise<void> {
 }
 
 /** The view's document also has its layout. */
-async function refreshView(place: Place, via: Via): Promise<void> {
+export async function refreshView(place: Place, via: Via = "refresh"): Promise<void> {
   const document = await readDocument(viewPathFor(place));
   const required = document.get("m2RequiredLevels");
   const config: BrainViewConfig = {
@@ -84,5 +84,5 @@ export async function saveViewConfig({ patch, merge = true, ...wanted }: ViewPat
   const place = cloudPlaceOf(wanted);
   await writeFields(viewPathFor(place), patch, merge);
   // it is saved; the next poll looks again
-  await refreshView(place, "refresh").catch(() => undefined);
+  await refreshView(place).catch(() => undefined);
 }

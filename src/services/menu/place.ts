@@ -1,5 +1,5 @@
 import { readText, remove, writeText } from "../../base/store";
-import { firstText, textOf } from "../../base/text";
+import { firstText, textOf, wordOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
 import { findRestaurantContext } from "../identity/context";
@@ -22,6 +22,7 @@ export function placeOf({ branch, viewId }: Partial<Place>): Place {
 export function cloudPlaceOf(wanted: Partial<Place>): Place {
   const place = placeOf(wanted);
   if (place.branch === "") throw new Error("Missing branch");
+  if (place.viewId === "") throw new Error("Please select a view first.");
   return place;
 }
 
@@ -56,6 +57,20 @@ function orderScreenKey(): string {
   return isOwn ? `${VIEW_KEYS.orderScreen}Of:${own}` : VIEW_KEYS.orderScreen;
 }
 
+/**
+ * The view that the menu editor of this device is at; empty until one is chosen. What is edited leads no other screen, and
+ * "main", which older versions stored, is the counter's.
+ */
+export function getEditorView(): string {
+  const chosen = textOf(chosenView(VIEW_KEYS.menuEditor));
+  return wordOf(chosen) === "main" ? "" : chosen;
+}
+
+/** Says whether the device could store it. */
+export function chooseEditorView(viewId: string): boolean {
+  return writeText(branchKey(VIEW_KEYS.menuEditor), viewId) === "stored";
+}
+
 /** For the order screen of this device. Says whether the device could store it. */
 export function chooseView(viewId: string): boolean {
   return writeText(branchKey(orderScreenKey()), viewId) === "stored";
@@ -66,8 +81,12 @@ export function forgetChosenView(): void {
   remove(branchKey(orderScreenKey()));
 }
 
-/** What was chosen on a screen comes before the view that the cloud has set for the device. */
+/**
+ * What was chosen on a screen comes before the view that the cloud has set for the device. Empty in the menu editor as long
+ * as it has none.
+ */
 export function getActiveViewIdSafe(fallback = "main"): string {
+  if (/\/new-panel(\.html)?$/.test(location.pathname)) return getEditorView();
   const address = new URLSearchParams(location.search);
   const asked = firstText(address.get("view"), address.get("viewId"));
   const chosen = chosenView(orderScreenKey());
@@ -77,8 +96,6 @@ export function getActiveViewIdSafe(fallback = "main"): string {
     return firstText(!isExample && chosen, asked, "table");
   }
   return firstText(
-    // whose menu is being edited leads no other screen
-    /\/new-panel(\.html)?$/.test(location.pathname) && chosenView(VIEW_KEYS.menuEditor),
     chosen,
     // in a frame the shell has named the view that was at work when it loaded the frame
     parent === window && /\/m2(\.html)?$/.test(location.pathname) && asked,

@@ -71,7 +71,8 @@ function currentTarget(): (Place & { uid: string }) | undefined {
   const context = findRestaurantContext();
   // while another account signs in, the device still has the branch of the one before
   if (!context || context.uid !== getCloud().auth.currentUser?.uid) return undefined;
-  return { ...context, viewId: getActiveViewIdSafe() };
+  const viewId = getActiveViewIdSafe();
+  return viewId === "" ? undefined : { ...context, viewId };
 }
 
 const nameOf = (target: object | undefined) => JSON.stringify(target) ?? "";

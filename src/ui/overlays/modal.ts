@@ -38,6 +38,8 @@ export function openModal(options: ModalOptions): Modal {
   host.className = "ui-modal";
   if (options.name) host.id = `${options.name}Overlay`;
   host.tabIndex = -1;
+  // also on a page that runs from right to left
+  host.dir = "ltr";
   const id = `ui-modal-${++count}`;
   const draw = () => render(card(id, options), host);
 

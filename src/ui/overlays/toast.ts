@@ -61,6 +61,8 @@ function hostOf(place: string): HTMLElement {
     host = document.createElement("div");
     host.className = `ui-toasts ui-toasts-${place}`;
     host.setAttribute("role", "status");
+    // also on a page that runs from right to left
+    host.dir = "ltr";
     hosts.set(place, host);
   }
   // a screen that was drawn anew may have taken it away

@@ -165,8 +165,7 @@ function entriesOf(
 
 /** In columns of twelve, from top to bottom, but where the restaurant has given it a place among them. */
 function categoryCell(category: MenuCategory, index: number, count: number): number {
-  const { cellNumber, position = category.positionPct } = category;
-  const placed = normalizeEntityPlacement({ cellNumber, position }, "cellNumber").cellNumber;
+  const placed = normalizeEntityPlacement(category, "cellNumber").cellNumber;
   if (placed !== undefined && placed % 10 < Math.ceil(count / 12)) return placed;
   return (index % 12) * 10 + Math.floor(index / 12);
 }

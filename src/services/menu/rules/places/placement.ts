@@ -21,12 +21,14 @@ export type PlacedBy = "cellNumber" | "position";
 interface Placed {
   cellNumber?: number;
   position?: CardPosition;
+  /** Oldest form of `position`. */
+  positionPct?: CardPosition;
 }
 
 /** The card or category with both forms of its place, made from the one that counts. */
 export function normalizeEntityPlacement<Entity extends Placed>(entity: Entity, prefer: PlacedBy): Entity {
   if (!isRecord(entity)) return entity;
-  const position = normalizePosition(entity.position);
+  const position = normalizePosition(entity.position ?? entity.positionPct);
   const number = readNumber(entity.cellNumber);
   const cellNumber = number === undefined ? undefined : Math.floor(number);
   if (position && (prefer === "position" || cellNumber === undefined)) {

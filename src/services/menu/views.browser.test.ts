@@ -1,0 +1,39 @@
+import { doc, getDoc, setDoc } from "firebase/firestore";
+import { beforeAll, expect, test } from "vitest";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
+import { getActiveViewIdSafe, getEditorView } from "./place";
+import { addView, readEditorViews, renameView } from "./views";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  localStorage.setItem("restaurantUid", own.uid);
+  localStorage.setItem("restaurantBranch", own.branch);
+});
+
+test("a new view has an empty menu of its own, and none takes away what the counter sells", async () => {
+  const at = (path: string) => doc(own.cloud.database, path);
+  const view = (viewId: string) => ({ branch: own.branch, viewId });
+  const add = (name: string, more = {}) => addView({ name, systemType: "new_panel" }, more);
+  // a counter's view can be without a document
+  await setDoc(at(quickMenuMetaPathFor(view("main"))), { menuVersion: 1 });
+  await expect(add("Main", { mayReplace: true })).rejects.toThrow("another kind");
+  const counter = getActiveViewIdSafe();
+
+  expect(await add(" Lunch Menu #2")).toEqual({ kind: "added", id: "lunch_menu_2" });
+  const menu = at(menuPathFor(view("lunch_menu_2")));
+  expect((await getDoc(menu)).data()).toMatchObject({ kioskMenuData: { categories: [] }, kioskSubmenus: {} });
+
+  await setDoc(menu, { kioskMenuData: { categories: [{ id: "soups" }] } });
+  expect(await add("lunch menu 2")).toEqual({ kind: "taken", id: "lunch_menu_2" });
+  expect(await add("lunch menu 2", { mayReplace: true })).toMatchObject({ kind: "added" });
+  expect((await getDoc(menu)).get("kioskMenuData.categories")).toEqual([{ id: "soups" }]);
+
+  await renameView(view("lunch_menu_2"), "Lunch ");
+  expect(await readEditorViews()).toEqual([{ id: "lunch_menu_2", name: "Lunch", systemType: "new_panel" }]);
+  expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);
+  await expect(renameView(view("gone"), "Gone")).rejects.toThrow("deleted");
+  expect((await getDoc(at(viewPathFor(view("gone"))))).exists()).toBe(false);
+});
