@@ -1,13 +1,11 @@
-import { deleteField, doc, serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
-import { changeTogether } from "../cloud/branch";
-import { getCloud } from "../cloud/client";
 import { findRestaurantContext } from "../identity/context";
 import { readBranchMenus } from "../menu/branch-menus";
-import { menuPathFor, quickMenuMetaPathFor } from "../menu/documents";
+import { readQuickRecord, saveQuickChanges } from "../menu/edits/quick-records";
+import { SAVED_LATER } from "../menu/edits/unsent";
 import {
   type CatalogReference,
   catalogOf,
@@ -91,8 +89,8 @@ export function removeCatalogItemFromGroup(entry: CatalogReference, groupId: str
 }
 
 /**
- * Changes this one entry in the menu as it stands by now, and tells the order screens by the menu's version: others may be
- * editing the same dish.
+ * Changes this one entry, from the menu as it stands by now: others may be editing the same dish. Of a menu that this
+ * device has at hand it also works without the cloud, which then hears of it later.
  */
 async function changeRoutes(
   entry: CatalogReference,
@@ -102,22 +100,15 @@ async function changeRoutes(
   const { branch = "" } = findRestaurantContext() ?? {};
   if (!viewId || !docId || !refType) throw new Error("Invalid catalog item");
   if (branch === "") throw new Error("Missing branch or Firestore");
-  const { database } = getCloud();
   const place = { branch, viewId };
   const isItem = ["quick_item", "path_modifier"].includes(refType);
   if (!isItem && !["cust_option", "cust_doc"].includes(refType)) throw new Error("Unsupported item type");
-  const records = isItem ? "m2QuickItems" : "m2QuickCustomizations";
-  const reference = doc(database, `${menuPathFor(place)}/${records}/${docId}`);
-  const routeIds = await changeTogether(async (transaction) => {
-    const stored = (await transaction.get(reference)).data();
-    if (!stored) throw new Error(isItem ? "Menu item not found" : "Customization not found");
-    const { field, value, routes } = withRoutes(stored, entry, change);
-    const now = currentTime();
-    transaction.update(reference, { [field]: value ?? deleteField(), updatedAt: now });
-    const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
-    transaction.set(doc(database, quickMenuMetaPathFor(place)), version, { merge: true });
-    return routes;
-  });
+  const kind = isItem ? "items" : "customizations";
+  const stored = await readQuickRecord(place, kind, docId);
+  if (!stored) throw new Error(isItem ? "Menu item not found" : "Customization not found");
+  const { field, value, routes: routeIds } = withRoutes(stored, entry, change);
+  const changes = [{ kind, id: docId, from: { [field]: stored[field] }, to: { [field]: value } } as const];
+  if ((await saveQuickChanges(place, changes)) === "later") throw new Error(SAVED_LATER);
   await refreshExtraPrintCatalog({ force: true }).catch((error) =>
     console.warn("[KITCHEN-PRINT-V2] refreshExtraPrintCatalog failed:", messageOf(error)),
   );

@@ -1,19 +1,13 @@
-import { doc, serverTimestamp, writeBatch } from "firebase/firestore";
-import { currentTime } from "../../base/clock";
-import { MINUTE } from "../../base/time";
-import { awaitWrite, changeTogether } from "../cloud/branch";
+import { doc, serverTimestamp } from "firebase/firestore";
+import { changeTogether } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
-import {
-  legacyMenuPathFor,
-  menuPathFor,
-  quickMenuMetaPathFor,
-  readCollection,
-  readDocument,
-  readInPauses,
-} from "./documents";
+import { legacyMenuPathFor, menuPathFor, readCollection, readDocument, readInPauses } from "./documents";
+import { saveQuickChanges } from "./edits/quick-records";
+import { SAVED_LATER } from "./edits/unsent";
 import { getMenuState } from "./menus";
 import { getM2QuickMenu } from "./quick-menu";
+import type { QuickChange } from "./rules/quick/quick-changes";
 import { type MenuDocument, renamePrepIn } from "./rules/stock/stock-list";
 import { readViews, type View } from "./views";
 
@@ -82,14 +76,12 @@ async function readMenu(branch: string, { id: viewId }: View): Promise<MenuDocum
   ];
 }
 
-/** The cloud takes 500 writes at once. */
-const BATCH = 400;
-
 /**
  * Gives a preparation another name in all menus. Any failure ends it; what was renamed by then stays so, and the same once
  * more does the rest.
  */
 export async function renamePrep(key: string, name: string): Promise<{ values: number; documents: number }> {
+  const { branch } = getRestaurantContext();
   const { documents, missing } = await readBranchMenus();
   if (missing.length > 0) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
   const changed = documents
@@ -99,12 +91,10 @@ export async function renamePrep(key: string, name: string): Promise<{ values: n
     await renameInMenu(path, key, name, kind !== "submenu");
   }
   const quick = changed.filter(({ kind }) => kind.startsWith("quick"));
-  const viewOf = (path: string) => path.split("/menu/")[0]!;
-  for (const view of new Set(quick.map(({ path }) => viewOf(path)))) {
-    const records = quick.filter(({ path }) => viewOf(path) === view);
-    for (let at = 0; at < records.length; at += BATCH) {
-      await writeQuick(view, records.slice(at, at + BATCH), at + BATCH >= records.length);
-    }
+  const viewOf = ({ path }: MenuDocument) => path.split("/")[3]!;
+  for (const viewId of new Set(quick.map(viewOf))) {
+    const changes = quick.filter((record) => viewOf(record) === viewId).map(quickChangeOf);
+    if ((await saveQuickChanges({ branch, viewId }, changes)) === "later") throw new Error(SAVED_LATER);
   }
   return { values: changed.reduce((sum, { count }) => sum + count, 0), documents: changed.length };
 }
@@ -121,22 +111,9 @@ function renameInMenu(path: string, key: string, name: string, isStamped: boolea
   });
 }
 
-/** Tills take a quick menu over by its version, once nobody is changing it any more. */
-function writeQuick(view: string, records: readonly { path: string; tree: object }[], isLast: boolean) {
-  const { database } = getCloud();
-  const batch = writeBatch(database);
-  for (const { path, tree } of records) {
-    const prepared = Object.entries(tree).filter(([field]) => ["prep", "options"].includes(field));
-    batch.update(doc(database, path), Object.fromEntries(prepared));
-  }
-  const now = currentTime();
-  const [, branch = "", , viewId = ""] = view.split("/");
-  const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
-  const changing = { changingUntilMs: isLast ? 0 : now + MINUTE };
-  batch.set(
-    doc(database, quickMenuMetaPathFor({ branch, viewId })),
-    { ...version, ...changing },
-    { merge: true },
-  );
-  return awaitWrite(batch.commit());
+function quickChangeOf({ kind, id, fields, tree }: MenuDocument & { tree: object }): QuickChange {
+  const prepared = (record: object) =>
+    Object.fromEntries(Object.entries(record).filter(([field]) => ["prep", "options"].includes(field)));
+  const records = kind === "quickItem" ? "items" : "customizations";
+  return { kind: records, id, from: prepared(fields), to: prepared(tree) };
 }

@@ -30,7 +30,14 @@ export type BrainEventDetail = { branch: string } & (
       source: "branch" | "legacy";
       via: Via;
     }
-  | { event: "m2_quick_updated"; viewId: string; items: number; customizations: number; via: "refresh" }
+  | {
+      event: "m2_quick_updated";
+      viewId: string;
+      items: number;
+      customizations: number;
+      /** "edit" on the very screen that has changed it. */
+      via: "refresh" | "edit";
+    }
 );
 
 export type Via = "refresh" | "poll" | "snapshot";

@@ -16,6 +16,7 @@ import {
   storeQuickCopy,
 } from "./quick-copies";
 import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
+import { type QuickChange, type QuickRecords, withQuickChanges } from "./rules/quick/quick-changes";
 import { sortQuickEntries } from "./rules/quick/quick-order";
 import { stableSig, toMillis } from "./rules/signature";
 
@@ -44,11 +45,45 @@ async function takeStored(key: string): Promise<void> {
   if (await renewQuickCopy(key)) tellOf(key, readQuickCopy(key)!);
 }
 
-function tellOf(key: string, { branch, viewId, items, customizations, savedAt }: BrainQuickMenu): void {
+function tellOf(
+  key: string,
+  { branch, viewId, items, customizations, savedAt }: BrainQuickMenu,
+  via: "refresh" | "edit" = "refresh",
+): void {
   if (told.get(key) === savedAt) return;
   told.set(key, savedAt);
   const counts = { items: items.length, customizations: customizations.length };
-  brainEvents.emit({ event: "m2_quick_updated", branch, viewId, ...counts, via: "refresh" });
+  brainEvents.emit({ event: "m2_quick_updated", branch, viewId, ...counts, via });
+}
+
+/** This device has the changes from now on, whatever becomes of them in the cloud. */
+export function showQuickChanges(place: Place, changes: readonly QuickChange[]): void {
+  const key = m2QuickCacheKey(place);
+  const copy = readQuickCopy(key);
+  if (!copy) return;
+  const next = { ...copy, ...inOrder(withQuickChanges(copy, changes), copy), savedAt: Date.now() };
+  // two changes within a millisecond are two
+  if (next.savedAt <= copy.savedAt) next.savedAt = copy.savedAt + 1;
+  holdQuickCopy(key, next);
+  tellOf(key, next, "edit");
+  storeInTurn(key);
+}
+
+/** For who has shown what the cloud has refused. */
+export async function readQuickMenuAnew(place: Place): Promise<void> {
+  const key = m2QuickCacheKey(place);
+  const copy = readQuickCopy(key);
+  if (copy) holdQuickCopy(key, { ...copy, version: "" });
+  await storeInTurn(key);
+  await refreshM2QuickMenuFromFirestore(place);
+}
+
+/** After whatever is being stored or read. By then it may be a newer one. */
+async function storeInTurn(key: string): Promise<void> {
+  await withLock(key, async () => {
+    const copy = readQuickCopy(key);
+    if (copy) await storeQuickCopy(key, copy);
+  });
 }
 
 /**
@@ -63,12 +98,13 @@ export function refreshM2QuickMenuFromFirestore(place: Place, news?: QuickMenuMe
     for (let isLast = false; changingFor(meta) === 0; isLast = true) {
       const version = versionOf(meta);
       if (version !== "" && (await isCurrent(key, version))) return 0;
+      const { lastEdits } = meta;
       const records = await readRecords(place);
       meta = await readMeta(place);
       // what changed meanwhile may be in the items and not yet in the groups
       if (versionOf(meta) !== version && !isLast) continue;
       if (changingFor(meta) === 0)
-        await keep(key, { ...place, systemType: "m2", version, ...records, savedAt: Date.now() });
+        await keep(key, { ...place, systemType: "m2", version, ...records, savedAt: Date.now() }, lastEdits);
       break;
     }
     return changingFor(meta);
@@ -101,12 +137,17 @@ async function readRecords(place: Place): Promise<Records> {
     ["m2QuickItems", "m2QuickCustomizations"].map((name) => readInPauses(`${menuPathFor(place)}/${name}`)),
   );
   await pause();
+  const read = {
+    items: entriesOf<QuickItem>(items),
+    customizations: entriesOf<QuickCustomization>(customizations),
+  };
+  return inOrder(read, before);
+}
+
+function inOrder({ items, customizations }: QuickRecords, before?: QuickRecords): Records {
   return {
-    items: sortQuickEntries(entriesOf<QuickItem>(items), before?.items ?? []),
-    customizations: sortQuickEntries(
-      entriesOf<QuickCustomization>(customizations),
-      before?.customizations ?? [],
-    ),
+    items: sortQuickEntries([...items], before ? [...before.items] : []),
+    customizations: sortQuickEntries([...customizations], before ? [...before.customizations] : []),
   };
 }
 
@@ -114,13 +155,26 @@ function entriesOf<Entry>(records: CloudRecord[]): Entry[] {
   return records.map(({ id, fields }) => ({ ...fields, id }) as Entry);
 }
 
-async function keep(key: string, copy: BrainQuickMenu): Promise<void> {
+async function keep(key: string, read: BrainQuickMenu, lastEdits: unknown): Promise<void> {
   await pause();
+  const copy = await withOwnEdits(key, read, lastEdits);
   const before = readQuickCopy(key);
   if (copy.version === "" && before?.version === "" && hasSameRecords(before, copy)) return;
   holdQuickCopy(key, copy);
   tellOf(key, copy);
   await storeQuickCopy(key, copy);
+}
+
+/** What this device has changed lies over what the cloud had when it was read. */
+async function withOwnEdits(key: string, read: BrainQuickMenu, lastEdits: unknown): Promise<BrainQuickMenu> {
+  const { unsentQuickChanges } = await import("./edits/quick-records");
+  for (;;) {
+    const before = readQuickCopy(key);
+    const changes = await unsentQuickChanges(read, lastEdits);
+    // one more has come meanwhile
+    if (readQuickCopy(key) !== before) continue;
+    return changes.length > 0 ? { ...read, ...inOrder(withQuickChanges(read, changes), read) } : read;
+  }
 }
 
 /** The texts are compared first: they are nearly always equal then, and take a tenth of the time. */

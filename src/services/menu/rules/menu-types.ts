@@ -280,4 +280,6 @@ export interface QuickMenuMeta {
   updatedAt?: unknown;
   /** A change of several batches is under way, and the records stand half old and half new until then. */
   changingUntilMs?: number;
+  /** Of each device that has changed the menu, the number of the last edit that has arrived. */
+  lastEdits?: Record<string, number>;
 }

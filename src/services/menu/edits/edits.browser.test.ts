@@ -1,0 +1,71 @@
+import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firestore";
+import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { Brain } from "../brain";
+import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "../documents";
+import type { QuickItem } from "../rules/menu-types";
+import { withQuickRecord } from "../rules/quick/quick-changes";
+import { editQuickMenu } from "./quick-records";
+
+let own: SignedInForTest;
+let cloud: Firestore;
+let viewId = "";
+let views = 0;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  cloud = own.cloud.database;
+  localStorage.setItem("restaurantUid", own.uid);
+  localStorage.setItem("restaurantBranch", own.branch);
+});
+beforeEach(() => {
+  viewId = `view${++views}`;
+  localStorage.setItem("m2CurrentView", viewId);
+});
+afterEach(async () => {
+  Brain.stopAutoSync();
+  await own.setFaults({});
+});
+
+const dish = (id: string) => doc(cloud, `${menuPathFor({ branch: own.branch, viewId })}/m2QuickItems/${id}`);
+const stored = async (id: string) => (await getDoc(dish(id))).data();
+const shown = (id: string) => Brain.getM2QuickMenu()?.items.find((item) => item.id === id);
+const setDish = (id: string, fields: Partial<QuickItem>) =>
+  editQuickMenu({}, (menu) =>
+    withQuickRecord(menu, "items", id, (item) => ({ id, level: "level1", ...item, ...fields })),
+  );
+const waitFor = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
+
+test("the first dish makes the menu, and each change shows here at once and in the cloud with its version", async () => {
+  expect(await setDish("tea", { price: 3 })).toBe("saved");
+  const place = { branch: own.branch, viewId };
+  const made = await Promise.all(
+    [viewPathFor(place), menuPathFor(place)].map((path) => getDoc(doc(cloud, path))),
+  );
+  expect(made.map((document) => document.get("systemType"))).toEqual(["m2", "m2"]);
+  const saving = setDish("tea", { price: 4 });
+  await waitFor(() => shown("tea")?.price).toBe(4);
+  expect(await saving).toBe("saved");
+  expect(await stored("tea")).toMatchObject({ price: 4, level: "level1" });
+  expect((await getDoc(doc(cloud, quickMenuMetaPathFor(place)))).get("menuVersion")).toBeGreaterThan(0);
+});
+
+test("without the cloud a change holds here, and goes over what others have changed meanwhile", async () => {
+  await setDish("tea", { price: 3, title: "Tea" });
+  await own.setFaults({ connection: "closed" });
+  expect(await setDish("tea", { price: 5 })).toBe("later");
+  expect(shown("tea")?.price).toBe(5);
+  await own.setFaults({});
+  await updateDoc(dish("tea"), { title: "Green tea" });
+  dispatchEvent(new Event("online"));
+  await waitFor(() => stored("tea")).toMatchObject({ price: 5, title: "Green tea" });
+});
+
+test("what the cloud refuses is taken back, and says so", async () => {
+  await setDish("tea", { price: 3 });
+  await own.setFaults({
+    documents: [{ path: "branches/*/views/*/menu/menustate/m2QuickItems/*", refuse: "write" }],
+  });
+  await expect(setDish("tea", { price: 4 })).rejects.toThrow("may not change the menu");
+  await waitFor(() => shown("tea")?.price).toBe(3);
+});

@@ -1,0 +1,173 @@
+import { FirebaseError } from "firebase/app";
+import { deleteField, doc, serverTimestamp, type Transaction, type UpdateData } from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
+import { MINUTE, SECOND } from "../../../base/time";
+import { changeTogether } from "../../cloud/branch";
+import { getCloud } from "../../cloud/client";
+import { menuPathFor, quickMenuMetaPathFor, readDocument, viewPathFor } from "../documents";
+import { cloudPlaceOf, getCachedViewConfig, type Place } from "../place";
+import {
+  getM2QuickMenu,
+  readQuickMenuAnew,
+  refreshM2QuickMenuFromFirestore,
+  showQuickChanges,
+} from "../quick-menu";
+import {
+  needsStored,
+  type QuickChange,
+  type QuickRecords,
+  quickChangesOf,
+  withQuickChange,
+} from "../rules/quick/quick-changes";
+import { createEditQueue, type Edit, hasEdit, type Saving } from "./unsent";
+
+/**
+ * The one writer of quick records: the dishes, options and categories of a quick menu. This device shows a change at
+ * once; other tills take it over by the menu's version, which goes with it.
+ */
+
+/** One batch. While more of them follow, other tills keep the menu that they have. */
+interface Batch {
+  changes: QuickChange[];
+  isLast: boolean;
+}
+
+const queue = createEditQueue<Batch>("quick", {
+  title: "A change of the menu was not saved.",
+  send,
+  takeBack: readQuickMenuAnew,
+});
+
+/**
+ * Changes the quick menu of a view (that of this screen when none is named). `change` answers the menu as it is to be, in
+ * which records that it leaves alone are the same objects. Fails with a sentence when nothing was saved.
+ */
+export async function editQuickMenu(
+  wanted: Partial<Place>,
+  change: (menu: QuickRecords) => QuickRecords,
+): Promise<Saving> {
+  const place = cloudPlaceOf(wanted);
+  // of another view this device may have no copy yet
+  if (!getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
+  const shown = getM2QuickMenu(place) ?? { items: [], customizations: [] };
+  return saveQuickChanges(place, quickChangesOf(shown, change(shown)));
+}
+
+/** The cloud takes 500 writes at once. */
+const BATCH = 400;
+
+/** The same for who has read the records himself. */
+export function saveQuickChanges(place: Place, changes: readonly QuickChange[]): Promise<Saving> {
+  const now = currentTime();
+  const stamped = changes.map((change): QuickChange => {
+    if ("made" in change) return { ...change, made: { createdAt: now, ...change.made, updatedAt: now } };
+    return "to" in change ? { ...change, to: { ...change.to, updatedAt: now } } : change;
+  });
+  const batches: Batch[] = [];
+  for (let at = 0; at < stamped.length; at += BATCH) {
+    batches.push({ changes: stamped.slice(at, at + BATCH), isLast: at + BATCH >= stamped.length });
+  }
+  return queue.add(place, batches, () => showQuickChanges(place, stamped));
+}
+
+/** What lies over a copy of the cloud that has these edits of each device. */
+export async function unsentQuickChanges(place: Place, lastEdits: unknown): Promise<QuickChange[]> {
+  return (await queue.missingIn(place, lastEdits)).flatMap(({ changes }) => changes);
+}
+
+/** As this device has it, with its own changes, else as the cloud does. */
+export async function readQuickRecord(
+  place: Place,
+  kind: keyof QuickRecords,
+  id: string,
+): Promise<Record<string, unknown> | undefined> {
+  const copy = getM2QuickMenu(place)?.[kind].find((record) => record.id === id);
+  return copy ? { ...copy } : (await readDocument(`${menuPathFor(place)}/${PATHS[kind]}/${id}`)).data();
+}
+
+const PATHS = { items: "m2QuickItems", customizations: "m2QuickCustomizations" };
+
+/** Of many records each has to be read by itself where lists are joined; still below the minute of a lock. */
+const LIMIT = 45 * SECOND;
+
+async function send(edit: Edit<Batch>): Promise<void> {
+  const write = (isCareful: boolean, hasVersion: boolean) =>
+    changeTogether(
+      (transaction) => writeBatch(transaction, edit, { isCareful, hasVersion }),
+      edit.change.changes.length > 20 ? LIMIT : undefined,
+    );
+  try {
+    await write(false, true);
+  } catch (error) {
+    const code = error instanceof FirebaseError ? error.code : "";
+    // somebody has deleted one of them: the others are changed all the same
+    if (code === "not-found") await write(true, true);
+    // an account may be allowed the menu, and not its version
+    else if (code === "permission-denied") await write(false, false);
+    else throw error;
+  }
+}
+
+async function writeBatch(
+  transaction: Transaction,
+  edit: Edit<Batch>,
+  { isCareful, hasVersion }: { isCareful: boolean; hasVersion: boolean },
+): Promise<void> {
+  const { place, device, number, isTried } = edit;
+  const { changes, isLast } = edit.change;
+  const { database } = getCloud();
+  const version = doc(database, quickMenuMetaPathFor(place));
+  if (isTried && hasVersion && hasEdit((await transaction.get(version)).get("lastEdits"), edit)) return;
+  const begins = await beginMenu(transaction, place);
+  const found = await Promise.all(
+    changes.map(async (change) => {
+      const reference = doc(database, `${menuPathFor(place)}/${PATHS[change.kind]}/${change.id}`);
+      const isRead = "to" in change && (isCareful || changes.length === 1 || needsStored(change));
+      return { change, reference, stored: isRead ? await transaction.get(reference) : undefined };
+    }),
+  );
+  const left = found.filter(({ stored }) => !stored || stored.exists());
+  if (left.length === 0) throw new Error("This was deleted on another device.");
+  begins();
+  for (const { change, reference, stored } of left) {
+    if ("removed" in change) transaction.delete(reference);
+    else if ("made" in change) transaction.set(reference, defined(change.made));
+    else {
+      const next = stored ? (withQuickChange(stored.data(), change) ?? {}) : change.to;
+      const fields = Object.keys(change.to).map((name) => [name, next[name] ?? deleteField()]);
+      transaction.update(reference, Object.fromEntries(fields) as UpdateData<object>);
+    }
+  }
+  if (!hasVersion) return;
+  const now = currentTime();
+  transaction.set(
+    version,
+    {
+      ...{ menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() },
+      changingUntilMs: isLast ? 0 : now + MINUTE,
+      lastEdits: { [device]: number },
+    },
+    { merge: true },
+  );
+}
+
+const defined = (fields: object) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined));
+
+/**
+ * The first dish of a branch makes its menu: without these documents nobody else finds it. Read first, and written by the
+ * function given back.
+ */
+async function beginMenu(transaction: Transaction, place: Place): Promise<() => void> {
+  if (getCachedViewConfig(place)?.exists) return () => {};
+  const { database } = getCloud();
+  const [view, menu] = await Promise.all(
+    [viewPathFor(place), menuPathFor(place)].map((path) => transaction.get(doc(database, path))),
+  );
+  return () => {
+    const made = { systemType: "m2", updatedAt: serverTimestamp() };
+    if (!view!.exists())
+      transaction.set(view!.ref, { name: place.viewId, createdAt: serverTimestamp(), ...made });
+    if (!menu!.exists()) transaction.set(menu!.ref, made);
+  };
+}

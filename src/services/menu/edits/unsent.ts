@@ -1,0 +1,232 @@
+import { FirebaseError } from "firebase/app";
+import { openRecords, type Records } from "../../../base/records";
+import { withLock } from "../../../base/store";
+import { messageOf, recordOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { showToast } from "../../../ui/overlays/toast";
+import { getCloud } from "../../cloud/client";
+import { isLikelyTransientNetworkError } from "../../cloud/rules/connection";
+import { isOnline } from "../../platform/online";
+import type { Place } from "../place";
+
+/**
+ * Changes of a menu on their way to the cloud, in the order in which this device has made them. They stand in the large
+ * store, on the disk within a moment, where neither a refresh of the menu nor a full small store takes them away. Any
+ * window sends them, one at a time; one that has gone stays for a while, as an older copy can still come in.
+ */
+
+export interface Edit<Change> {
+  /** Which device's edit it is, and the how manieth: a document notes the last one that it has of each device. */
+  device: string;
+  number: number;
+  uid: string;
+  place: Place;
+  change: Change;
+  /** It may have arrived although nobody heard so. */
+  isTried?: boolean;
+  sentAt?: number;
+  /** Until then somebody waits to hear how it ends, unless the window was closed. */
+  awaitedUntil?: number;
+  refused?: string;
+}
+
+/** In a document: of each device, the number of its last edit. */
+export type LastEdits = Record<string, number>;
+
+export function hasEdit(
+  lastEdits: unknown,
+  { device, number }: Pick<Edit<unknown>, "device" | "number">,
+): boolean {
+  return Number(recordOf(lastEdits)[device] ?? 0) >= number;
+}
+
+/** Kept on the device, it will be saved once the connection is back. What is not saved at all fails with a sentence. */
+export type Saving = "saved" | "later";
+
+export const SAVED_LATER = "The cloud does not answer. The change will be saved once the connection is back.";
+
+export interface EditQueue<Change> {
+  /** Keeps the changes and sends them. `show` runs as soon as they are safe, before the cloud is asked. */
+  add(place: Place, changes: readonly Change[], show: () => void): Promise<Saving>;
+  /** Those that a document with these last edits does not have yet, the oldest first. */
+  missingIn(place: Place, lastEdits: unknown): Promise<Change[]>;
+}
+
+export interface EditWork<Change> {
+  /** What people read before the reason when an edit is refused after they have gone on. */
+  title: string;
+  send(edit: Edit<Change>): Promise<void>;
+  /** The cloud has refused an edit that the device shows already. */
+  takeBack(place: Place): Promise<void>;
+}
+
+const RETRY_AFTER = 15 * SECOND;
+/** No reading of a menu takes longer, nor does anybody wait longer for an answer. */
+const KEPT_FOR = 3 * MINUTE;
+
+let opened: Promise<Records> | undefined;
+
+function open(): Promise<Records> {
+  opened ??= openRecords("menuEdits", { durability: "strict" }).catch((error) => {
+    opened = undefined;
+    throw error;
+  });
+  return opened;
+}
+
+const COUNTER = "counter";
+
+interface Counter {
+  device: string;
+  last: number;
+}
+
+/** What asking again will not change. All else is a cloud that does not answer as it should, and is tried again. */
+const REFUSALS = /^(permission-denied|not-found|invalid-argument|failed-precondition|out-of-range)$/;
+
+function isRefusal(error: unknown): boolean {
+  if (error instanceof FirebaseError) return REFUSALS.test(error.code);
+  return !isLikelyTransientNetworkError(error);
+}
+
+function reasonOf(error: unknown): string {
+  if (!(error instanceof FirebaseError)) return messageOf(error);
+  return error.code === "permission-denied"
+    ? "This account may not change the menu."
+    : `The cloud refused it: ${error.message}`;
+}
+
+export function createEditQueue<Change>(name: string, work: EditWork<Change>): EditQueue<Change> {
+  type Own = Edit<Change>;
+  let running: Promise<void> | undefined;
+  let isAsked = false;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+
+  const keyOf = ({ number }: Pick<Own, "number">) => `${name}/${String(number).padStart(12, "0")}`;
+  const readAll = async () => (await (await open()).read(`${name}/`)) as Map<string, Own>;
+  const note = async (edit: Own, patch: Partial<Own>) =>
+    (await open()).update(keyOf(edit), (stored) => stored && { ...(stored as Own), ...patch });
+
+  async function keep(place: Place, changes: readonly Change[]): Promise<Own[]> {
+    const uid = getCloud().auth.currentUser?.uid ?? "";
+    let edits: Own[] = [];
+    await (await open()).updateAll([COUNTER], (current) => {
+      const { device = crypto.randomUUID(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
+      edits = changes.map((change, at) => {
+        const awaitedUntil = Date.now() + KEPT_FOR;
+        return { device, number: last + at + 1, uid, place, change, awaitedUntil };
+      });
+      const counter: Counter = { device, last: last + changes.length };
+      return [[COUNTER, counter], ...edits.map((edit): [string, Own] => [keyOf(edit), edit])];
+    });
+    return edits;
+  }
+
+  /** Ends when all is sent, or when the cloud does not answer. */
+  function send(): Promise<void> {
+    isAsked = true;
+    running ??= run();
+    return running;
+  }
+
+  async function run(): Promise<void> {
+    clearTimeout(retry);
+    try {
+      while (isAsked) {
+        isAsked = false;
+        while (await withLock(`menuEdits:${name}`, sendNext));
+      }
+    } catch (error) {
+      console.warn("[MENU] Changes are still on their way:", error);
+      retry = setTimeout(send, RETRY_AFTER);
+    } finally {
+      running = undefined;
+    }
+  }
+
+  /** Answers whether there was one. Fails when the cloud is silent. */
+  async function sendNext(): Promise<boolean> {
+    const uid = getCloud().auth.currentUser?.uid;
+    const edits = [...(await readAll()).values()];
+    const next = edits.find((edit) => edit.uid === uid && !edit.sentAt && !edit.refused);
+    if (!next) return false;
+    if (!isOnline()) throw new Error("No network");
+    if (!next.isTried) await note(next, { isTried: true });
+    try {
+      await work.send(next);
+      await note(next, { sentAt: Date.now() });
+    } catch (error) {
+      if (!isRefusal(error)) throw error;
+      await refuse(next, reasonOf(error));
+    }
+    return true;
+  }
+
+  async function refuse(edit: Own, refused: string): Promise<void> {
+    let isTold = false;
+    await (await open()).update(keyOf(edit), (stored) => {
+      isTold = Number((stored as Own | undefined)?.awaitedUntil ?? 0) > Date.now();
+      return isTold ? { ...(stored as Own), refused } : undefined;
+    });
+    if (!isTold) tell(refused);
+    await work.takeBack(edit.place).catch((error) => console.warn("[MENU] Still shown as refused:", error));
+  }
+
+  const tell = (refused: string) => showToast(`${work.title} ${refused}`, "error", { ttlMs: -1 });
+
+  /** Takes away what nobody needs any more. A window can be closed before it hears of a refusal. */
+  async function tidyUp(): Promise<void> {
+    const isOver = ({ sentAt, refused, awaitedUntil = 0 }: Own) =>
+      sentAt ? sentAt < Date.now() - KEPT_FOR : refused !== undefined && awaitedUntil < Date.now();
+    const over = [...(await readAll()).values()].filter(isOver);
+    for (const { refused } of over) if (refused) tell(refused);
+    await (await open()).remove(over.map(keyOf));
+  }
+
+  let hasBegun = false;
+
+  /** What an earlier start has left goes out, too. */
+  function begin(): void {
+    if (hasBegun) return;
+    hasBegun = true;
+    addEventListener("online", send);
+    getCloud()
+      .auth.authStateReady()
+      .then(tidyUp)
+      .then(send)
+      .catch((error) => console.warn("[MENU] This device cannot keep changes of the menu:", error));
+  }
+
+  return {
+    async add(place, changes, show) {
+      if (changes.length === 0) return "saved";
+      begin();
+      const edits = await keep(place, changes).catch((error) => {
+        throw new Error("This device could not keep the change. Nothing was saved.", { cause: error });
+      });
+      show();
+      await send();
+      const keys = edits.map(keyOf);
+      const ends: (Own | undefined)[] = [];
+      await (await open()).updateAll(keys, (stored) =>
+        keys.map((key) => {
+          const edit = stored.get(key) as Own | undefined;
+          ends.push(edit);
+          return [key, edit && !edit.refused ? { ...edit, awaitedUntil: 0 } : undefined];
+        }),
+      );
+      const refused = ends.find((edit) => edit?.refused)?.refused;
+      if (refused) throw new Error(refused);
+      return ends.every((edit) => !edit || edit.sentAt) ? "saved" : "later";
+    },
+    async missingIn({ branch, viewId }, lastEdits) {
+      begin();
+      const uid = getCloud().auth.currentUser?.uid;
+      const edits = [...(await readAll()).values()].filter((edit) => edit.uid === uid && !edit.refused);
+      return edits
+        .filter(({ place }) => place.branch === branch && place.viewId === viewId)
+        .filter((edit) => !hasEdit(lastEdits, edit))
+        .map(({ change }) => change);
+    },
+  };
+}
