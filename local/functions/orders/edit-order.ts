@@ -2,11 +2,18 @@ import { readNumber, toCents } from "../../../src/base/money";
 import { recordOf, textOf } from "../../../src/base/text";
 import { readTime } from "../../../src/base/time";
 import type { EditedOrder } from "../../../src/services/cloud/rules/functions";
+import { type OrderDetails, unsavedDetails } from "../../../src/services/orders/rules/edits/details";
 import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
-import { PAID_EDIT, paidEditFault } from "../../../src/services/orders/rules/edits/saved-edit";
+import {
+  haveSameLines,
+  isBelowPaid,
+  markAdded,
+  PAID_EDIT,
+  paidEditFault,
+} from "../../../src/services/orders/rules/edits/saved-edit";
 import { newLineId, readLines } from "../../../src/services/orders/rules/items/line";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
-import { paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
+import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type {
   DiscountType,
   OrderDoc,
@@ -14,7 +21,7 @@ import type {
   OrderType,
 } from "../../../src/services/orders/rules/order-document";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
-import { DELETE_FIELD, SERVER_TIME } from "../../database/types";
+import { DELETE_FIELD, SERVER_TIME, Timestamp } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
@@ -47,7 +54,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
     }
-    const items = withStored(sent, order.items ?? [], isLocked);
+    const items = isLocked ? withPaid(sent, order.items ?? []) : withStored(sent, order.items ?? []);
     const terms = isLocked
       ? {}
       : {
@@ -56,8 +63,13 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         };
     const { taxRate } = readBranchSettings(transaction, branch);
     const totals = recalcOrderTotalsFromItems(items, { ...order, ...terms }, taxRate);
+    if (isLocked && isBelowPaid(order, items, taxRate)) {
+      throw new Refusal("failed-precondition", PAID_EDIT.belowPaid);
+    }
     const figures = paidFiguresAfter(order, { ...terms, items, ...totals });
-    const isDue = figures.balanceDueCents > 0;
+    const guest = readGuest(data);
+    const isEdited =
+      !haveSameLines(order.items ?? [], items) || unsavedDetails({ ...guest, ...terms }, order).length > 0;
     const hasVoids = items.some(({ voided }) => voided === true);
     transaction.update(
       path,
@@ -66,16 +78,18 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         ...totals,
         ...figures,
         ...terms,
-        ...readGuest(data),
-        ...(isDue && { paidAt: DELETE_FIELD }),
+        ...guest,
+        paidAt: paidAtAfter(order, figures),
         hasVoids,
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...withSaved(savedEdits, [key]),
-        wasEdited: true,
-        editedAt: SERVER_TIME,
-        editedReason: textOf(data.editedReason) || "items_updated",
-        editedSource: textOf(data.editedSource) || "m2_edit",
+        ...(isEdited && {
+          wasEdited: true,
+          editedAt: SERVER_TIME,
+          editedReason: textOf(data.editedReason) || "items_updated",
+          editedSource: textOf(data.editedSource) || "m2_edit",
+        }),
         updatedAt: SERVER_TIME,
       }),
     );
@@ -137,15 +151,34 @@ const answerOf = ({ items, orderNumber, subtotal, tax, total, ...order }: OrderD
   ...{ remainingDue: order.remainingDue, balanceDueCents: order.balanceDueCents },
 });
 
-/** Of a line that was paid nothing changes. Moments of the others have become plain records on their way. */
-function withStored(sent: OrderItem[], stored: readonly OrderItem[], isLocked: boolean): OrderItem[] {
-  const own = new Map(readLines(stored).map(({ lineId }, at) => [lineId, stored[at]!]));
+/** Moments have become plain records on their way. */
+function withStored(sent: readonly OrderItem[], stored: readonly OrderItem[]): OrderItem[] {
+  const own = byLineId(stored);
   return sent.map((item) => {
+    const voidedAt = own.get(item.lineId!)?.voidedAt;
+    return { ...item, ...(item.voided && voidedAt !== undefined && { voidedAt }) };
+  });
+}
+
+/** Of a line that was paid nothing changes. */
+function withPaid(sent: readonly OrderItem[], stored: readonly OrderItem[]): OrderItem[] {
+  const own = byLineId(stored);
+  return markAdded(stored, withStored(sent, stored)).map((item) => {
     const before = own.get(item.lineId!);
     if (!before) return item;
-    const { voidedAt } = before;
-    return isLocked ? before : { ...item, ...(item.voided && voidedAt !== undefined && { voidedAt }) };
+    return before.addedAfterPayment ? { ...item, addedAfterPayment: true } : before;
   });
+}
+
+const byLineId = (items: readonly OrderItem[]) =>
+  new Map(readLines(items).map(({ lineId }, at) => [lineId, items[at]!]));
+
+/** An order that owes nothing any more, as an addition was taken off again, was paid with its last payment. */
+function paidAtAfter(order: OrderDoc, { balanceDueCents, paymentStatus }: PaidFigures) {
+  if (balanceDueCents > 0) return DELETE_FIELD;
+  const last = Math.max(0, ...(order.payments ?? []).map(({ at }) => readTime(at) ?? 0));
+  const isPaidAgain = paymentStatus === "paid" && order.paidAt === undefined && last > 0;
+  return isPaidAgain ? Timestamp.fromMillis(last) : undefined;
 }
 
 function readItems(sent: unknown): OrderItem[] {
@@ -182,7 +215,7 @@ function refuseMoreThanAll(
 
 const GUEST = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;
 
-function readGuest(data: { [field: string]: unknown } | object): Partial<OrderDoc> {
+function readGuest(data: { [field: string]: unknown } | object): OrderDetails {
   const given = recordOf(data);
   const texts = GUEST.filter((field) => given[field] !== undefined).map((field) => [
     field,
@@ -194,5 +227,5 @@ function readGuest(data: { [field: string]: unknown } | object): Partial<OrderDo
     ...(textOf(given.orderType) && { orderType: textOf(given.orderType) as OrderType }),
     ...(given.scheduledFor !== undefined && { scheduledFor: readTime(given.scheduledFor) ?? null }),
     ...(lead !== undefined && { kitchenLeadTimeMin: lead }),
-  } as Partial<OrderDoc>;
+  } as OrderDetails;
 }

@@ -6,7 +6,7 @@ import { branchKey } from "../identity/branch-key";
 import { readLine } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
 import type { OrderItem } from "../orders/rules/order-document";
-import type { CartLine, CartMode } from "./rules/lines";
+import { CART_MODES, type CartLine, type CartMode } from "./rules/lines";
 
 type Lines = readonly CartLine[];
 
@@ -102,7 +102,7 @@ function readCart(key: string): Content {
   const ids = Array.isArray(order) ? order.map(textOf) : [];
   return {
     lines: ids.flatMap((lineId) => readJson(lineKey(key, lineId), readStoredLine) ?? []),
-    mode: mode === "void" || mode === "addOnly" ? mode : "remove",
+    mode: CART_MODES.find((known) => known === mode) ?? "remove",
     changedAt: readNumber(changedAt) ?? 0,
   };
 }

@@ -6,9 +6,9 @@ import { readLocalDraftOrder } from "../../../services/orders/drafts";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
+import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../../../services/orders/rules/payment-state";
 import { showToast } from "../../../ui/overlays/toast";
 import { beginDraftEdit, beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
 import { cart, change, getState, type Session } from "../state";
@@ -52,7 +52,9 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
     return false;
   }
   const startItems = collectItemsFromTicket(order);
-  const mode = isOrderPaymentLockedForEdit(order) ? "addOnly" : session.mode === "draft" ? "remove" : "void";
+  const { isLocked, due } = moneyOf(order);
+  const paidMode = due > 0 ? "changeAdded" : "addOnly";
+  const mode = isLocked ? paidMode : session.mode === "draft" ? "remove" : "void";
   const lines = openLines(startItems, mode);
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   clearOrder({ ...session, order, startItems });

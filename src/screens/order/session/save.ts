@@ -1,17 +1,24 @@
 import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
-import { orderItemsOf } from "../../../services/cart/rules/lines";
+import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
 import type { EditedOrder } from "../../../services/cloud/rules/functions";
 import { noteEdit, payAlone } from "../../../services/counter/alone";
 import { sendMessage } from "../../../services/frames/frames";
 import { changeLocalDraft, removeLocalDraft } from "../../../services/orders/drafts";
 import { queueEdit, sendEdit } from "../../../services/orders/edits/send-edit";
-import { changedDetails } from "../../../services/orders/rules/edits/details";
-import { PAID_EDIT, paidEditFault } from "../../../services/orders/rules/edits/saved-edit";
+import { changedDetails, type OrderDetails } from "../../../services/orders/rules/edits/details";
+import {
+  haveSameLines,
+  isBelowPaid,
+  markAdded,
+  PAID_EDIT,
+  paidEditFault,
+} from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { ClientOrderId, OrderItem } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
+import { getTaxRate } from "../../../services/orders/tax-rate";
 import { failureOf } from "../../../services/outbox/failure";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
@@ -30,15 +37,19 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const { session } = getState();
   const { order, startItems = [], mode } = session;
   if (!order) throw new Error("Order not found.");
-  const { items } = orderItemsOf(cart.lines);
+  const { items: inCart } = orderItemsOf(cart.lines);
+  const isPaid = isPaidOrder(cart.mode);
+  const items = isPaid ? markAdded(startItems, inCart) : inCart;
   if (items.length === 0) {
     if (mode !== "draft" || !withdrawDraft(order, session)) throw new Error("Order has no items.");
     return;
   }
-  const isPaid = cart.mode === "addOnly";
-  const fault = isPaid ? paidEditFault(startItems, items) : undefined;
-  if (fault) throw new Error(fault === "nothingNew" ? PAID_EDIT.nothingNew : ONLY_ADDITIONS);
   const details = changedDetails(session.startDetails ?? {}, detailsNow());
+  if (haveSameLines(startItems, items) && !saysMore(details, isPaid)) {
+    finishUnchanged(order, way);
+    return;
+  }
+  if (isPaid) refusePaid(order, startItems, items);
   const work = { ...editOf(order, items, isPaid), ...details, startItems };
   // the shell can close the screen while the cloud thinks, and what was tapped holds all the same
   const totals = totalsNow();
@@ -60,6 +71,30 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   );
   showToast(savedText(saved !== undefined, mode), "success", { place: "left", ttlMs: 2.5 * SECOND });
   if (way === "checkout") payAlone(order);
+}
+
+/** What an order costs besides its lines, the cloud of a paid one has heard already, or never takes. */
+function saysMore({ taxExempt, discountType, discountValue, ...others }: OrderDetails, isPaid: boolean) {
+  const terms = [taxExempt, discountType, discountValue];
+  return Object.keys(others).length > 0 || (!isPaid && terms.some((term) => term !== undefined));
+}
+
+/** Nobody has changed anything: the order is not sent, and can be paid. */
+function finishUnchanged(order: OrderRow, way: "checkout" | "kitchen"): void {
+  const { session } = getState();
+  clearOrder();
+  const [orderId, orderNumber] = [orderIdOf(order), getDisplayNumber(order)];
+  postDone({ mode: session.mode, action: way, orderId, orderNumber }, session);
+  if (way === "checkout") payAlone(order);
+  else showToast("Nothing was changed.", "info", { place: "left", ttlMs: 2.5 * SECOND });
+}
+
+function refusePaid(order: OrderRow, startItems: readonly OrderItem[], items: readonly OrderItem[]): void {
+  const fault = paidEditFault(startItems, items);
+  if (fault) throw new Error(fault === "nothingNew" ? PAID_EDIT.nothingNew : ONLY_ADDITIONS);
+  if (isBelowPaid({ ...order, items: [...startItems] }, items, getTaxRate())) {
+    throw new Error(PAID_EDIT.belowPaid);
+  }
 }
 
 function savedText(isInCloud: boolean, mode: Session["mode"]): string {

@@ -20,9 +20,11 @@ export interface CartLine extends OrderLine {
 
 /**
  * What − and × do: they `remove` what only this device has, and `void` what the cloud has. To an order on which money
- * was taken lines can be added, `addOnly`: its own are locked.
+ * was taken lines can be added, `addOnly`: its own are locked. While something is due on it, those that were added since
+ * can be changed, too: `changeAdded`.
  */
-export type CartMode = "remove" | "void" | "addOnly";
+export const CART_MODES = ["remove", "void", "addOnly", "changeAdded"] as const;
+export type CartMode = (typeof CART_MODES)[number];
 
 type Lines = readonly CartLine[];
 
@@ -32,7 +34,11 @@ export function openLines(items: readonly OrderItem[], mode: CartMode): CartLine
   return readLines(items).map(({ stored, ...line }) => (mode === "remove" ? line : { ...line, stored }));
 }
 
+/** Whether money was taken on the order that is in the cart. */
+export const isPaidOrder = (mode: CartMode) => mode === "addOnly" || mode === "changeAdded";
+
 export function isLocked(line: CartLine, mode: CartMode): boolean {
+  if (mode === "changeAdded") return line.stored !== undefined && !line.stored.addedAfterPayment;
   return mode === "addOnly" && line.stored !== undefined;
 }
 
@@ -66,7 +72,8 @@ export function takeAway(lines: Lines, lineId: string, count: number, mode: Cart
   const line = lines.find((other) => other.lineId === lineId);
   if (!line || line.voided) return [...lines];
   const { taken, left } = takeUnits(line, count);
-  if (mode !== "void" || line.isNote) {
+  const stays = mode === "void" || (mode === "changeAdded" && line.stored !== undefined);
+  if (!stays || line.isNote) {
     return left.quantity > 0 ? replaceLine(lines, left) : lines.filter((other) => other !== line);
   }
   const before = lines.find(

@@ -209,6 +209,8 @@ export interface OrderItem extends KitchenTexts {
   voidedBy?: string;
   voidReason?: string;
   refunds?: ItemRefund[];
+  /** It came when money had been taken on the order already, and can be taken off again. */
+  addedAfterPayment?: boolean;
   editID?: string;
   editType?: string;
   __isKitchenNote?: boolean;

@@ -78,12 +78,16 @@ test("an order that was paid meanwhile lacks what was said of its guest and time
   expect(unsavedDetails(edit, { customerName: "Bo" })).toEqual(["name", "ready time", "exemption"]);
 });
 
+const late = line("late", 2, { addedAfterPayment: true });
 test.each([
-  ["a new dish", [soup, tea, line("cake")], undefined],
-  ["the same lines", [soup, tea], "nothingNew"],
-  ["a dish less", [soup, line("cake")], "removed"],
-  ["a dish voided", [soup, line("tea", 2, { voided: true }), line("cake")], "removed"],
-  ["more of a paid dish", [line("soup", 2), tea, line("cake")], "changed"],
-])("to a paid order dishes are only added: %s", (_, edited, fault) => {
-  expect(paidEditFault([soup, tea], edited)).toBe(fault);
+  ["a new dish", [soup, tea, late, line("cake")], undefined],
+  ["the same lines", [soup, tea, late], "nothingNew"],
+  ["a dish less", [soup, late, line("cake")], "removed"],
+  ["a dish voided", [soup, line("tea", 2, { voided: true }), late, line("cake")], "removed"],
+  ["more of a paid dish", [line("soup", 2), tea, late, line("cake")], "changed"],
+  ["a dish voided that was added since", [soup, tea, { ...late, voided: true }], undefined],
+  ["one of two", [soup, tea, line("late", 1, { addedAfterPayment: true })], undefined],
+  ["one that was added and has gone without a trace", [soup, tea], "removed"],
+])("a paid order keeps the dishes that were paid: %s", (_, edited, fault) => {
+  expect(paidEditFault([soup, tea, late], edited)).toBe(fault);
 });

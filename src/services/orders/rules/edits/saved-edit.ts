@@ -1,7 +1,9 @@
 import { haveSameContent } from "../copies";
 import { readLine, readLines, takeUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
-import type { OrderItem } from "../order-document";
+import { moneyOf } from "../money/money";
+import type { OrderDoc, OrderItem } from "../order-document";
+import { recalcOrderTotalsFromItems } from "./item-total";
 
 /** What may be saved over an order, and what becomes of lines that somebody else has changed meanwhile. */
 
@@ -79,10 +81,10 @@ function touchedLines(start: readonly OrderItem[], edited: readonly OrderItem[])
 }
 
 export function haveSameLines(some: readonly OrderItem[], others: readonly OrderItem[]): boolean {
-  const byId = new Map(others.map((line) => [idOf(line), line]));
+  const byId = new Map(readLines(others).map(({ lineId, stored }) => [lineId, stored!]));
   return (
     some.length === others.length &&
-    some.every((line) => byId.has(idOf(line)) && isSameLine(line, byId.get(idOf(line))!))
+    readLines(some).every(({ lineId, stored }) => byId.has(lineId) && isSameLine(stored!, byId.get(lineId)!))
   );
 }
 
@@ -97,6 +99,7 @@ export const PAID_EDIT = {
   locked: "Cannot edit paid orders.",
   removed: "This order is paid: original items cannot be removed.",
   changed: "This order is paid: original item quantities cannot be changed.",
+  belowPaid: "This order cannot cost less than what was paid for it.",
   nothingNew: "No new items were added.",
 } as const;
 
@@ -106,6 +109,7 @@ const REFUSALS = {
   nothingNew: /no new items were added/i,
   removed: /original items cannot be removed/i,
   changed: /original item quantities cannot be changed/i,
+  belowPaid: /cannot cost less than what was paid/i,
   missing: /order not found/i,
   gone: /was (split or merged|cancelled)/i,
 };
@@ -121,20 +125,36 @@ export function unsavedLines(edited: readonly OrderItem[], now: readonly OrderIt
   return edited.filter((line) => !byId.has(idOf(line)) || !isSameLine(line, byId.get(idOf(line))!));
 }
 
-/** Why these lines may not stand in an order on which money was taken; nothing when they may. */
+/**
+ * Why these lines may not stand in an order on which money was taken; nothing when they may. Those that it had by then
+ * stay. What was added since is changed like the lines of any order.
+ */
 export function paidEditFault(
   stored: readonly OrderItem[],
   edited: readonly OrderItem[],
 ): keyof typeof PAID_EDIT | undefined {
   const lines = new Map(readLines(edited).map((line) => [line.lineId, line]));
-  const own = readLines(stored);
-  for (const line of own) {
+  for (const line of readLines(stored)) {
     const now = lines.get(line.lineId);
-    if (!now || (now.voided && !line.voided)) return "removed";
-    if (now.quantity !== line.quantity) return "changed";
-    lines.delete(line.lineId);
+    const isAdded = line.stored?.addedAfterPayment === true;
+    if (now ? !isAdded && now.voided && !line.voided : !(isAdded && line.isNote)) return "removed";
+    if (!isAdded && now?.quantity !== line.quantity) return "changed";
   }
-  return lines.size === 0 ? "nothingNew" : undefined;
+  return haveSameLines(stored, edited) ? "nothingNew" : undefined;
+}
+
+/** Whether an edit would leave something to give back, which only a refund does. An overpaid order may still grow. */
+export function isBelowPaid(order: OrderDoc, edited: readonly OrderItem[], branchTaxRate: number): boolean {
+  const costOf = (items: readonly OrderItem[]) =>
+    recalcOrderTotalsFromItems(items, order, branchTaxRate).totalCents;
+  const total = costOf(edited);
+  return total < moneyOf({ ...order, addons: [] }).paid && total < costOf(order.items ?? []);
+}
+
+/** The lines of an order on which money was taken, with a mark on those that come now. */
+export function markAdded(stored: readonly OrderItem[], edited: readonly OrderItem[]): OrderItem[] {
+  const own = new Set(readLines(stored).map(({ lineId }) => lineId));
+  return edited.map((item) => (own.has(idOf(item)) ? item : { ...item, addedAfterPayment: true }));
 }
 
 /** Whether the order says already what the edit would make of it: a save whose answer was lost. */
