@@ -195,7 +195,7 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   await row(till, "Soup").getByTitle("Remove item").click();
   await till.screen.getByText("Original paid items are locked. Add a new line for extra quantity.").waitFor();
   await press(till, "Kitchen");
-  await till.screen.getByText("No new items were added.").waitFor();
+  await edit(till, "Pia Paid");
   await tap(till, "Sides", "Onion Rings");
   await till.page.frame({ url: /m2\.html/ })!.evaluate(() => location.reload());
   await row(till, "Onion Rings").waitFor();
@@ -207,6 +207,14 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
     .poll(() => ordersOf("Pia Paid").map(dishesOf), { timeout: 60_000 })
     .toEqual([["2 Soup", "2 Salad", "1 Onion Rings"]]);
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ amountPaid: 28.08, remainingDue: 5.13 });
+
+  await edit(till, "Pia Paid");
+  await row(till, "Onion Rings").getByTitle("Remove item").click();
+  await press(till, "Checkout");
+  await expect
+    .poll(() => ordersOf("Pia Paid").map(dishesOf))
+    .toEqual([["2 Soup", "2 Salad", "1 Onion Rings (voided)"]]);
+  expect(ordersOf("Pia Paid")[0]).toMatchObject({ remainingDue: 0, paymentStatus: "paid" });
 });
 
 test("without the shell the screen changes the order or draft that its address names, the branch's tax, and a table's menu", async () => {

@@ -348,18 +348,19 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   });
   expect(stored(orderId).paidAt).toBeUndefined();
   // the guest wants no cake after all, and the order is as it was paid
-  await edit([...after, { ...cake, voided: true }], { paidOrderEditMode: "add_only" });
+  const withoutCake = [...after, { ...cake, voided: true }];
+  await edit(withoutCake, { paidOrderEditMode: "add_only" });
   expect(stored(orderId)).toMatchObject({ total: 13.2, remainingDue: 0, paymentStatus: "paid" });
   expect(stored(orderId).paidAt).toBeDefined();
   const pie = { ...cake, lineId: "line_pie" };
-  await edit([...after, pie], { paidOrderEditMode: "add_only" });
+  await edit([...withoutCake, pie], { paidOrderEditMode: "add_only" });
   // what is still due can become less, but nothing is given back by it
   await expect(call("setOrderDiscount", { orderId, type: "cash", value: 3 })).rejects.toThrow("still due");
   await call("setOrderDiscount", { orderId, type: "cash", value: 1 });
   expect(stored(orderId)).toMatchObject({ total: 14.3, remainingDue: 1.1, amountPaid: 13.2 });
   const paid = { paymentId: "c2", amountReceived: 1.1, applyAmount: 1.1 };
   await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails: paid });
-  const noPie = edit([...after, { ...pie, voided: true }], { paidOrderEditMode: "add_only" });
+  const noPie = edit([...withoutCake, { ...pie, voided: true }], { paidOrderEditMode: "add_only" });
   await expect(noPie).rejects.toThrow("cannot cost less than what was paid");
 });
 
