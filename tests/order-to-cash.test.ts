@@ -23,6 +23,10 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.goto(`${cloud.address}/payment.html?orderNumber=${order.orderNumber}`);
   const due = page.locator("#dueBox");
   await due.waitFor();
+  const address = page.url();
+  await page.goto(`${address}&branchCode=ELSEWHERE`);
+  await page.getByText("Branch mismatch for this account.").waitFor();
+  await page.goto(address);
   const before = await due.innerText();
   await callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, updateOrderPayment, {
     ...{ orderId: order.orderId, paymentStatus: "pending", paymentType: "cash" },

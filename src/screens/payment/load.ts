@@ -9,21 +9,22 @@ import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { getOrder, getPayment, say } from "./state";
 
+/** Why this device must not look for an order of that branch: here the same number is another guest's. */
+export function branchFault(branch: string): string | undefined {
+  if (branch === "" || branch === findRestaurantContext()?.branch) return undefined;
+  return getAllowedBranches().includes(branch)
+    ? "This order belongs to another branch. Log in there to pay it."
+    : "Branch mismatch for this account.";
+}
+
 /**
  * An order of another day, or one that this device has not heard of yet, comes from the cloud to today's: there its
  * payment has something to stand on.
  */
-export async function bringOrder(orders: TodayOrdersStore, branch: string): Promise<void> {
+export async function bringOrder(orders: TodayOrdersStore): Promise<void> {
   const payment = getPayment();
   if (!payment || getOrder()) return;
   try {
-    if (branch !== "" && branch !== findRestaurantContext()?.branch) {
-      throw new Error(
-        getAllowedBranches().includes(branch)
-          ? "This order belongs to another branch. Log in there to pay it."
-          : "Branch mismatch for this account.",
-      );
-    }
     const found = await findInCloud(payment.reference);
     // it may have come by itself, and another one may have been asked for
     if (getOrder() || getPayment()?.reference !== payment.reference) return;

@@ -16,7 +16,7 @@ import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
-import { bringOrder, followOrder } from "./load";
+import { branchFault, bringOrder, followOrder } from "./load";
 import { hideResult } from "./result";
 import { getOrder, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
@@ -64,6 +64,11 @@ async function start(context: RestaurantContext): Promise<void> {
     takeUpCharges();
     return;
   }
+  const fault = branchFault(address.get("branchCode") ?? address.get("branch") ?? "");
+  if (fault) {
+    say(fault, true);
+    return;
+  }
   await recoverUnsentWork().catch((error) => console.error("[PAYMENT]", error));
   const orders = await TodayOrdersStore.open(context, currentTime);
   useOrders(orders, window);
@@ -74,7 +79,7 @@ async function start(context: RestaurantContext): Promise<void> {
     return;
   }
   followOrder(orders);
-  await bringOrder(orders, address.get("branchCode") ?? address.get("branch") ?? "");
+  await bringOrder(orders);
 }
 
 /** The shell has its orders as soon as the device's store is read, and set right after a power cut. */
