@@ -3,10 +3,12 @@ import {
   dayKeyIn,
   getDisplayNumber,
   panelDisplayNumber,
+  panelSequenceOf,
   psIsPanelDisplaySlotOrder,
   psParsePanelDisplaySequence,
 } from "./numbers";
 import type { OrderDoc } from "./order-document";
+import type { OrderRow } from "./order-row";
 
 test("the counter's numbers go on with letters, and are read back", () => {
   const sequences = [1, 99, 100, 106, 198, 199, 2673];
@@ -25,6 +27,16 @@ test.each([
   [{}, true],
 ])("numbered at the front counter: %o is %s", (order, isPanel) => {
   expect(psIsPanelDisplaySlotOrder(order)).toBe(isPanel);
+});
+
+test.each<[string, OrderRow, number]>([
+  ["an unsent order past 99", { id: "loc_1", displayNumber: "116" }, 116],
+  ["its copy from the cloud", { id: "K1", displayNumber: "116", slotDaySeq: 116, displaySlot: "panel" }, 116],
+  ["a kiosk's order", { id: "K2", displayNumber: "116", source: "kiosk" }, 0],
+  ["yesterday's", { id: "loc_2", displayNumber: "116", createdAtClient: new Date(2026, 0, 17).getTime() }, 0],
+])("%s counts among the day's numbers", (_, order, sequence) => {
+  const createdAtClient = new Date(2026, 0, 18, 12).getTime();
+  expect(panelSequenceOf({ createdAtClient, ...order }, "20260118")).toBe(sequence);
 });
 
 test.each<[OrderDoc, string]>([

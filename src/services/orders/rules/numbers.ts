@@ -2,7 +2,7 @@ import { readNumber } from "../../../base/money";
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
-import { type OrderRow, sourceOf } from "./order-row";
+import { isLikelyLocalRow, type OrderRow, orderDayOf, sourceOf } from "./order-row";
 
 /** `YYYYMMDD-NNN` */
 export function orderNumberOf(day: string, daySequence: number): string {
@@ -57,15 +57,14 @@ export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
   return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
 }
 
-/** Which of the day's front-counter numbers an order in the cloud has; 0 for none. */
+/** Which of the day's front-counter numbers an order has; 0 for none. */
 export function panelSequenceOf(order: OrderRow, day: string): number {
+  const called = firstText(order.displayNumber, order.orderDisplayNumber);
+  // one that the cloud does not have yet has its number from the order screen
+  if (isLikelyLocalRow(order)) return orderDayOf(order) === day ? displaySequence(called) : 0;
   const orderDay = textOf(order.orderDayKey);
-  if (order.__isLocalDraft || (orderDay !== "" && orderDay !== day) || !psIsPanelDisplaySlotOrder(order)) {
-    return 0;
-  }
-  const sequence =
-    readNumber(order.slotDaySeq || order.slotCounter) ||
-    psParsePanelDisplaySequence(firstText(order.displayNumber, order.orderDisplayNumber));
+  if ((orderDay !== "" && orderDay !== day) || !psIsPanelDisplaySlotOrder(order)) return 0;
+  const sequence = readNumber(order.slotDaySeq || order.slotCounter) || psParsePanelDisplaySequence(called);
   if (sequence > 0) return sequence;
   const isFromCounter = /panel|^register$/.test(sourceOf(order));
   const [, numberDay, counter] = /^(\d{8})-(\d+)(?:-|$)/.exec(textOf(order.orderNumber)) ?? [];
