@@ -119,6 +119,21 @@ test("one slow answer holds up only the work for its own order, which keeps its 
   expect(sent).toEqual(["b b1", "c c1", "b b2", "d d1", "a a1", "a a2"]);
 });
 
+test("a cloud that answers only after the limit takes several orders at once, each once", async () => {
+  const sent: string[] = [];
+  const outbox = outboxWith(async (id) => {
+    sent.push(id);
+    await new Promise((resolve) => setTimeout(resolve, 60));
+  });
+  const ids = ["a", "b", "c", "d", "e", "f"];
+  for (const id of ids) {
+    enqueue(queue, { id, type: "updateOrderPayment", payload: { timeoutMs: 50 } as PaymentWork }, now);
+  }
+  await outbox.flush();
+  await expect.poll(() => listTasks(queue)).toEqual([]);
+  expect(sent).toEqual(ids);
+});
+
 test("what has waited for an order goes as soon as the cloud has it, from whichever queue", async () => {
   const edits = QUEUES.orderEdits;
   let isCreated = false;
@@ -172,18 +187,24 @@ test("after a time without the cloud, the first answer sends all that waits", as
   outbox.stop();
 });
 
-test("a start begins anew with what only ran out of attempts, not with what the cloud has refused", async () => {
-  for (const id of ["refused", "spent"]) {
-    const dead = { deadAt: "2026-01-18T12:00:00.000Z", deadReason: "no", isRefused: id === "refused" };
-    writeTask(queue, { ...queueWork({}, id), ...dead });
-  }
-  const sent: string[] = [];
-  const outbox = outboxWith(async (id) => sent.push(id));
-  outbox.start();
-  await expect.poll(() => sent).toEqual(["spent"]);
-  outbox.stop();
-  expect(listDeadLetters(queue)).toMatchObject([{ id: "refused" }]);
-});
+test.each([
+  ["a start", (outbox: LocalOutbox) => outbox.start(), ["spent"]],
+  ["a success", (outbox: LocalOutbox) => pay("new", 1) && outbox.flush(), ["new", "spent"]],
+])(
+  "%s begins anew with what only ran out of attempts, not with what the cloud has refused",
+  async (_, begin, all) => {
+    for (const id of ["refused", "spent"]) {
+      const dead = { deadAt: "2026-01-18T12:00:00.000Z", deadReason: "no", isRefused: id === "refused" };
+      writeTask(queue, { ...queueWork({}, id), ...dead });
+    }
+    const sent: string[] = [];
+    const outbox = outboxWith(async (id) => sent.push(id));
+    begin(outbox);
+    await expect.poll(() => sent).toEqual(all);
+    outbox.stop();
+    expect(listDeadLetters(queue)).toMatchObject([{ id: "refused" }]);
+  },
+);
 
 test("two pages that own one queue send each task once, and hear of new ones", async () => {
   // a pass under way goes on after the test, and must not find the work of the next one

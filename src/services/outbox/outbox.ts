@@ -3,7 +3,7 @@ import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readText, withLock } from "../../base/store";
 import { isRecord, textOf } from "../../base/text";
-import { SECOND } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
 import { isOnline, tellOfReturn } from "../platform/online";
@@ -16,6 +16,8 @@ import { hurryOrder, listTasks, readTask, removeTask, requeueSpent } from "./tas
 const ATTEMPT_LIMIT = 12 * SECOND;
 /** So that a slow answer holds up only its own order. A browser opens six connections to one host, for all queues. */
 const AT_ONCE = 3;
+/** What was given up after hours of a fault gets another round: nobody tells the device that it is mended. */
+const ANEW_EVERY = 5 * MINUTE;
 
 export interface OutboxOptions {
   storageKey: Queue;
@@ -45,6 +47,8 @@ export class LocalOutbox {
   /** Since the last call or success: a full device cannot store when to try again. */
   private readonly tried = new Set<string>();
   private atOnce = AT_ONCE;
+  /** How often the cloud has taken something. */
+  private successes = 0;
   private endings: (() => void)[] = [];
 
   constructor(private readonly options: OutboxOptions) {}
@@ -60,8 +64,10 @@ export class LocalOutbox {
     };
     addEventListener("online", online);
     addEventListener("zel:outbox", enqueued);
+    const anew = setInterval(() => requeueSpent(storageKey), ANEW_EVERY);
     this.endings = [
       () => clearInterval(timer),
+      () => clearInterval(anew),
       () => removeEventListener("online", online),
       () => removeEventListener("zel:outbox", enqueued),
       onStoreChange(`${storageKey}:`, ({ foreign, value }) => {
@@ -114,27 +120,23 @@ export class LocalOutbox {
     const key = taskKey(outboxKey, id);
     const sent = readText(key);
     const names = orderNamesOf(task);
+    const { successes } = this;
     let hasMoved = false;
     const endListening = orderMoved.listen((moved) => {
       hasMoved ||= moved.some((name) => names.includes(name));
     });
     announce("zel:outbox", { outboxKey, event: "task_sending", task: sending, reason });
+    const work = (async () => this.options.handler(sending))();
     try {
-      const result = await this.carryOut(sending);
-      this.atOnce = AT_ONCE;
-      announce("zel:outbox", { outboxKey, event: "task_success", task: sending, result });
+      const result = await withLimit(work, ...limitOf(sending));
       // a newer task under the same id is still to be sent
-      if (readText(key) === sent) removeTask(outboxKey, id);
-      this.tried.clear();
-      const order = [...names, isRecord(result) ? textOf(result.orderId) : ""].filter((name) => name !== "");
-      orderMoved.emit(order);
-      if (isCut) setTimeout(tellOfReturn);
-      hurryOrder(isCut ? undefined : order, now());
-      isCut = false;
+      this.succeed(sending, result, readText(key) === sent);
     } catch (error) {
       isCut ||= isUnreached(error);
-      // a cloud that is silent would in the end hold all connections
-      this.atOnce = error instanceof LateError ? 1 : AT_ONCE;
+      const isLate = error instanceof LateError;
+      // a cloud that is silent would in the end hold all connections; one that is slow takes several orders as well
+      this.atOnce = isLate && this.successes === successes ? 1 : AT_ONCE;
+      if (isLate) work.then((result) => this.succeedLate(sending, result)).catch(() => {});
       if (readText(key) !== sent) return;
       const failure = failureOf(error);
       const failed = afterFailure(sending, failure, now(), chance());
@@ -157,12 +159,34 @@ export class LocalOutbox {
     }
   }
 
-  private carryOut(task: TaskOf): Promise<unknown> {
-    const { timeoutMs } = task.payload;
-    const limit = typeof timeoutMs === "number" && timeoutMs > 0 ? timeoutMs : ATTEMPT_LIMIT;
-    const work = (async () => this.options.handler(task))();
-    return withLimit(work, limit, `${task.type} timed out after ${limit}ms`);
+  private succeed(task: TaskOf, result: unknown, isDone: boolean): void {
+    const { storageKey: outboxKey, now = currentTime } = this.options;
+    this.atOnce = AT_ONCE;
+    this.successes++;
+    announce("zel:outbox", { outboxKey, event: "task_success", task, result });
+    if (isDone) removeTask(outboxKey, task.id);
+    this.tried.clear();
+    const order = [...orderNamesOf(task), isRecord(result) ? textOf(result.orderId) : ""];
+    const names = order.filter((name) => name !== "");
+    orderMoved.emit(names);
+    if (isCut) setTimeout(tellOfReturn);
+    hurryOrder(isCut ? undefined : names, now());
+    requeueSpent(outboxKey, now());
+    isCut = false;
   }
+
+  /** The answer to an attempt that was given up. A cloud that always takes so long would never be done with it. */
+  private succeedLate(task: TaskOf, result: unknown): void {
+    const waiting = readTask(this.options.storageKey, task.id);
+    if (!waiting || JSON.stringify(waiting.payload) !== JSON.stringify(task.payload)) return;
+    this.succeed(task, result, true);
+    this.sendNext("late answer");
+  }
+}
+
+function limitOf({ type, payload: { timeoutMs } }: TaskOf): [ms: number, message: string] {
+  const limit = typeof timeoutMs === "number" && timeoutMs > 0 ? timeoutMs : ATTEMPT_LIMIT;
+  return [limit, `${type} timed out after ${limit}ms`];
 }
 
 const running = new Map<Queue, LocalOutbox>();
