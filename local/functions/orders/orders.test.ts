@@ -79,6 +79,8 @@ test("one order for a client id, however often and fast it is sent", async () =>
     Array.from({ length: 20 }, () => place(1, "loc_1", { localDisplayNumber: "7" })),
   );
   expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
+  // a till that has forgotten in a power cut what it had sent
+  await expect(place(1, "loc_1", {}, [soup, { ...soup, quantity: 1 }])).rejects.toThrow("with other dishes");
   const { orderId } = answers[0]!;
   const orders = database.query({
     collection: "branches/MAIN/orders",
@@ -222,7 +224,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
 });
 
 test("money for an order that was split or merged meanwhile is on the tickets that took its place, once", async () => {
-  const { orderId } = await place(9, "loc_9");
+  const { orderId } = await place(9, "loc_9c");
   const put = (id: string, fields: Fields) =>
     database.transaction((transaction) => {
       transaction.merge(`branches/MAIN/orders/${id}`, { createdAt: SERVER_TIME, ...fields });
@@ -233,7 +235,7 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   await put("merged", { mergedFrom: ["ord_A", "another"], total: 10 });
   await put("added", { parentOrderId: orderId, type: "add_after_kitchen", total: 3 });
   const pay = (paymentDetails: PaymentDetails) =>
-    call("updateOrderPayment", { orderId: "loc_9", paymentType: "card", paymentDetails });
+    call("updateOrderPayment", { orderId: "loc_9c", paymentType: "card", paymentDetails });
   const serviceFees = [{ id: "fee", name: "Fee", type: "fixed" as const, value: 0.5, amount: 0.5 }];
   const card = { paymentId: "pi_9", amountReceived: 13.7, tipCents: 100, serviceFees };
   for (let times = 0; times < 2; times++) {
@@ -262,7 +264,7 @@ test("money for an order that was split or merged meanwhile is on the tickets th
 });
 
 test("a no-show takes along what was added after the kitchen had the order, all or nothing", async () => {
-  const { orderId, orderNumber } = await place(8, "loc_8");
+  const { orderId, orderNumber } = await place(8, "loc_8b");
   const path = (id: string) => `branches/MAIN/orders/${id}`;
   const add = (id: string, fields: Fields) =>
     database.transaction((transaction) =>

@@ -1,5 +1,6 @@
 import { randomText } from "../../../src/base/ids";
 import { firstText } from "../../../src/base/text";
+import type { OrderLine } from "../../../src/services/orders/rules/items/line";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { paidFigures } from "../../../src/services/orders/rules/money/pay";
 import { dayKeyIn, psIsPanelDisplaySlotOrder } from "../../../src/services/orders/rules/numbers";
@@ -22,7 +23,7 @@ import { idempotencyPath, orderPath, readBranchSettings, readId, toChanges } fro
 
 /**
  * Makes the order of a client order id, once: whoever sends the id again gets the first answer, also when that
- * one was lost on its way or the order has changed since.
+ * one was lost on its way or the order has changed since. For other dishes that would be a false "done": it is refused.
  */
 export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
   const branch = branchOf(data, context);
@@ -34,7 +35,13 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
 
   return context.database.transaction((transaction) => {
     const made = clientOrderId && transaction.get(idempotencyPath(branch, clientOrderId));
-    if (made) return made.fields.answer as unknown as PlaceOrderResponse;
+    const asked = requested.map(wishOf).sort();
+    if (made) {
+      if (made.fields.asked && JSON.stringify(made.fields.asked) !== JSON.stringify(asked)) {
+        throw new Refusal("already-exists", "This order was sent before, with other dishes.");
+      }
+      return made.fields.answer as unknown as PlaceOrderResponse;
+    }
 
     const settings = readBranchSettings(transaction, branch);
     const { taxRate } = settings;
@@ -96,9 +103,15 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       priceMismatch: Math.abs(totals.totalCents - priced.totals.totalCents) > 1 || undefined,
     };
     if (clientOrderId) {
-      const made = { orderId, orderNumber: numbers.orderNumber, answer };
+      const made = { orderId, orderNumber: numbers.orderNumber, answer, asked };
       transaction.set(idempotencyPath(branch, clientOrderId), toChanges(made));
     }
     return answer;
   });
 };
+
+/** What the guest gets, without what the menu may have changed about it between two tries. */
+function wishOf({ itemId, name, quantity, unitPrice, note, path }: OrderLine): string {
+  const chosen = path.map(({ id, count }) => `${count} ${id}`);
+  return [quantity, itemId || name, unitPrice, ...chosen, note].join("|");
+}

@@ -4,15 +4,20 @@ import { readTime } from "../../base/time";
 import { getPanelDeviceId } from "../devices/panel-id";
 import { getRestaurantContext } from "../identity/context";
 import { Brain } from "../menu/brain";
+import { isTaken, NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
 import type { CheckoutWork } from "../outbox/rules/work";
 import { QUEUES, type TaskOf } from "../outbox/tasks";
-import { sendEdit } from "./edits/send-edit";
+import { resolveCloudOrderId } from "./cloud-order-id";
+import { queueEdit, sendEdit } from "./edits/send-edit";
+import { findInCloud } from "./find-in-cloud";
 import { createOrderWithCloudFunctions } from "./place-order";
 import { writeResolvedOrder } from "./resolves";
 import { customerFields, readCustomerInfo } from "./rules/customer-info";
 import { readKitchenTexts } from "./rules/items/kitchen-texts";
+import { getDisplayNumber } from "./rules/numbers";
 import type { ClientOrderId, OrderItem, OrderMetadata, PlaceOrderResponse } from "./rules/order-document";
+import type { OrderRow } from "./rules/order-row";
 
 /** Sends the orders that the order screen has handed over, from its first call on. */
 export const getCheckoutOutbox = () => startOutbox(QUEUES.checkout, sendCheckout);
@@ -26,18 +31,41 @@ async function sendCheckout(task: TaskOf<typeof QUEUES.checkout>): Promise<unkno
  * Everything about the order stands in its task: by now the screen may hold the next one. The cloud makes one order for
  * each client id, so a repeat gives the same one.
  */
-async function placeTaken(work: CheckoutWork): Promise<PlaceOrderResponse | undefined> {
+async function placeTaken(work: CheckoutWork): Promise<PlaceOrderResponse | OrderRow | undefined> {
   const items = Array.isArray(work.cartItems) ? work.cartItems : [];
   if (items.length === 0) return undefined;
   const key = textOf(work.clientOrderId) as ClientOrderId;
-  const created = await createOrderWithCloudFunctions({
-    cartItems: withMenuTexts(items, textOf(work.viewId)),
-    paymentType: work.paymentType ?? "pending",
-    metadata: metadataOf(work),
-    clientOrderId: key,
+  try {
+    const created = await createOrderWithCloudFunctions({
+      cartItems: withMenuTexts(items, textOf(work.viewId)),
+      paymentType: work.paymentType ?? "pending",
+      metadata: metadataOf(work),
+      clientOrderId: key,
+    });
+    writeResolvedOrder(key, created);
+    return created;
+  } catch (error) {
+    if (!isTaken(error)) throw error;
+    return addToPlaced(work, key);
+  }
+}
+
+/**
+ * The cloud has the order with other lines: a till had forgotten in a power cut that it was sent, and more was put into
+ * its cart. That goes on top of the order as a change, and whoever tapped it hears if the order does not take it.
+ */
+async function addToPlaced({ cartItems }: CheckoutWork, key: ClientOrderId): Promise<OrderRow> {
+  const orderId = await resolveCloudOrderId({ id: key, clientOrderId: key }, { waitMs: 0 });
+  const order = orderId && (await findInCloud({ orderId }));
+  if (!order) throw new NotYetError("The order that is there already cannot be read.");
+  const added = new Set(cartItems.map(({ lineId }) => lineId));
+  queueEdit({
+    ...{ orderId, clientOrderId: key, cloudOrderId: orderId, orderNumber: getDisplayNumber(order) },
+    items: [...cartItems],
+    startItems: (order.items ?? []).filter(({ lineId }) => added.has(lineId)),
+    ...{ editedReason: "items_updated", editedSource: "m2_edit", disableKitchenConsistency: true },
   });
-  writeResolvedOrder(key, created);
-  return created;
+  return { ...order, orderId };
 }
 
 function metadataOf(work: CheckoutWork): OrderMetadata {

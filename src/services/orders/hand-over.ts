@@ -1,4 +1,6 @@
 import { currentTime } from "../../base/clock";
+import { taskKey } from "../outbox/entries";
+import { wasNoted } from "../outbox/journal";
 import { enqueue, QUEUES, readTask } from "../outbox/tasks";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { readResolvedOrder } from "./resolves";
@@ -34,6 +36,11 @@ export interface HandedOver {
 /** Whether the order of this key has been handed over here, also if a screen has forgotten that. */
 export function isHandedOver(key: string): boolean {
   return (readTask(QUEUES.checkout, key) ?? readResolvedOrder(key)) !== undefined;
+}
+
+/** The same after a power cut: then only the journal still knows of an order that had been sent by then. */
+export async function wasHandedOver(key: string): Promise<boolean> {
+  return isHandedOver(key) || (await wasNoted(taskKey(QUEUES.checkout, key)).catch(() => false));
 }
 
 /**

@@ -32,6 +32,11 @@ export function isUnreached(error: unknown): boolean {
   return findCause(error, isSilence) !== undefined;
 }
 
+/** What was to be made is there already, and is something else. */
+export function isTaken(error: unknown): boolean {
+  return findCause(error, (cause) => /(^|\/)already-exists$/.test(codeOf(cause))) !== undefined;
+}
+
 function isUndecided(error: unknown): boolean {
   return error instanceof LateError || error instanceof NotYetError || UNDECIDED.test(codeOf(error));
 }

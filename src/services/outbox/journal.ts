@@ -125,6 +125,12 @@ function restore(key: string, text: string | undefined): boolean {
   return isStored() || (makeRoom() && isStored());
 }
 
+/** Whether work stood under this key lately, also when a power cut took all trace of it from the small store. */
+export async function wasNoted(key: string): Promise<boolean> {
+  const records = await open();
+  return (await records.read(key)).has(key);
+}
+
 async function restoreLater(left: Map<string, Note>): Promise<void> {
   while (left.size > 0) {
     console.error("[OUTBOX] This device has no room for work that is still to be sent:", ...left.keys());

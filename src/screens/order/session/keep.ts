@@ -2,7 +2,7 @@ import { readNumber } from "../../../base/money";
 import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
-import { isHandedOver } from "../../../services/orders/hand-over";
+import { isHandedOver, wasHandedOver } from "../../../services/orders/hand-over";
 import { onUnsentWork } from "../../../services/outbox/tasks";
 import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
 import { discountOf } from "./discount";
@@ -32,18 +32,19 @@ export function keepOrder(): void {
 }
 
 /**
- * A browser that ends at the wrong moment can forget that the cart was cleared. The queue knows better, though perhaps
- * only after a while.
+ * A browser that ends at the wrong moment can forget that the cart was cleared. The queue and its journal know better,
+ * though perhaps only after a while.
  */
 function dropTaken(): void {
   const { key = newOrderKey() } = getState().session;
   change({ session: { ...getState().session, key } });
-  const end = onUnsentWork(check);
+  const end = onUnsentWork(() => check());
   check();
+  if (cart.lines.length > 0) wasHandedOver(key).then(check);
 
-  function check(): void {
+  function check(isKnown = isHandedOver(key)): void {
     const isOpen = getState().session.key === key;
-    const isTaken = isOpen && isHandedOver(key);
+    const isTaken = isOpen && isKnown;
     if (isTaken) clearOrder();
     if (isTaken || !isOpen) end();
   }

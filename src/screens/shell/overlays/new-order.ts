@@ -9,7 +9,7 @@ import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
 import { findRestaurantContext } from "../../../services/identity/context";
-import { isHandedOver } from "../../../services/orders/hand-over";
+import { wasHandedOver } from "../../../services/orders/hand-over";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -63,9 +63,9 @@ export function startNewOrder(): void {
   // the screen knows by the nonce that it goes on, also with the change of an order
   if (unfinished) open(beginOrder, unfinished);
   // another window of this till may be taking that order: only the first one goes on with it, and stays the first
-  ifFree(branchKey(UNFINISHED), () => {
-    const left = nonce === "" && findLeftOrder();
-    if (left) open(beginOrder, left);
+  ifFree(branchKey(UNFINISHED), async () => {
+    const left = await findLeftOrder();
+    if (left && nonce === "") open(beginOrder, left);
     return new Promise(() => {});
   });
 }
@@ -74,11 +74,13 @@ export function startNewOrder(): void {
 const WAITS_FOR = HOUR;
 
 /** A till that was switched off has forgotten its tabs, and still has the cart. */
-function findLeftOrder(): string {
+async function findLeftOrder(): Promise<string> {
   const cart = orderCart("shell");
-  const session = recordOf(cart.readNotes().session);
-  const isLeft = cart.lines.length > 0 && session.mode === "new" && !isHandedOver(textOf(session.key));
-  return isLeft && Math.abs(Date.now() - cart.changedAt) < WAITS_FOR ? textOf(session.nonce) : "";
+  const { mode, key, nonce } = recordOf(cart.readNotes().session);
+  const isLeft = cart.lines.length > 0 && mode === "new" && Math.abs(Date.now() - cart.changedAt) < WAITS_FOR;
+  const isTaken = async (clientOrderId: string) =>
+    getOrdersStore()?.find({ clientOrderId }) !== undefined || (await wasHandedOver(clientOrderId));
+  return isLeft && !(await isTaken(textOf(key))) ? textOf(nonce) : "";
 }
 
 export function isNewOrderOpen(): boolean {
