@@ -33,6 +33,11 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
     paymentDetails: { amountReceived: 5, applyAmount: 5, paymentId: "cash_elsewhere" },
   });
   await expect.poll(() => due.innerText()).not.toBe(before);
+  // a device that is no till: nothing reads "successful" that the cloud refuses
+  await page.evaluate(() => localStorage.removeItem("ps:localServiceEnabled"));
+  cloud.switches.set({ calls: [{ name: "updateOrderPayment", refuse: "The day is closed.", times: 1 }] });
+  await page.getByRole("button", { name: "Cash", exact: true }).click();
+  await page.getByText("Payment failed: The day is closed.").waitFor();
   await page.getByRole("button", { name: "Cash", exact: true }).click();
   await page.getByRole("button", { name: "Done" }).click();
   await page.waitForURL(/zuriz-ivere/);

@@ -8,11 +8,13 @@ import type { TodayOrderRow } from "../../services/orders/today";
 import { isFreeFor } from "../../services/payments/card/run";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { nextTender } from "../../services/payments/rules/tender";
-import { takePayment } from "../../services/payments/take-payment";
+import { askForPayment } from "../../services/payments/send-payment";
+import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
+import { isLocalServiceOn } from "../../services/platform/device-mode";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
 import { mayTakeCash, namesOf } from "./card/dispatch";
 import { tellOfPrinter } from "./receipt";
-import { showResult } from "./result";
+import { hideResult, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
 
 /**
@@ -30,10 +32,10 @@ export async function payCash(): Promise<void> {
   const tap = { tender: "cash" as const, names: namesOf(order) };
   const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order));
   // a card that had waited for the same thing may have been first
-  if (isFree && isFreeFor(tap)) takeCash();
+  if (isFree && isFreeFor(tap)) await takeCash();
 }
 
-function takeCash(): void {
+async function takeCash(): Promise<void> {
   const order = getOrder();
   const payment = getPayment();
   if (!order || !payment) return;
@@ -46,12 +48,19 @@ function takeCash(): void {
   }
   const applied = Math.min(tendered, due);
   const rest = due - applied;
-  const taken = {
-    ...{ order, tender: "cash" as const, appliedCents: applied, receivedCents: tendered, serviceFees: fees },
+  let taken: Taken = {
+    ...{ order, tender: "cash", appliedCents: applied, receivedCents: tendered, serviceFees: fees },
     ...{ isFull: rest === 0, payAddons: addonsDue > 0 },
   };
   let paid: PaidFields;
   try {
+    if (parent === window && !isLocalServiceOn()) {
+      const asked = describePayment(taken);
+      showRecording();
+      await askForPayment(asked).finally(hideResult);
+      // sent once more by the queue, it is still one payment
+      taken = { ...taken, paymentId: textOf(asked.paymentDetails?.paymentId) };
+    }
     const { paymentDetails: details, paymentStatus } = takePayment(taken);
     paid = payOrder(order, { tender: "cash", details, at: currentTime() });
     tellShell(order, paid, { paymentStatus, paymentId: textOf(details.paymentId) });

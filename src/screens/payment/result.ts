@@ -64,6 +64,14 @@ export function showResult(result: Result): void {
   );
 }
 
+/** Nothing can be tapped until it is known whether the money counts. */
+export function showRecording(): void {
+  showDialog(html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true" aria-labelledby="payDialogTitle">
+    <header><h2 id="payDialogTitle">Recording the payment…</h2></header>
+    <p>The drawer opens as soon as the payment is recorded.</p>
+  </section>`);
+}
+
 /** One at a time. Drawn again while it is open, it keeps what the finger is on. */
 export function showDialog(content: TemplateResult): void {
   const isNew = layer.hidden;

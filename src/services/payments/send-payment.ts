@@ -1,9 +1,11 @@
 import { textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
 import { resolveCloudOrderId } from "../orders/cloud-order-id";
 import type { UpdatePaymentResponse } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
-import { NotYetError } from "../outbox/failure";
+import { failureOf, NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
 import type { PaymentWork } from "../outbox/rules/work";
 import { QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
@@ -32,6 +34,19 @@ async function sendPayment(work: PaymentWork): Promise<UpdatePaymentResponse> {
   }
   const request = { orderId, paymentStatus, paymentType, paymentDetails, ...(branchCode && { branchCode }) };
   return callCloud("updateOrderPayment", request);
+}
+
+/**
+ * For a device that is no till: it learns that the cloud refuses a payment before the drawer opens. Without an answer the
+ * payment stands, and the queue sends it on.
+ */
+export async function askForPayment(work: PaymentWork): Promise<void> {
+  try {
+    await withLimit(sendPayment(work), 12 * SECOND);
+  } catch (error) {
+    const { isFinal, message } = failureOf(error);
+    if (isFinal) throw new Error(message, { cause: error });
+  }
 }
 
 /** One that the queue has given up holds up nobody's money. */
