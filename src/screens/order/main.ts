@@ -15,8 +15,8 @@ startSignIn({
   element: root,
   login: { title: "Order", subtitle: "Sign in to take orders", footer: "Corvanta · Point of sale" },
   device: "registered",
-  onSignedIn(_, askAndLogOut) {
+  onSignedIn(context, askAndLogOut) {
     logOut.fill(() => void askAndLogOut());
-    startScreen(buildRegions(root));
+    startScreen(context, buildRegions(root));
   },
 });

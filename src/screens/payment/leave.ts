@@ -1,4 +1,5 @@
 import { sendMessage } from "../../services/frames/frames";
+import { BESIDE } from "../../services/payments/payment-window";
 
 /**
  * Back to the board, or to the page that opened this one. The screen stays loaded in the shell, and takes a card that is
@@ -9,7 +10,9 @@ export function leavePayment(): void {
     sendMessage(parent, "zuriz-ivere:payment:close", {});
     return;
   }
-  location.href = returnAddress();
+  if (new URLSearchParams(location.search).has(BESIDE)) close();
+  // the browser keeps a window that somebody has opened by hand
+  if (!closed) location.href = returnAddress();
 }
 
 /** Only to a page of this system: the address may come from anywhere. */

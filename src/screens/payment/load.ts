@@ -2,8 +2,8 @@ import { doc } from "firebase/firestore";
 import { messageOf } from "../../base/text";
 import { branchCollection } from "../../services/cloud/branch";
 import { followDocument } from "../../services/cloud/follow";
+import { bringOrder } from "../../services/counter/bring-order";
 import { findRestaurantContext, getAllowedBranches } from "../../services/identity/context";
-import { findInCloud } from "../../services/orders/find-in-cloud";
 import { isLikelyLocalId } from "../../services/orders/rules/ids";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
@@ -17,19 +17,15 @@ export function branchFault(branch: string): string | undefined {
     : "Branch mismatch for this account.";
 }
 
-/**
- * An order of another day, or one that this device has not heard of yet, comes from the cloud to today's: there its
- * payment has something to stand on.
- */
-export async function bringOrder(orders: TodayOrdersStore): Promise<void> {
+/** For an order of another day, or one that this device has not heard of yet. */
+export async function bringAskedOrder(): Promise<void> {
   const payment = getPayment();
   if (!payment || getOrder()) return;
   try {
-    const found = await findInCloud(payment.reference);
+    const found = await bringOrder(payment.reference);
     // it may have come by itself, and another one may have been asked for
     if (getOrder() || getPayment()?.reference !== payment.reference) return;
     if (!found) throw new Error("Order not found.");
-    orders.upsertFromCloudList([found]);
   } catch (error) {
     if (getPayment()?.reference === payment.reference && !getOrder()) say(messageOf(error), true);
   }

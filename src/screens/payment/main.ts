@@ -1,22 +1,19 @@
 import "./start";
 
-import { currentTime } from "../../base/clock";
 import { readFlag, wordOf } from "../../base/text";
+import { startCounter } from "../../services/counter/start";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
-import { TodayOrdersStore } from "../../services/orders/today";
-import { recoverUnsentWork } from "../../services/outbox/journal";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { startPrinting } from "../../services/printing/thermal-printer";
-import { sendQueuedWork } from "../../services/sign-in/queues";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
-import { branchFault, bringOrder, followOrder } from "./load";
+import { branchFault, bringAskedOrder, followOrder } from "./load";
 import { hideResult } from "./result";
 import { getOrder, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
@@ -69,17 +66,15 @@ async function start(context: RestaurantContext): Promise<void> {
     say(fault, true);
     return;
   }
-  await recoverUnsentWork().catch((error) => console.error("[PAYMENT]", error));
-  const orders = await TodayOrdersStore.open(context, currentTime);
-  useOrders(orders, window);
-  sendQueuedWork();
+  const { store } = await startCounter(context, { notices: document.body });
+  useOrders(store, window);
   takeUpCharges();
   if (address.get("shell") === "v2" && readFlag(address.get("localOnly"))) {
     if (!getOrder()) say("Order not found locally.", true);
     return;
   }
-  followOrder(orders);
-  await bringOrder(orders);
+  followOrder(store);
+  await bringAskedOrder();
 }
 
 /** The shell has its orders as soon as the device's store is read, and set right after a power cut. */

@@ -2,8 +2,6 @@ import "./start/start";
 
 import { SECOND } from "../../base/time";
 import { installPanelAlertToToast } from "../../services/counter/notices/alerts";
-import { initPanelWarningBanner } from "../../services/counter/notices/warning-banner";
-import { warnOfWrongClock } from "../../services/counter/notices/wrong-clock";
 import { startBoard } from "./board/board";
 import { startPastDays } from "./board/past-days";
 import { followPaymentSnapshots } from "./board/payment-snapshots";
@@ -37,8 +35,6 @@ signInToShell(root, (context, logOut) => {
     startDatePicker,
     followPaymentSnapshots,
     () => startPanel({ panel, footer }),
-    initPanelWarningBanner,
-    warnOfWrongClock,
     () => startBoot(context),
     // nobody needs them that early, and they may be needed without a network
     () => setTimeout(loadSettings, 5 * SECOND, logOut),

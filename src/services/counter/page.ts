@@ -4,8 +4,12 @@ import type { TodayOrderRow } from "../orders/today";
 
 /** What a counter knows of the page around it. */
 export interface CounterPage {
-  /** Which order is selected there. */
+  /** Where notices stand, above all that is on the page. */
+  notices: HTMLElement;
+  /** Which order is selected there: what concerns it is told first. */
   selection?: { getOrder: () => TodayOrderRow | undefined; changed: Signal<void> };
   /** Opens an order for editing, with dishes that are still to be added to it. */
   editOrder?: (order: TodayOrderRow, added: readonly OrderItem[]) => void;
+  /** It sells by what the device has, at the device's own tax rate. */
+  isLocalOnly?: boolean;
 }

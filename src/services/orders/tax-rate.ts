@@ -1,3 +1,4 @@
+import { parseMoney } from "../../base/money";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
 import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
@@ -14,13 +15,19 @@ const STORED = "taxRatePercent";
 export const taxRateChanged = createSignal();
 
 let current: number | undefined;
+let isMissing = false;
 
 export function getTaxRate(): number {
   return current ?? readTaxRate(readText(branchKey(STORED)));
 }
 
+/** The branch has told that nobody has ever set one. The usual rate holds until somebody does. */
+export const isTaxRateMissing = (): boolean => isMissing;
+
 export function followTaxRate(branch: string): () => void {
-  return followBranchSettings(branch, ({ taxRate }) => take(readTaxRate(taxRate)));
+  return followBranchSettings(branch, ({ taxRate }) =>
+    take(readTaxRate(taxRate), parseMoney(taxRate) === undefined),
+  );
 }
 
 /**
@@ -32,9 +39,10 @@ export async function saveTaxRate(rate: number): Promise<void> {
   take(rate);
 }
 
-function take(rate: number): void {
+function take(rate: number, isUnset = false): void {
   writeText(branchKey(STORED), String(rate));
-  if (rate === current) return;
+  if (rate === current && isUnset === isMissing) return;
   current = rate;
+  isMissing = isUnset;
   taxRateChanged.emit();
 }

@@ -8,6 +8,9 @@ export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234
 
 export const showToast = (message: string) => tellStaff(message);
 
+export const initPanelWarningBanner = () => {};
+export const isPanelWarningShown = () => false;
+
 /** What can be tried again, somebody tries within a minute, unless the ticket may lie there already. */
 export const showPanelWarningBanner = (message: string, { action }: { action?: { work(): void } } = {}) => {
   if (message) tellStaff(message);

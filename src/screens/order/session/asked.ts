@@ -1,7 +1,9 @@
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, textOf } from "../../../base/text";
 import { delay } from "../../../base/wait";
-import { findAlone, readDraftAlone } from "../../../services/counter/alone";
+import { bringOrder } from "../../../services/counter/bring-order";
+import { getOrdersStore } from "../../../services/counter/orders";
+import { readLocalDraftOrder } from "../../../services/orders/drafts";
 import { readResolvedOrder } from "../../../services/orders/resolves";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
@@ -10,7 +12,7 @@ import { openOrder } from "./open";
 import { whileAsleep } from "./sleep";
 
 /** Without a shell around the screen its address can name the order or the payment draft that is to be changed. */
-export async function openAskedOrder(isReady: Promise<void>): Promise<void> {
+export async function openAskedOrder(isReady: Promise<unknown>): Promise<void> {
   const asked = readAddress();
   if (!asked) return;
   const say = (text: string, kind: "info" | "success" | "error", ttlMs: number) =>
@@ -53,7 +55,7 @@ async function find({ id, isDraft }: Asked): Promise<{ order: OrderRow; mode: "e
   const isOrderNow = readResolvedOrder(id) !== undefined;
   const draft = isDraft && !isOrderNow ? await awaitDraft(id) : undefined;
   if (draft) return { order: draft, mode: "draft" };
-  const order = await findAlone(id);
+  const order = await bringOrder({ orderId: id });
   if (!order) throw new Error("Order not found.");
   return { order, mode: "edit" };
 }
@@ -61,8 +63,12 @@ async function find({ id, isDraft }: Asked): Promise<{ order: OrderRow; mode: "e
 /** Another window may still be storing it. */
 async function awaitDraft(id: string): Promise<OrderRow | undefined> {
   for (let tries = 0; tries < 10; tries++) {
-    const draft = readDraftAlone(id);
-    if (draft) return draft;
+    const draft = readLocalDraftOrder(id);
+    if (draft) {
+      // its change is to be part of it at once
+      getOrdersStore()?.upsertLocalDraft(draft);
+      return draft;
+    }
     await delay(300);
   }
   return undefined;

@@ -1,5 +1,5 @@
 import { messageOf } from "../../../base/text";
-import { noteNewOrder, payAlone } from "../../../services/counter/alone";
+import { getOrdersStore } from "../../../services/counter/orders";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
@@ -13,6 +13,7 @@ import {
 import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
@@ -113,11 +114,11 @@ function takeOrder(way: Way): void {
   );
   clearOrder();
   const orderNumber = getDisplayNumber(order);
-  noteNewOrder(order);
+  getOrdersStore()?.upsertLocalOrder(order);
   sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
   postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
   if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
   else if (isLocalOnly()) say(`✅ Saved #${orderNumber} (local + cloud sync)`, "success", 2400);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
-  if (way === "checkout") payAlone(order);
+  if (way === "checkout" && !shellWindow()) openPaymentWindow(order);
 }

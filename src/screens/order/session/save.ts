@@ -2,7 +2,7 @@ import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
 import type { EditedOrder } from "../../../services/cloud/rules/functions";
-import { noteEdit, payAlone } from "../../../services/counter/alone";
+import { getOrdersStore } from "../../../services/counter/orders";
 import { sendMessage } from "../../../services/frames/frames";
 import { changeLocalDraft, removeLocalDraft } from "../../../services/orders/drafts";
 import { queueEdit, sendEdit } from "../../../services/orders/edits/send-edit";
@@ -22,6 +22,7 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 import { failureOf } from "../../../services/outbox/failure";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
+import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderTerms } from "../cart/totals";
@@ -58,7 +59,7 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const edited = { items: saved?.items ?? items, ...totals, ...totalsOf(saved) };
   tellOfEdit(work, { ...details, ...edited });
   const patch = { ...fieldsOf(details), ...edited };
-  noteEdit(order, patch, startItems);
+  getOrdersStore()?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems });
   if (mode === "draft") changeLocalDraft(orderIdOf(order), patch);
   if (getState().session === session) clearOrder();
   const orderNumber = getDisplayNumber(order);
@@ -70,7 +71,7 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     session,
   );
   showToast(savedText(saved !== undefined, mode), "success", { place: "left", ttlMs: 2.5 * SECOND });
-  if (way === "checkout") payAlone(order);
+  if (way === "checkout" && !shellWindow()) openPaymentWindow(order);
 }
 
 /** What an order costs besides its lines, the cloud of a paid one has heard already, or never takes. */

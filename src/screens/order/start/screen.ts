@@ -1,6 +1,6 @@
 import { render } from "lit-html";
-import { startAlone } from "../../../services/counter/alone";
-import { findRestaurantContext } from "../../../services/identity/context";
+import { startCounter } from "../../../services/counter/start";
+import type { RestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
 import { followTaxRate, taxRateChanged } from "../../../services/orders/tax-rate";
@@ -17,16 +17,11 @@ import { change, onDraw, redraw } from "../state";
 import { followLook } from "./look";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
-export function startScreen({ menu, cart, bar }: Regions): void {
-  const branch = findRestaurantContext()?.branch;
-  if (!branch) return;
+export function startScreen(context: RestaurantContext, { menu, cart, bar }: Regions): void {
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
   taxRateChanged.listen(redraw);
-  if (!isLocalOnly()) {
-    Brain.startAutoSync({ hasOnlyQuickViews: !mayShowCards() });
-    followTaxRate(branch);
-  }
+  if (!isLocalOnly()) Brain.startAutoSync({ hasOnlyQuickViews: !mayShowCards() });
   followLook();
   startMenu(menu, viewId);
   keepOrder();
@@ -34,5 +29,8 @@ export function startScreen({ menu, cart, bar }: Regions): void {
   startCart(cart);
   onDraw(() => render(orderButtons(), bar));
   takeCommands();
-  if (parent === window) void openAskedOrder(startAlone());
+  if (parent === window) {
+    const counter = startCounter(context, { notices: document.body, isLocalOnly: isLocalOnly() });
+    void openAskedOrder(counter);
+  } else if (!isLocalOnly()) followTaxRate(context.branch);
 }

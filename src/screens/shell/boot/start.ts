@@ -1,9 +1,7 @@
 import { messageOf } from "../../../base/text";
-import { followDeadTasks } from "../../../services/counter/dead-tasks";
 import { noteCloudState } from "../../../services/counter/orders";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { startAutoSync } from "../../../services/menu/sync";
-import { followTaxRate } from "../../../services/orders/tax-rate";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
 import { startPrinting } from "../../../services/printing/thermal-printer";
 import { runSteps } from "../start/steps";
@@ -19,10 +17,8 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
   runSteps([
     startPrinting,
     () => subscribeBranchSettingsFromCloud(context.branch),
-    () => followTaxRate(context.branch),
     startAutoSync,
     prewarmFrames,
-    followDeadTasks,
     async () => (await import("./print-jobs")).startPrintJobs(context.branch),
     startSettingsLoad,
   ]);

@@ -7,7 +7,7 @@ import { branchKey } from "../../identity/branch-key";
 import "./warning-banner.css";
 
 /**
- * The one line across the top of the shell for a trouble that must stay in view, such as a payment that did not
+ * The one line across the top of a counter for a trouble that must stay in view, such as a payment that did not
  * reach the cloud. It outlives a restart and goes when somebody dismisses it.
  */
 
@@ -15,6 +15,7 @@ const KEY = "ps:warningBanner:v1";
 const banner = document.createElement("div");
 banner.className = "warning-banner";
 banner.setAttribute("role", "status");
+let place = document.body;
 
 interface Warning {
   text: string;
@@ -58,6 +59,7 @@ function draw(): void {
   const warning = warnings.at(-1);
   if (!warning) {
     banner.remove();
+    place.classList.remove(MARK);
     return;
   }
   const { text, action, dismissed } = warning;
@@ -75,7 +77,10 @@ function draw(): void {
   if (!banner.isConnected) showInQuiet();
 }
 
-/** It moves the board down, so it waits for a moment in which no finger is on its way there. */
+/** Of a place whose first line is taken. */
+const MARK = "has-warning";
+
+/** It moves all below it down, so it waits for a moment in which no finger is on its way there. */
 const QUIET = SECOND;
 let touchedAt = Number.NEGATIVE_INFINITY;
 let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -85,11 +90,15 @@ function showInQuiet(): void {
   clearTimeout(waiting);
   const rest = touchedAt + QUIET - performance.now();
   if (rest > 0) waiting = setTimeout(showInQuiet, rest);
-  else if (warnings.length > 0) document.body.append(banner);
+  else if (warnings.length > 0) {
+    place.append(banner);
+    place.classList.add(MARK);
+  }
 }
 
-/** For the moment at which the board is first shown. */
-export function initPanelWarningBanner(): void {
+/** For the moment at which the page is first shown. What stands in `notices` below the warning gives way to it. */
+export function initPanelWarningBanner(notices: HTMLElement): void {
+  place = notices;
   const message = readJson(branchKey(KEY), (stored) => (isRecord(stored) ? textOf(stored.msg) : undefined));
   if (message) showPanelWarningBanner(message);
 }

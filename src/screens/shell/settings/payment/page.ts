@@ -3,12 +3,15 @@ import type { OpenSettingsPage } from "../page";
 import { feesSection } from "./fees";
 import { readerSection } from "./reader";
 import { sourceSection } from "./source";
+import { taxSection } from "./tax";
 import { typeSection } from "./type";
 import "./payment.css";
 
-/** How this device takes cards, and what the branch charges on top. */
+/** How this device takes cards, and what the branch adds to every order. */
 export const paymentPage: OpenSettingsPage = (settings) => {
-  const sections = [typeSection, feesSection, sourceSection, readerSection].map((open) => open(settings));
+  const sections = [typeSection, taxSection, feesSection, sourceSection, readerSection].map((open) =>
+    open(settings),
+  );
   return {
     content: () => html`${sections.map((section) => section.content())}`,
     end() {

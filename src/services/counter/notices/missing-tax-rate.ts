@@ -1,0 +1,18 @@
+import { getTaxRate, isTaxRateMissing, taxRateChanged } from "../../orders/tax-rate";
+import { showPanelWarningBanner } from "./warning-banner";
+
+/** A new branch would charge a tax that nobody has chosen, and somebody notices when the year is over. */
+export function tellOfMissingTaxRate(): void {
+  let takeAway = () => {};
+  const tell = () => {
+    takeAway();
+    if (!isTaxRateMissing()) return;
+    const work = async () => (await import("../../orders/views/tax-rate")).openTaxRate();
+    takeAway = showPanelWarningBanner(
+      `Nobody has set this branch's tax rate: its orders are charged ${getTaxRate()}%. Set it before the first order.`,
+      { persist: false, action: { label: "Set tax rate", work } },
+    );
+  };
+  taxRateChanged.listen(tell);
+  tell();
+}

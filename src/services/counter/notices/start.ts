@@ -1,0 +1,21 @@
+import type { CounterPage } from "../page";
+import { tellOfDeadDatabase } from "./dead-database";
+import { tellOfLateOrders } from "./late-orders";
+import { tellOfMissingTaxRate } from "./missing-tax-rate";
+import { tellOfPriceMismatches } from "./price-mismatch";
+import { tellOfRefusedEdits } from "./refused-edits";
+import { tellOfRefusedVoids } from "./refused-voids";
+import { tellOfRefusedWork } from "./refused-work";
+import { tellOfWaitingPayouts } from "./waiting-payouts";
+
+/** All that a counter has to hear of its orders and its money, whatever it is showing. */
+export function startNotices(page: CounterPage): void {
+  tellOfPriceMismatches();
+  tellOfRefusedVoids();
+  tellOfRefusedEdits(page);
+  tellOfRefusedWork(page);
+  tellOfWaitingPayouts();
+  tellOfLateOrders();
+  tellOfDeadDatabase();
+  tellOfMissingTaxRate();
+}

@@ -1,0 +1,44 @@
+import { SECOND } from "../../base/time";
+import type { RestaurantContext } from "../identity/context";
+import { updateLocalDisplayCounterFromCloud } from "../orders/display-counter";
+import { retireDrafts } from "../orders/draft-retirement";
+import { followTaxRate } from "../orders/tax-rate";
+import { TodayOrdersStore } from "../orders/today";
+import { TodayOrdersSync } from "../orders/today-sync";
+import { recoverUnsentWork } from "../outbox/journal";
+import { sendQueuedWork } from "../sign-in/queues";
+import { followCloudState } from "./cloud-state";
+import { type DayWork, followDays } from "./days";
+import { followDeadTasks } from "./dead-tasks";
+import { startNotices } from "./notices/start";
+import { initPanelWarningBanner } from "./notices/warning-banner";
+import { warnOfWrongClock } from "./notices/wrong-clock";
+import { loadOrdersAgain, showOrders } from "./orders";
+import type { CounterPage } from "./page";
+
+/**
+ * Makes a page a counter, once it is known for whom it works: it has today's orders, sends what any screen of the device
+ * has left for the cloud, and tells whoever stands there what has become of it. Nothing here waits for the cloud.
+ */
+export async function startCounter(context: RestaurantContext, page: CounterPage): Promise<DayWork> {
+  initPanelWarningBanner(page.notices);
+  warnOfWrongClock();
+  followDeadTasks();
+  if (!page.isLocalOnly) followTaxRate(context.branch);
+  await recoverUnsentWork().catch((error) =>
+    console.error("[COUNTER] What was taken right before a power cut cannot be found:", error),
+  );
+  const store = await TodayOrdersStore.open(context);
+  // the counter may have been lost with the power, and no two guests get one number
+  updateLocalDisplayCounterFromCloud(store.listForRender());
+  showOrders(store);
+  sendQueuedWork();
+  startNotices(page);
+  const sync = new TodayOrdersSync(store);
+  followCloudState(store);
+  loadOrdersAgain.fill(() => sync.follow());
+  sync.start();
+  followDays({ store, sync });
+  setInterval(() => retireDrafts(store), 10 * SECOND);
+  return { store, sync };
+}

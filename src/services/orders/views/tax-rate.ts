@@ -1,0 +1,77 @@
+import { html, type TemplateResult } from "lit-html";
+import { readNumber } from "../../../base/money";
+import { messageOf } from "../../../base/text";
+import { button } from "../../../ui/controls/button";
+import { form, numberField } from "../../../ui/controls/field";
+import { openModal } from "../../../ui/overlays/modal";
+import { showToast } from "../../../ui/overlays/toast";
+import { getTaxRate, isTaxRateMissing, saveTaxRate, taxRateChanged } from "../tax-rate";
+import "./tax-rate.css";
+
+export interface TaxRateForm {
+  view(): TemplateResult;
+  /** Somebody has left it. */
+  end(): void;
+}
+
+/** The branch's tax rate, for whoever may open the settings around it. */
+export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRateForm {
+  /** Nothing as long as the field shows the branch's rate. */
+  let typed: string | undefined;
+  let error = "";
+  let isSaving = false;
+  // one that nobody has chosen is none to confirm by a tap
+  const shown = () => typed ?? (isTaxRateMissing() ? "" : String(getTaxRate()));
+
+  const save = async () => {
+    const rate = typed?.trim() === "" ? 0 : readNumber(shown());
+    const isRate = rate !== undefined && rate >= 0 && rate <= 100;
+    error = isRate ? "" : "Please enter a valid tax rate between 0 and 100.";
+    isSaving = isRate;
+    redraw();
+    if (!isRate) return;
+    try {
+      await saveTaxRate(rate);
+      showToast(`The tax rate is ${rate}% now.`, "success", { place: "left" });
+      saved();
+    } catch (reason) {
+      error = `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
+    }
+    typed = undefined;
+    isSaving = false;
+    redraw();
+  };
+  /** An emptied field is perhaps only on its way to another rate, and a branch without tax is none to make by accident. */
+  const leaveField = () => {
+    if (typed !== undefined && typed.trim() !== "" && !isSaving) void save();
+  };
+
+  return {
+    view: () => html`<div class="tax-rate" @change=${leaveField}>
+      ${form(
+        save,
+        html`${numberField({
+          ...{ name: "taxRateInput", label: "Tax Rate (%):", placeholder: "8.0", after: "%", error },
+          ...{ value: shown(), disabled: isSaving },
+          hint: "This tax rate applies to all apps (kiosk, register, public-kiosk).",
+          onInput: (text) => {
+            typed = text;
+            error = "";
+            redraw();
+          },
+        })}
+        ${button({ label: "Save Tax Rate", busy: isSaving })}`,
+      )}
+    </div>`,
+    end: taxRateChanged.listen(redraw),
+  };
+}
+
+export function openTaxRate(): void {
+  const close = () => {
+    rate.end();
+    modal.close();
+  };
+  const rate = createTaxRateForm(() => modal.redraw(), close);
+  const modal = openModal({ title: "Tax Rate", onDismiss: close, content: rate.view });
+}
