@@ -22,11 +22,9 @@ export async function bringAskedOrder(): Promise<void> {
   const payment = getPayment();
   if (!payment || getOrder()) return;
   try {
-    const found = await bringOrder(payment.reference);
-    // it may have come by itself, and another one may have been asked for
-    if (getOrder() || getPayment()?.reference !== payment.reference) return;
-    if (!found) throw new Error("Order not found.");
+    if (!(await bringOrder(payment.reference))) throw new Error("Order not found.");
   } catch (error) {
+    // it may have come by itself, and another one may have been asked for
     if (getPayment()?.reference === payment.reference && !getOrder()) say(messageOf(error), true);
   }
 }

@@ -1,7 +1,6 @@
 import "./start";
 
 import { readFlag, wordOf } from "../../base/text";
-import { startCounter } from "../../services/counter/start";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
@@ -66,6 +65,7 @@ async function start(context: RestaurantContext): Promise<void> {
     say(fault, true);
     return;
   }
+  const { startCounter } = await import("../../services/counter/start");
   const { store } = await startCounter(context, { notices: document.body });
   useOrders(store, window);
   takeUpCharges();

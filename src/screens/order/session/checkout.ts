@@ -13,7 +13,6 @@ import {
 import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
-import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
@@ -24,7 +23,7 @@ import { missingOf, openDish } from "../quick/required";
 import { cart, getState, type Session } from "../state";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
-import { postDone, shellWindow } from "./tell-shell";
+import { payNext, postDone, shellWindow } from "./tell-shell";
 
 /** The order is paid next. */
 export const checkout = () => finish("checkout");
@@ -120,5 +119,5 @@ function takeOrder(way: Way): void {
   if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
   else if (isLocalOnly()) say(`✅ Saved #${orderNumber} (local + cloud sync)`, "success", 2400);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
-  if (way === "checkout" && !shellWindow()) openPaymentWindow(order);
+  if (way === "checkout") payNext(order);
 }

@@ -22,7 +22,6 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 import { failureOf } from "../../../services/outbox/failure";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
-import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderTerms } from "../cart/totals";
@@ -31,7 +30,7 @@ import { detailsNow, fieldsOf } from "./details";
 import { cloudIdOf, discountTold } from "./discount";
 import { clearOrder } from "./leave";
 import { whileAsleep } from "./sleep";
-import { postDone, shellWindow } from "./tell-shell";
+import { payNext, postDone, shellWindow } from "./tell-shell";
 
 /** Saves the order that is changed. It stays open, with a sentence, when its payment does not allow the change. */
 export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
@@ -71,7 +70,7 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     session,
   );
   showToast(savedText(saved !== undefined, mode), "success", { place: "left", ttlMs: 2.5 * SECOND });
-  if (way === "checkout" && !shellWindow()) openPaymentWindow(order);
+  if (way === "checkout") payNext(order);
 }
 
 /** What an order costs besides its lines, the cloud of a paid one has heard already, or never takes. */
@@ -86,7 +85,7 @@ function finishUnchanged(order: OrderRow, way: "checkout" | "kitchen"): void {
   clearOrder();
   const [orderId, orderNumber] = [orderIdOf(order), getDisplayNumber(order)];
   postDone({ mode: session.mode, action: way, orderId, orderNumber }, session);
-  if (way === "checkout") payAlone(order);
+  if (way === "checkout") payNext(order);
   else showToast("Nothing was changed.", "info", { place: "left", ttlMs: 2.5 * SECOND });
 }
 

@@ -1,5 +1,7 @@
 import { sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { getState } from "../state";
 
 /** The shell, when this screen stands in its frame. */
@@ -13,4 +15,9 @@ export function postDone(
   { nonce } = getState().session,
 ): void {
   sendMessage(shellWindow(), "m2:done", { ...fields, ...(nonce && { __nonce: nonce }) });
+}
+
+/** The shell opens the payment by itself. */
+export function payNext(order: OrderRow): void {
+  if (!shellWindow()) openPaymentWindow(order);
 }

@@ -1,5 +1,4 @@
 import { render } from "lit-html";
-import { startCounter } from "../../../services/counter/start";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
@@ -30,7 +29,10 @@ export function startScreen(context: RestaurantContext, { menu, cart, bar }: Reg
   onDraw(() => render(orderButtons(), bar));
   takeCommands();
   if (parent === window) {
-    const counter = startCounter(context, { notices: document.body, isLocalOnly: isLocalOnly() });
+    // in a frame the screen around it is the counter
+    const counter = import("../../../services/counter/start").then(({ startCounter }) =>
+      startCounter(context, { notices: document.body, isLocalOnly: isLocalOnly() }),
+    );
     void openAskedOrder(counter);
   } else if (!isLocalOnly()) followTaxRate(context.branch);
 }
