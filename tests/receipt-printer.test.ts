@@ -41,7 +41,11 @@ test("each counter gets a printer of its own in three taps, and its receipts com
   await setup.getByText("everything is set up").waitFor();
   await front.page.keyboard.press("Escape");
   expect(await front.page.getByText("Live Receipt Preview").isVisible()).toBe(false);
+  // a route that is not saved yet goes only when that is wanted
+  await front.page.getByRole("button", { name: "+ Add Printer" }).click();
   await front.page.keyboard.press("Escape");
+  await front.page.getByText("You have unsaved changes.").waitFor();
+  await front.page.getByRole("button", { name: "OK", exact: true }).click();
 
   const pickup = await openCounterWith("Pickup counter", ["Counter Receipt", "Bar"]);
   for (const { page, counter } of [front, pickup]) {

@@ -11,16 +11,23 @@ import { updateDevice, updateOlderCopy } from "./registry";
  * it: one that the device lacks is that of another device of the branch, else the branch's own.
  */
 export async function refreshReaderBinding(branch: string): Promise<void> {
-  const devices = branchCollection("devices", branch);
-  const own = (await askForDocument(doc(devices, getStoredDeviceId()), getDoc)).data() ?? {};
-  keepReaderBinding({ ...own, m2ReaderHint: firstText(own.m2ReaderHint, own.stripeReaderId) });
+  const own = await readOwnBinding(branch);
   if (firstText(own.stripeLocationId) !== "") return;
+  const devices = branchCollection("devices", branch);
   const { docs } = await getDocs(query(devices, where("stripeLocationId", ">", ""), limit(1)));
   const { stripeLocationId, terminalLocationId, defaultStripeLocationId } = docs[0]
     ? docs[0].data()
     : await readBranchSettings(branch);
   const place = firstText(stripeLocationId, terminalLocationId, defaultStripeLocationId);
   keepReaderBinding({ stripeLocationId: place });
+}
+
+/** What is set for this very device. Its store keeps what the cloud does not say. */
+export async function readOwnBinding(branch: string): Promise<Record<string, unknown>> {
+  const device = doc(branchCollection("devices", branch), getStoredDeviceId());
+  const own = (await askForDocument(device, getDoc)).data() ?? {};
+  keepReaderBinding({ ...own, m2ReaderHint: firstText(own.m2ReaderHint, own.stripeReaderId) });
+  return own;
 }
 
 /** Binds this device to another reader. What is not named stays, whoever has set it. */

@@ -14,7 +14,13 @@ import {
   type StockedThing,
   type StockMarks,
 } from "./rules/stock/out-of-stock";
-import { changeStock, type StockChange, withPatch } from "./rules/stock/stock-changes";
+import {
+  changeStock,
+  moveStockMark,
+  type StockChange,
+  type StockPatch,
+  withPatch,
+} from "./rules/stock/stock-changes";
 
 /**
  * What the branch has run out of, as this device last heard it. It answers at once, follows the branch live, and keeps
@@ -65,10 +71,22 @@ export function readStockSettings(branch: string): Record<string, unknown> {
  * Marks things as sold out, or as there again. This device goes by it at once, also without a connection: then the cloud
  * hears of it later, and this answers "later". What the cloud refuses is taken back, and fails.
  */
-export async function saveStock(changes: readonly StockChange[]): Promise<"saved" | "later"> {
+export function saveStock(changes: readonly StockChange[]): Promise<"saved" | "later"> {
+  return savePatch((settings) => changeStock(settings, changes, currentTime()));
+}
+
+/** After a preparation got another name in the menus. */
+export function renameStockMark(from: string, to: string): Promise<"saved" | "later"> {
+  return savePatch((settings) => moveStockMark(settings, { from, to }, currentTime()));
+}
+
+async function savePatch(
+  change: (settings: Record<string, unknown>) => StockPatch,
+): Promise<"saved" | "later"> {
   const { branch } = getRestaurantContext();
   const before = readStockSettings(branch);
-  const patch = changeStock(before, changes, currentTime());
+  const patch = change(before);
+  if (Object.keys(patch).length === 0) return "saved";
   const keep = (settings: Record<string, unknown>) => {
     writeJson(copyKey(branch), settings);
     take(settings);

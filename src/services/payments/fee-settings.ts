@@ -17,7 +17,7 @@ export function getServiceFees(): ServiceFee[] {
   return normalizeServiceFeesListShape(stored(FEES) ?? stored(FIRST_FEE));
 }
 
-/** `changed` hears when they are others than before, and whether that is the cloud's first answer. */
+/** `changed` hears the cloud's first answer, and from then on each time when they are others than before. */
 export function followServiceFees(branch: string, changed: (isFirstNews: boolean) => void): () => void {
   let isHeard = false;
   return followBranchSettings(branch, (settings) => {
@@ -25,17 +25,21 @@ export function followServiceFees(branch: string, changed: (isFirstNews: boolean
     isHeard = true;
     const before = JSON.stringify(getServiceFees());
     const fees = readServiceFeesListFromBranchSettings(settings);
-    if (JSON.stringify(fees) === before) return;
-    const { id, ...first } = fees[0]!;
-    writeJson(branchKey(FEES), { fees });
-    writeJson(branchKey(FIRST_FEE), first);
-    changed(isFirstNews);
+    const isNew = JSON.stringify(fees) !== before;
+    if (isNew) keepServiceFees(fees);
+    if (isNew || isFirstNews) changed(isFirstNews);
   });
+}
+
+function keepServiceFees(fees: ServiceFee[]): void {
+  const { id, ...first } = fees[0]!;
+  writeJson(branchKey(FEES), { fees });
+  writeJson(branchKey(FIRST_FEE), first);
 }
 
 /**
  * Changes one fee of the branch among those that it has now, as somebody else may be changing the others. This device
- * charges it once the branch's settings have told of it, like every other. Answers all fees as they were saved.
+ * charges it once the branch has it. Answers all fees as they were saved.
  */
 export async function changeServiceFee(
   branch: string,
@@ -49,6 +53,7 @@ export async function changeServiceFee(
     );
     return feeFields(fees);
   });
+  keepServiceFees(fees);
   return fees;
 }
 

@@ -66,13 +66,14 @@ const toast = () => document.querySelector(".ui-toast-text")?.textContent;
 test("the shell's actions open offline for the PINs that the cloud has accepted here", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const gate = (pin: string, key: PermissionKey) => enter(pin, psRequirePin(key));
-  const unreachable = "Invalid PIN. (The cloud cannot be reached.)";
+  const unknown = (name: string) =>
+    `This PIN was not used for "${name}" on this device yet. That needs the connection once.`;
   const steps: [string, "online" | "offline", PermissionKey, string][] = [
     [bossPin, "offline", "void", "PIN setup requires one successful online verification."],
-    ["1", "online", "void", "Invalid PIN. PIN setup requires one successful online verification."],
+    ["1", "online", "void", "Invalid PIN."],
     [bossPin, "online", "void", "Boss"],
     ["47-11", "offline", "void", "Boss"],
-    [bossPin, "offline", "cashDrawer", unreachable],
+    [bossPin, "offline", "cashDrawer", unknown("Cash Drawer")],
     ["1", "online", "void", "Invalid PIN."],
     ["ab1234", "online", "payOut", "Not allowed."],
     // an owner's right, which no role can be given
@@ -80,7 +81,7 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
     ["ab1234", "online", "void", "Ann"],
     ["ab1234", "offline", "void", "Ann"],
     // letters are not dropped
-    ["1234", "offline", "void", unreachable],
+    ["1234", "offline", "void", unknown("Void")],
   ];
   for (const [pin, connection, key, answer] of steps) {
     isOffline = connection === "offline";
@@ -88,7 +89,7 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
   }
   isOffline = true;
   vi.setSystemTime(Date.now() + 6 * HOUR + 1);
-  expect(await gate("ab1234", "void")).toBe(unreachable);
+  expect(await gate("ab1234", "void")).toBe(unknown("Void"));
   expect(await gate(bossPin, "void")).toBe("Boss");
   vi.useRealTimers();
 
@@ -124,9 +125,7 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
     return docs.map((entry) => entry.get("action"));
   };
   await expect.poll(log, { timeout: 20_000 }).toEqual(expect.arrayContaining(["first", "dismissed"]));
-  await expect
-    .poll(() => enter("ab1234", psRequirePin("void")))
-    .toBe("Invalid PIN. PIN setup requires one successful online verification.");
+  await expect.poll(() => enter("ab1234", psRequirePin("void"))).toBe("Invalid PIN.");
   await callFunction("upsertEmployee", { ...ann, isActive: true });
 });
 

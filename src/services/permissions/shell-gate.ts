@@ -13,16 +13,24 @@ import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-chec
 import { type ActionNote, openPermPinModal, type PinOutcome } from "./prompts";
 import { TOO_MANY_GUESSES } from "./rules/guesses";
 import { normalisePin } from "./rules/pin";
-import type { PermissionKey } from "./rules/rights";
+import { nameOfRight, type PermissionKey } from "./rules/rights";
 
 /**
  * The gate of the shell's own actions. The device answers when it knows the PIN, so that the drawer opens without
  * the cloud; else the cloud is asked. Who is at work stays as it was.
  */
-export function psRequirePin(key: PermissionKey, note: ActionNote = {}): Promise<PinApproval | undefined> {
+export async function psRequirePin(
+  key: PermissionKey,
+  note: ActionNote = {},
+): Promise<PinApproval | undefined> {
   const texts = { subtitle: "Local verification", message: note.reason || `PIN required for: ${key}` };
-  return openPermPinModal(texts, (entry) => check(entry, key, note));
+  const approval = await openPermPinModal(texts, (entry) => check(entry, key, note));
+  if (!approval && !ANSWERED_BY_PAGE.has(key)) showToast("Not allowed.", "error", { ttlMs: 2_500 });
+  return approval;
 }
+
+/** Their pages say beside the control why it stays as it was. */
+const ANSWERED_BY_PAGE = new Set<PermissionKey>(["changeService", "changeView"]);
 
 async function check(
   pin: string,
@@ -44,7 +52,7 @@ async function check(
     const answer = await verifyEmployeePinCloud(request);
     if (answer.valid) await takeGuessBack();
     const approval = approvalOf(answer, request);
-    if (!approval) return { refused: refusalText(answer.error || INVALID, isFirst) };
+    if (!approval) return { refused: answer.error || INVALID };
     const { employee } = approval;
     const isKept = await keepOnDevice(pin, key, { employee, pinMark: answer.pinMark ?? "" });
     if (!canKeepPins) sayOnlineOnly();
@@ -55,16 +63,14 @@ async function check(
     console.warn(`[V2] ${what}`, messageOf(error));
     if (!canKeepPins) return { refused: "This device checks PINs only online." };
     // the PIN may be right: only the cloud knows
-    return { refused: isFirst ? FIRST : `${INVALID} (The cloud cannot be reached.)` };
+    if (isFirst) return { refused: "PIN setup requires one successful online verification." };
+    return {
+      refused: `This PIN was not used for "${nameOfRight(key)}" on this device yet. That needs the connection once.`,
+    };
   }
 }
 
 const INVALID = "Invalid PIN.";
-const FIRST = "PIN setup requires one successful online verification.";
-
-function refusalText(said: string, isFirst: boolean): string {
-  return isFirst && canKeepPins && said === INVALID ? `${INVALID} ${FIRST}` : said;
-}
 
 let isOnlineOnlySaid = false;
 

@@ -26,7 +26,7 @@ export function createUpdates(onDesktop: boolean): Updates {
   return onDesktop ? desktopUpdates : appUpdates;
 }
 
-const NO_RESET = "Reset is not available on this version. Please update the panel app first.";
+export const NO_RESET = "Reset is not available on this version. Please update the panel app first.";
 
 const desktopUpdates: Updates = {
   isSupported: () => window.desktopUpdater !== undefined,

@@ -25,6 +25,7 @@ export const displayPage: OpenSettingsPage = ({ redraw }) => {
   };
 
   return {
+    isBesideBoard: true,
     content: () => html`<div class="size-board"></div>
       <div
         class="size-samples"

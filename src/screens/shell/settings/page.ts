@@ -6,6 +6,10 @@ import type { TemplateResult } from "lit-html";
  */
 export interface SettingsPage {
   content(): TemplateResult;
+  /** Asked before somebody leaves it: no when that would throw away what is entered there. */
+  mayLeave?(): Promise<boolean>;
+  /** The board is to be seen beside it, as it is now. */
+  isBesideBoard?: true;
   /** Somebody has left it, by Back or with Settings as a whole. */
   end?(): void;
 }

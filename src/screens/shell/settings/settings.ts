@@ -27,7 +27,9 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
   layer.ariaModal = "true";
   layer.setAttribute("aria-labelledby", "psSettingsTitle");
 
+  /** While the board rests below. */
   let reveal: (() => void) | undefined;
+  let isLeaving = false;
   let focusedBefore: Element | null = null;
   let shown: { tile: Tile; page: SettingsPage } | undefined;
   /** Whose PIN or action is under way: one tile at a time. */
@@ -36,9 +38,16 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
   let only: Tile | undefined;
 
   const draw = () => {
+    if (!shown?.page.isBesideBoard) reveal ??= coverBoard();
+    else uncover();
     render(settingsView(), layer);
     const { scrollHeight, clientHeight } = layer.querySelector(".settings-body")!;
     layer.querySelector<HTMLElement>(".settings-scroll")!.hidden = scrollHeight <= clientHeight;
+  };
+  const uncover = () => {
+    const cover = reveal;
+    reveal = undefined;
+    cover?.();
   };
   const leavePage = () => {
     const left = shown;
@@ -52,7 +61,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     layer.focus();
   };
   const close = () => {
-    if (!reveal) return;
+    if (!layer.isConnected) return;
     if (only) {
       layer.classList.remove(WITHOUT_PREVIEW);
       return;
@@ -64,22 +73,32 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     shell().removeEventListener("focusin", keepFocus);
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
     ignoreSecondTap();
-    const uncover = reveal;
-    reveal = undefined;
     uncover();
+  };
+  /** For the ways out that lead nowhere else. */
+  const leave = async (way: () => void) => {
+    if (isLeaving) return;
+    isLeaving = true;
+    const mayLeave = only !== undefined || (await shown?.page.mayLeave?.()) !== false;
+    isLeaving = false;
+    if (mayLeave) way();
+  };
+  const showPreview = (isWanted: boolean) => {
+    layer.classList.toggle(WITHOUT_PREVIEW, !isWanted);
+    draw();
   };
   const closeByKey = ({ key }: KeyboardEvent) => {
     if (key !== "Escape") return;
     // the receipt beside the printers goes first
     const hasPreview = shown?.tile.key === "printer" && !layer.classList.contains(WITHOUT_PREVIEW);
-    if (hasPreview && !only) layer.classList.add(WITHOUT_PREVIEW);
-    else close();
+    if (hasPreview && !only) showPreview(false);
+    else void leave(close);
   };
   // to make the board inert would cost many frames: all its cards get their styles anew
   const keepFocus = () => layer.focus();
   let stopNews = () => {};
 
-  const settings: Settings = { redraw: () => reveal && draw(), close, logOut };
+  const settings: Settings = { redraw: () => layer.isConnected && draw(), close, logOut };
 
   async function tap(tile: Tile): Promise<void> {
     if (busy) return;
@@ -88,7 +107,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
       if (tile.pin && !(await psRequirePin(tile.pin.key, tile.pin))) return;
       const isDone = tile.action !== undefined && (await tile.action(settings)) !== false;
       // somebody may have left Settings meanwhile
-      if (isDone || !tile.page || !reveal) return;
+      if (isDone || !tile.page || !layer.isConnected) return;
       shown = { tile, page: tile.page(settings) };
       draw();
       layer.querySelector(".settings-body")!.scrollTop = 0;
@@ -105,14 +124,15 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     const { tile, page } = shown ?? {};
     return html`<header class="settings-head">
         <div>
-          ${only ? nothing : button({ id: "settingsCloseBtn", label: "Close", sign: "cross", onTap: close })}
-          ${tile && !only ? button({ id: "psSettingsBackHomeBtn", label: "← Back", title: "Back to Settings", look: "soft", onTap: goHome }) : nothing}
+          ${only ? nothing : button({ id: "settingsCloseBtn", label: "Close", sign: "cross", onTap: () => void leave(close) })}
+          ${tile && !only ? button({ id: "psSettingsBackHomeBtn", label: "← Back", title: "Back to Settings", look: "soft", onTap: () => void leave(goHome) }) : nothing}
         </div>
         <div>
           <h1 id="psSettingsTitle">${tile ? html`<span aria-hidden="true">${tile.icon}</span>${tile.title}` : "Settings"}</h1>
           ${tile ? nothing : html`<p>Tap any tile to open it. You'll see only that one setting.</p>`}
         </div>
         <div class="settings-scroll">
+          ${tile?.key === "printer" && !only && layer.classList.contains(WITHOUT_PREVIEW) ? button({ label: "Receipt Preview", look: "soft", onTap: () => showPreview(true) }) : nothing}
           ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(-1) })}
           ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(1) })}
         </div>
@@ -141,13 +161,12 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
 
   function scroll(direction: number): void {
     const body = layer.querySelector(".settings-body")!;
-    body.scrollBy({ top: direction * 0.8 * body.clientHeight, behavior: "smooth" });
+    body.scrollBy({ top: direction * 280, behavior: "smooth" });
   }
 
   return {
     open(key) {
-      if (reveal) return;
-      reveal = coverBoard();
+      if (layer.isConnected) return;
       focusedBefore = document.activeElement;
       only = TILES.find((tile) => tile.key === key);
       if (only?.page) shown = { tile: only, page: only.page(settings) };

@@ -1,6 +1,7 @@
 import { html, nothing } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { messageOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
 import { isInDesktopHost } from "../../../services/platform/host";
 import {
   type UpdateStatus,
@@ -8,7 +9,7 @@ import {
   updateNews,
   updateTile,
 } from "../../../services/platform/rules/update-news";
-import { createUpdates } from "../../../services/platform/updates";
+import { createUpdates, NO_RESET } from "../../../services/platform/updates";
 import { button } from "../../../ui/controls/button";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
@@ -88,6 +89,8 @@ export const updatePage: OpenSettingsPage = ({ redraw }) => {
       } else take(found);
       if (found.state === "up-to-date") {
         showToast(`You're on the latest version (v${found.currentVersion ?? ""})`, "info", { ttlMs: 3_000 });
+        // somebody may want to look again
+        setTimeout(() => status === found && take({ state: "idle" }), 4 * SECOND);
       }
     } catch (error) {
       take({ state: "error", error: messageOf(error) });
@@ -97,6 +100,7 @@ export const updatePage: OpenSettingsPage = ({ redraw }) => {
   const reset = async () => {
     try {
       const { ok, removed = [], error } = await updates.reset();
+      if (error === NO_RESET) return showToast(NO_RESET, "info", { ttlMs: 4_000 });
       if (!ok) throw new Error(error ?? "Unknown error");
       const what =
         removed.length > 0 ? `Cleared ${removed.length} pending update file(s).` : "Update state reset.";

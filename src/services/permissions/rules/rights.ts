@@ -77,6 +77,19 @@ export const ALL_PERMISSION_KEYS: readonly GivenKey[] = PERMISSION_GROUPS.flatMa
   keys.map(({ key }) => key),
 );
 
+const OTHER_NAMES: Record<Exclude<PermissionKey, GivenKey>, string> = {
+  reports: "View Report",
+  manageEmployees: "Employees",
+  factoryReset: "Factory Reset",
+  manageMenu: "Edit Menu",
+};
+
+/** As people know it from the security screen. */
+export function nameOfRight(key: PermissionKey): string {
+  const given = PERMISSION_GROUPS.flatMap(({ keys }) => [...keys]).find((right) => right.key === key);
+  return given?.label ?? OTHER_NAMES[key as keyof typeof OTHER_NAMES];
+}
+
 export function buildPermissions(allowed: boolean): Permissions {
   return Object.fromEntries(ALL_PERMISSION_KEYS.map((key) => [key, allowed]));
 }

@@ -6,10 +6,15 @@ import { readBranchMenus, readMenusOnDevice, renamePrep } from "../../../../serv
 import {
   followStock,
   readStockSettings,
+  renameStockMark,
   saveStock,
   stockChanged,
 } from "../../../../services/menu/out-of-stock";
-import { readStockMarks, type StockMarks } from "../../../../services/menu/rules/stock/out-of-stock";
+import {
+  readStockMarks,
+  type StockMarks,
+  withoutQuantity,
+} from "../../../../services/menu/rules/stock/out-of-stock";
 import {
   type Duration,
   keyOf,
@@ -29,7 +34,7 @@ import { openModal } from "../../../../ui/overlays/modal";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { sign } from "../../../../ui/signs";
 import "./page.css";
-import { findRows, nameOf, PAGE, stockRows } from "./rows";
+import { durationOf, findRows, nameOf, PAGE, stockRows } from "./rows";
 
 const TABS = [
   {
@@ -105,7 +110,7 @@ export async function openOutOfStock(): Promise<void> {
   const draftOf = (row: StockRow) => drafts.get(nameOf(row));
   const choose = (row: StockRow, duration: Duration | "") => {
     const mark = markOf(marks, row);
-    const isAsBefore = mark ? duration !== "" && duration === mark.duration : duration === "";
+    const isAsBefore = duration === (mark ? durationOf(mark) : "");
     if (isAsBefore) drafts.delete(nameOf(row));
     else drafts.set(nameOf(row), duration);
     modal.redraw();
@@ -137,25 +142,26 @@ export async function openOutOfStock(): Promise<void> {
     modal.redraw();
   };
   const clearAll = () => {
-    for (const row of shownRows()) if (markOf(marks, row) || draftOf(row)) choose(row, "");
-    say(`All ${tab.label.toLowerCase()} entries marked as available. Click Save to apply.`);
+    const out = shownRows().filter((row) => markOf(marks, row) || draftOf(row));
+    for (const row of out) choose(row, "");
+    const found = `${out.length} found ${out.length === 1 ? "entry" : "entries"}`;
+    const which = search.trim() === "" ? `All ${tab.label.toLowerCase()} entries` : found;
+    say(`${which} marked as available. Click Save to apply.`);
   };
   const rename = async (row: StockRow) => {
     const title = "New prep name (applies to all cards in this branch):";
-    const next = (await askText({ title, value: row.label }))?.trim();
-    if (next === undefined || next === row.label)
-      return say(next === undefined ? status : "No changes made.");
+    const entry = await askText({ title, value: row.label, emptyText: "Prep name cannot be empty." });
+    if (entry === undefined) return;
+    // how much of it a dish needs says the dish
+    const next = withoutQuantity(entry);
+    if (next === row.label) return say("No changes made.");
     const message = `Rename prep "${row.label}" to "${next}" for all cards in branch "${branch}"?`;
     if (!(await askConfirm({ title: "Rename", message }))) return;
     renaming = nameOf(row);
     say(`Renaming "${row.label}" to "${next}"...`);
     try {
       const { values, documents: count } = await renamePrep(keyOf("prep", row.id), next);
-      const mark = markOf(marks, row);
-      if (mark) {
-        const duration = (mark.duration ?? "lifetime") as Duration;
-        await saveStock([row, { kind: "prep", id: next, label: next, duration }]);
-      }
+      await renameStockMark(row.id, next);
       await load();
       say(`Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`);
     } catch (error) {
@@ -184,6 +190,7 @@ export async function openOutOfStock(): Promise<void> {
   };
   const modal = openModal({
     title: "Out Of Stock",
+    subtitle: `Branch ${branch}`,
     size: "wide",
     onDismiss: () => void close(),
     content() {

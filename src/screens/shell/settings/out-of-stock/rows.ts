@@ -49,9 +49,14 @@ type RowState = Pick<StockRows, "renaming" | "choose" | "rename"> & {
   draft: Duration | "" | undefined;
 };
 
+/** For how long a thing is out, as its row shows it. Marks of other applications can lack a duration. */
+export function durationOf({ duration, untilMs }: StockMark): Duration {
+  return (duration || (untilMs ? "end_of_day" : "lifetime")) as Duration;
+}
+
 function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowState): TemplateResult {
   const isOut = draft === undefined ? mark !== undefined : draft !== "";
-  const duration = draft || mark?.duration || (mark && !mark.untilMs ? "lifetime" : "end_of_day");
+  const before = mark ? durationOf(mark) : "end_of_day";
   const isRenamed = renaming === nameOf(row);
   return html`<li class=${isOut ? "stock-row out" : "stock-row"}>
     ${
@@ -77,13 +82,13 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
         : html`<span></span>`
     }
     ${rowSelect({
-      ...{ label: "For how long", name: `stock-${nameOf(row)}`, value: duration, options: TIMES },
+      ...{ label: "For how long", name: `stock-${nameOf(row)}`, value: draft || before, options: TIMES },
       ...{ disabled: !isOut, onInput: (code) => choose(row, code as Duration) },
     })}
     <div class="stock-tick">
       ${checkBox({
         ...{ label: "Out of stock", checked: isOut },
-        onChange: (checked) => choose(row, checked ? "end_of_day" : ""),
+        onChange: (checked) => choose(row, checked ? before : ""),
       })}
     </div>
   </li>`;

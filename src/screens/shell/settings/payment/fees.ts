@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../../base/money";
 import { messageOf } from "../../../../base/text";
 import { deviceChanges } from "../../../../services/devices/preferences";
@@ -35,52 +35,47 @@ const TYPES = [
   { value: "fixed", label: "Fixed ($)" },
 ];
 
+/** One change of a fee, from its entry until the branch has it. */
+interface Edit {
+  slot: number;
+  change: Partial<ServiceFee>;
+  /** Somebody who may has approved it. */
+  isOnItsWay: boolean;
+}
+
 /** What the branch charges on top, on every till. A change counts once the branch has it; until then the old fee holds. */
 export const feesSection: OpenSettingsPage = ({ redraw }) => {
   const { branch } = getRestaurantContext();
-  /** Entered here, and not yet told by the branch's settings, by slot. */
-  const own: Partial<ServiceFee>[] = [];
+  let edits: Edit[] = [];
   const typed = new Map<string, string>();
+  /** What is changed before that would be changed from a guess. */
+  let isKnown = false;
   const stopFollowing = followServiceFees(branch, () => {
-    own.forEach((change, slot) => {
-      if (isTold(slot, change)) drop(slot, change);
-    });
+    isKnown = true;
     redraw();
   });
 
   const commit = async (slot: number, change: Partial<ServiceFee>) => {
-    own[slot] = { ...own[slot], ...change };
+    const edit: Edit = { slot, change, isOnItsWay: false };
+    edits.push(edit);
     for (const field of Object.keys(change)) typed.delete(`${slot}${field}`);
     redraw();
     try {
-      const approval = await psRequirePin("changeService", { reason: "Fees", action: "serviceFee" });
-      if (!approval) drop(slot, change);
-      else {
-        const fees = await changeServiceFee(branch, slot, change);
-        deviceChanges.add(feeFields(fees));
-        // 150 percent were saved as 100
-        const saved = Object.keys(change).map((field) => [field, fees[slot]![field as keyof ServiceFee]]);
-        const shown: Partial<ServiceFee> = { ...own[slot], ...Object.fromEntries(saved) };
-        own[slot] = shown;
-        if (isTold(slot, shown)) drop(slot, shown);
+      if (await psRequirePin("changeService", { reason: "Fees", action: "serviceFee" })) {
+        edit.isOnItsWay = true;
+        redraw();
+        deviceChanges.add(feeFields(await changeServiceFee(branch, slot, change)));
       }
     } catch (error) {
-      drop(slot, change);
       showToast(`The fee stays as it was. ${messageOf(error)}`, "error", { ttlMs: 6_500 });
     }
+    edits = edits.filter((other) => other !== edit);
     redraw();
-  };
-  const drop = (slot: number, change: Partial<ServiceFee>) => {
-    const others = Object.entries(own[slot] ?? {}).filter(([field]) => !(field in change));
-    own[slot] = Object.fromEntries(others);
-  };
-  const isTold = (slot: number, change: Partial<ServiceFee>) => {
-    const fee = getServiceFees()[slot]!;
-    return Object.entries(change).every(([field, value]) => fee[field as keyof ServiceFee] === value);
   };
 
   const feeBlock = (stored: ServiceFee, slot: number): TemplateResult => {
-    const fee = { ...stored, ...own[slot] };
+    const own = edits.filter((edit) => edit.slot === slot);
+    const fee: ServiceFee = Object.assign({ ...stored }, ...own.map(({ change }) => change));
     const id = `settingsServiceFee${slot + 1}`;
     const typing = (field: string) => (text: string) => {
       typed.set(`${slot}${field}`, text);
@@ -128,7 +123,7 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
       </div>
       <div class="fee-flags">${flags(TENDERS)}</div>
       <div class="fee-flags">${flags(SOURCES)}</div>
-      <p id="${id}Hint" class="settings-hint">${feeText(fee)}</p>
+      <p id="${id}Hint" class="settings-hint">${own.some(({ isOnItsWay }) => isOnItsWay) ? "Saving…" : feeText(fee)}</p>
     </fieldset>`;
   };
 
@@ -137,8 +132,8 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
       const fees = getServiceFees();
       return html`<section id="settingsServiceFeeRow" class="settings-card">
         <h2>Fees</h2>
-        <div class="fees">${fees.map(feeBlock)}</div>
-        <p id="settingsServiceFeeHint" class="fees-summary" role="status">${feesText(fees)}</p>
+        ${isKnown ? html`<div class="fees">${fees.map(feeBlock)}</div>` : nothing}
+        <p id="settingsServiceFeeHint" class="fees-summary" role="status">${isKnown ? feesText(fees) : "Loading…"}</p>
       </section>`;
     },
     end: stopFollowing,

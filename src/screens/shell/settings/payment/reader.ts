@@ -1,7 +1,8 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { getStoredDeviceId, type ReaderFields, readReaderFields } from "../../../../services/devices/binding";
-import { saveReaderBinding } from "../../../../services/devices/reader-binding";
+import { readOwnBinding, saveReaderBinding } from "../../../../services/devices/reader-binding";
+import { getRestaurantContext } from "../../../../services/identity/context";
 import { can } from "../../../../services/permissions/roles";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { button } from "../../../../ui/controls/button";
@@ -33,6 +34,13 @@ export const readerSection: OpenSettingsPage = ({ redraw }) => {
     () => undefined,
   );
 
+  // the reader may have been changed on another device since the start
+  if (getStoredDeviceId() !== "") {
+    readOwnBinding(getRestaurantContext().branch).then(redraw, (error) =>
+      console.warn("[SETTINGS] The card reader is the one that was known:", messageOf(error)),
+    );
+  }
+
   const save = async () => {
     if (isSaving) return;
     if (getStoredDeviceId() === "") return say("❌ Missing branch/device context.");
@@ -62,8 +70,9 @@ export const readerSection: OpenSettingsPage = ({ redraw }) => {
 
   return {
     content() {
+      if (!isShown) return html``;
       const stored = readReaderFields();
-      return html`<section id="settingsStripeBindRow" class="settings-card" ?hidden=${!isShown}>
+      return html`<section id="settingsStripeBindRow" class="settings-card">
         <h2>Payment Bindings</h2>
         ${form(
           () => void save(),

@@ -160,6 +160,7 @@ export function createDevicePrinters(redraw: () => void) {
 
   return {
     load: () => void load(),
+    isChanged: () => edited.size > 0,
     view(): TemplateResult {
       const counters = devices.filter(isPanelPrintSinkDevice);
       const options = counters.map(({ id }) => ({ value: id, label: labelOf(id) }));

@@ -60,14 +60,14 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
     const isPrinters = tab === "printers";
     status.say(isPrinters ? "Refreshing groups from menu…" : "Refreshing menu groups…");
     if (!(await loadGroups(true))) return;
-    routes.startAnew();
+    routes.takeNews();
     const found = isPrinters
       ? `Found ${routeGroups().length} extra print group(s) in menu.`
       : `Found ${getDiscoveredGroups().length} group(s) in menu.`;
     status.say(found, "ok");
   };
 
-  const unsaved = guardEntry(routes.isChanged);
+  const unsaved = guardEntry(() => routes.isChanged() || devices.isChanged());
   const endFollowing = kitchenPrintersChanged.listen(() => {
     routes.takeNews();
     devices.load();
@@ -89,6 +89,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
   );
 
   return {
+    mayLeave: unsaved.mayDiscard,
     end() {
       unsaved.end();
       endFollowing();
@@ -124,7 +125,8 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
           ...{ label: "Kitchen routes", options: TABS, chosen: tab },
           onChoose(value) {
             tab = value;
-            routes.startAnew();
+            // what is typed and not saved stays
+            routes.takeNews();
             redraw();
             void loadGroups();
           },

@@ -1,6 +1,13 @@
 import { isRecord, recordOf, textOf } from "../../../../base/text";
 import { DAY, endOfDay, HOUR } from "../../../../base/time";
-import { endOfMark, STOCK_FIELDS, type StockMark, type StockMarks, withoutQuantity } from "./out-of-stock";
+import {
+  endOfMark,
+  readStockMarks,
+  STOCK_FIELDS,
+  type StockMark,
+  type StockMarks,
+  withoutQuantity,
+} from "./out-of-stock";
 
 /** Something that can be sold out, as people look for it. */
 export interface StockedRow {
@@ -59,6 +66,23 @@ export function changeStock(
     const mark = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label, mode: kind };
     patch[field][keyOf(kind, id)] = { ...mark, active: true, duration, untilMs };
   }
+  return patch;
+}
+
+/** A preparation gets another name: its mark goes along as it is, and one that the new name already has stays. */
+export function moveStockMark(
+  settings: Record<string, unknown>,
+  { from, to }: { from: string; to: string },
+  now: number,
+): StockPatch {
+  const marks = readStockMarks(settings, now).prep;
+  const [old, next] = [keyOf("prep", from), keyOf("prep", to)];
+  const mark = marks[old];
+  if (!mark) return {};
+  const patch = changeStock(settings, [{ kind: "prep", id: from, label: from }], now);
+  if (marks[next] && next !== old) return patch;
+  const { duration = "", untilMs = null } = mark;
+  patch[STOCK_FIELDS.prep]![next] = { prep: withoutQuantity(to), active: true, duration, untilMs };
   return patch;
 }
 

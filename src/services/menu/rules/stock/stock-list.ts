@@ -135,7 +135,10 @@ export function eachPrep(tree: unknown, found: (prep: string) => void): void {
 }
 
 /** The same tree with this preparation under another name, wherever it stands; quantities in front of it stay. */
-export function renamePrepIn<Tree>(tree: Tree, key: string, name: string): { tree: Tree; count: number } {
+export function renamePrepIn<Tree>(tree: Tree, key: string, to: string): { tree: Tree; count: number } {
+  const name = withoutQuantity(to);
+  // the kitchen would no longer know what to prepare, and nobody could find the dishes again
+  if (name === "") throw new Error("Prep name cannot be empty.");
   let count = 0;
   const copy = (part: unknown): unknown => {
     if (Array.isArray(part)) return part.map(copy);

@@ -3,7 +3,7 @@ import { cardMenu, tabMenu } from "../../../../../local/demo/menu/card-menu";
 import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
 import { HOUR } from "../../../../base/time";
 import { NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
-import { changeStock, markOf, type StockChange, withPatch } from "./stock-changes";
+import { changeStock, markOf, moveStockMark, type StockChange, withPatch } from "./stock-changes";
 import { listStock, type MenuDocument, renamePrepIn } from "./stock-list";
 
 const NOW = new Date(2026, 0, 18, 12).getTime();
@@ -79,7 +79,22 @@ test("a preparation is renamed wherever it stands, with its quantity", () => {
     cards: [{ prep: "2 Fries", options: [{ prep: " fries " }] }, { prep: "Fries and dip" }],
     at: new Date(),
   };
-  const { tree, count } = renamePrepIn(menu, "fries", "Chips");
+  const { tree, count } = renamePrepIn(menu, "fries", "3 Chips");
   expect([tree.cards[0], count]).toEqual([{ prep: "2 Chips", options: [{ prep: "Chips" }] }, 2]);
   expect([tree.cards[1], tree.at]).toEqual([menu.cards[1], menu.at]);
+  expect(() => renamePrepIn(menu, "fries", " ")).toThrow("Prep name cannot be empty.");
+});
+
+test.each([
+  ["a mark goes along until its end", "Chips", { fries: undefined, chips: NOW + HOUR }],
+  ["in other letters too", "FRIES", { fries: NOW + HOUR }],
+  ["one that the new name has stays", "Dip", { fries: undefined, dip: undefined }],
+])("a renamed preparation: %s", (_, to, ends) => {
+  const { prepOutOfStockByPrep } = settings;
+  const dip = { prep: "Dip", active: true, duration: "lifetime", untilMs: null };
+  const before = { prepOutOfStockByPrep: { ...prepOutOfStockByPrep, dip } };
+  const { prep } = readStockMarks(withPatch(before, moveStockMark(before, { from: "Fries", to }, NOW)), NOW);
+  expect(prep).toMatchObject({ dip: { duration: "lifetime" } });
+  for (const [name, end] of Object.entries(ends)) expect(prep[name]?.untilMs).toBe(end);
+  expect(Object.keys(prep)).toHaveLength(to === "Dip" ? 1 : 2);
 });
