@@ -1,5 +1,5 @@
-import { joinSubmenus } from "../../../src/services/menu/rules/cards/submenus";
-import type { MenuCard, MenuCategory, MenuState } from "../../../src/services/menu/rules/menu-types";
+import { byName, joinMenu } from "../../../src/services/menu/rules/cards/join";
+import type { MenuCard, MenuCategory } from "../../../src/services/menu/rules/menu-types";
 import {
   type FindPrice,
   listCards,
@@ -24,18 +24,12 @@ function menuPath(branch: string, viewId: string): string {
   return `branches/${branch}/views/${viewId}/menu`;
 }
 
-/** A view without a menu of its own shows another's, so that one prices it too. */
+/** A view without a menu of its own shows the one that the branch had before it had views. */
 function readCards(reader: Reader, branch: string, viewId: string): (MenuCard | MenuCategory)[] {
-  for (const view of [viewId, "main", "m2"]) {
-    const found = reader.query({ collection: menuPath(branch, view) });
-    const documents = found.map(({ path, fields }) => ({
-      id: path.slice(path.lastIndexOf("/") + 1),
-      fields,
-    }));
-    const menu = documents.find(({ id }) => id === "menustate");
-    if (!menu) continue;
-    return listCards(joinSubmenus(menu.fields as MenuState, documents));
-  }
-  const older = reader.get(`branches/${branch}/newmenu/menustate`);
-  return listCards((older?.fields ?? {}) as MenuState);
+  const found = reader.query({ collection: menuPath(branch, viewId) });
+  const documents = byName(
+    found.map(({ path, fields }) => ({ id: path.slice(path.lastIndexOf("/") + 1), fields })),
+  );
+  const older = documents.menustate ? undefined : reader.get(`branches/${branch}/newmenu/menustate`)?.fields;
+  return listCards(joinMenu({ ...documents, older }));
 }

@@ -1,7 +1,6 @@
 import { readNumber } from "../../base/money";
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../base/text";
-import { joinSubmenus } from "../../services/menu/rules/cards/submenus";
-import type { MenuState } from "../../services/menu/rules/menu-types";
+import { byName, joinMenu } from "../../services/menu/rules/cards/join";
 import type { MenuDocument } from "../../services/menu/rules/stock/stock-list";
 import {
   normalizeKitchenItemCategoryKey,
@@ -36,17 +35,17 @@ export function catalogOf(documents: readonly MenuDocument[]): Catalog {
   for (const view of views) {
     const own = documents.filter((document) => document.kind !== "older" && viewOf(document) === view);
     const of = (kind: MenuDocument["kind"]) => own.filter((document) => document.kind === kind);
-    const menu = joinSubmenus((of("menu")[0]?.fields ?? {}) as MenuState, of("submenu"));
+    const menu = joinMenu(byName([...of("menu"), ...of("submenu")]));
     const [items, groups] = [of("quickItem"), of("quickGroup")].map((list) =>
       list.map(({ fields }) => fields),
     );
-    collect(catalog, view, { menu: menu as Stored, items: items!, groups: groups! });
+    collect(catalog, view, { menu: { ...menu }, items: items!, groups: groups! });
   }
   const older = documents.find(({ kind }) => kind === "older")?.fields;
   if (catalog.names.size === 0 && older) {
     const items = listOf(older._m2QuickItems ?? older.m2QuickItems);
     const groups = listOf(older._m2QuickCustomizations ?? older.m2QuickCustomizations);
-    collect(catalog, "legacy", { menu: { ...joinSubmenus(older as MenuState, []) }, items, groups });
+    collect(catalog, "legacy", { menu: { ...joinMenu({ older }) }, items, groups });
   }
   return catalog;
 }

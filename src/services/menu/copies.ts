@@ -1,5 +1,6 @@
 import { keysWith, onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { asRecord } from "../../base/text";
+import { keepParts } from "./rules/same";
 import { stableSig } from "./rules/signature";
 
 /**
@@ -18,18 +19,30 @@ const atHand = new Map<string, object>();
 /** What this screen has read or been told of. Another screen's newer copy is news to it all the same. */
 const known = new Map<string, object>();
 
+/** Those of which another screen has stored a newer one. */
+const stale = new Set<string>();
+/** Those for which the store had no room: what it has of them is older. */
+const unstored = new Set<string>();
+
 for (const prefix of [MENU_CACHE_PREFIX, BRAIN_PREFIX]) {
   onStoreChange(prefix, ({ key, value, foreign }) => {
     // a copy that another screen has removed stays good here
-    if (foreign && key !== undefined && value !== undefined) atHand.delete(key);
+    if (!foreign || key === undefined || value === undefined) return;
+    stale.add(key);
+    unstored.delete(key);
   });
 }
 
 /** Shared by all who read it: whoever changes something makes a copy. */
 export function readCopy<Copy extends object>(key: string): Copy | undefined {
-  const copy = atHand.get(key) ?? readJson(key, asRecord);
+  const before = atHand.get(key);
+  if (before && !stale.has(key)) return before as Copy;
+  stale.delete(key);
+  const stored = readJson(key, asRecord);
+  const copy = stored ? keepParts(before, stored) : before;
   if (!copy) return undefined;
-  if (!atHand.has(key) && menuOf(key)) noteUse(key);
+  const menu = menuOf(key);
+  if (menu && !atHand.has(menu)) noteUse(menu);
   atHand.set(key, copy);
   if (!known.has(key)) known.set(key, copy);
   return copy as Copy;
@@ -37,10 +50,45 @@ export function readCopy<Copy extends object>(key: string): Copy | undefined {
 
 /** Says whether other screens will find it too. */
 export function writeCopy(key: string, copy: object): boolean {
-  atHand.set(key, copy);
-  const text = JSON.stringify(copy);
-  if (menuOf(key) && !makeRoom(key, text.length)) return false;
-  return writeText(key, text) === "stored";
+  return writeCopies([[key, copy]]);
+}
+
+/** Entries of one menu. It is kept whole or not at all, as nobody can sell from half of one. */
+export function writeCopies(copies: readonly (readonly [key: string, copy: object])[]): boolean {
+  const texts = new Map<string, string>();
+  for (const [key, copy] of copies) {
+    atHand.set(key, copy);
+    stale.delete(key);
+    unstored.add(key);
+    texts.set(key, JSON.stringify(copy));
+  }
+  const menu = menuOf(copies[0]?.[0] ?? "");
+  if (menu) {
+    const others = entriesOf(menu).filter((key) => !texts.has(key));
+    const lengths = [...texts.values(), ...others.map((key) => readText(key) ?? "")];
+    if (
+      !makeRoom(
+        menu,
+        lengths.reduce((sum, { length }) => sum + length, 0),
+      )
+    ) {
+      if (others.length > 0) for (const key of entriesOf(menu)) remove(key);
+      return false;
+    }
+  }
+  for (const [key, text] of texts) if (writeText(key, text) === "stored") unstored.delete(key);
+  return ![...texts.keys()].some((key) => unstored.has(key));
+}
+
+/** For a document that the cloud no longer has. */
+export function dropCopy(key: string): void {
+  for (const copies of [atHand, known, stale, unstored]) copies.delete(key);
+  remove(key);
+}
+
+/** Takes up what other screens have stored of a menu, also when their news is still on its way. */
+export function renewCopies(menu: string): void {
+  for (const key of entriesOf(menu)) if (atHand.has(key) && !unstored.has(key)) stale.add(key);
 }
 
 /** For a start that reads menus and layouts anew. Answers how many copies there were. */
@@ -68,10 +116,19 @@ export function takeOver<Copy extends object>(
 /** Menus can take half of the store. The other half is for orders that wait for the cloud. */
 const ROOM_FOR_MENUS = 2_600_000;
 
-/** The menu that an entry of the store belongs to. A quick menu has several. */
+/** The menu that an entry of the store belongs to, by the key of its first one. */
 function menuOf(key: string): string | undefined {
-  return key.startsWith(MENU_CACHE_PREFIX) ? key : /^.*:m2QuickMenu/.exec(key)?.[0];
+  if (key.startsWith(MENU_CACHE_PREFIX)) return key.replace(/\/menu\/[^/]+$/, "/menu/menustate");
+  return /^.*:m2QuickMenu/.exec(key)?.[0];
 }
+
+/** All entries of a menu of cards: its submenus can have documents of their own. */
+function entriesOf(menu: string): string[] {
+  return menu.startsWith(MENU_CACHE_PREFIX) ? keysWith(menu.replace(/menustate$/, "")) : [menu];
+}
+
+/** Filled by who knows from which views this device sells. */
+export const soldHere: { views: () => readonly string[] } = { views: () => [] };
 
 /** When a screen has last read or taken over each menu. */
 const MENU_USES = "zel:menuUses:v1";
@@ -86,8 +143,8 @@ export function noteUse(menu: string): void {
 
 /**
  * Removes the menus that find no room beside this one: those of other branches first, then the older kind that a
- * branch has without views, then those that nobody has used for longest. Answers whether there is room for this one
- * itself.
+ * branch has without views, then those that nobody has used for longest. What the counter sells from never goes. Answers
+ * whether there is room for this one itself.
  */
 export function makeRoom(menu: string, size: number): boolean {
   noteUse(menu);
@@ -98,7 +155,12 @@ export function makeRoom(menu: string, size: number): boolean {
     if (other) entries.set(other, [...(entries.get(other) ?? []), key]);
   }
   const branch = branchOf(menu);
-  const worthOf = (other: string) => (branchOf(other) !== branch ? 0 : isLegacy(other) ? 1 : 2);
+  const sold = soldHere.views();
+  const worthOf = (other: string) => {
+    if (branchOf(other) !== branch) return 0;
+    if (isLegacy(other)) return 1;
+    return sold.includes(viewOf(other)) ? 3 : 2;
+  };
   const menus = [...entries].sort(
     ([a], [b]) => worthOf(b) - worthOf(a) || Number(uses[b] ?? 0) - Number(uses[a] ?? 0),
   );
@@ -118,6 +180,10 @@ function branchOf(menu: string): string {
   return menu.startsWith(MENU_CACHE_PREFIX)
     ? menu.split("/")[1]!
     : menu.slice(BRAIN_PREFIX.length).split(":")[0]!;
+}
+
+function viewOf(menu: string): string {
+  return (menu.startsWith(MENU_CACHE_PREFIX) ? menu.split("/")[3] : menu.split(":")[4]) ?? "";
 }
 
 const isLegacy = (menu: string) => menu.startsWith(MENU_CACHE_PREFIX) && !menu.includes("/views/");

@@ -2,10 +2,14 @@ import {
   collection,
   type DocumentSnapshot,
   doc,
+  documentId,
   getDocsFromServer,
+  type Query,
   type QueryDocumentSnapshot,
+  query,
   serverTimestamp,
   setDoc,
+  where,
 } from "firebase/firestore";
 import { pause } from "../../base/pause";
 import { SECOND } from "../../base/time";
@@ -14,6 +18,7 @@ import { getCloud } from "../cloud/client";
 import { askForDocument } from "../cloud/follow";
 import { type CloudRecord, readRecords } from "../cloud/records";
 import type { Place } from "./place";
+import { OWN_DOCUMENT } from "./rules/cards/join";
 
 /** The branch's menu documents in the cloud. */
 
@@ -24,6 +29,13 @@ export const legacyMenuPathFor = (branch: string) => `branches/${branch}/newmenu
 export const quickMenuMetaPathFor = ({ branch, viewId }: Place) =>
   `branches/${branch}/menuMeta/m2QuickMenu:${viewId}`;
 
+/** The submenus of a view that have documents of their own. */
+export function findSubmenus(place: Place): Query {
+  const beside = collection(getCloud().database, `${viewPathFor(place)}/menu`);
+  // "`" follows "_"
+  return query(beside, where(documentId(), ">", OWN_DOCUMENT), where(documentId(), "<", "sub_`"));
+}
+
 /** A large menu over a slow line takes its time. */
 const READ_LIMIT = 30 * SECOND;
 
@@ -32,9 +44,12 @@ export function readDocument(path: string): Promise<DocumentSnapshot> {
   return awaitAnswer(askForDocument(doc(getCloud().database, path)), READ_LIMIT);
 }
 
-export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
-  const reading = getDocsFromServer(collection(getCloud().database, path));
-  return (await awaitAnswer(reading, READ_LIMIT)).docs;
+export function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
+  return readQuery(collection(getCloud().database, path));
+}
+
+export async function readQuery(find: Query): Promise<QueryDocumentSnapshot[]> {
+  return (await awaitAnswer(getDocsFromServer(find), READ_LIMIT)).docs;
 }
 
 /** Records in a part. */

@@ -1,12 +1,15 @@
 import type { DocumentSnapshot } from "firebase/firestore";
-import { MENU_CACHE_PREFIX, readCopy, takeOver, writeCopy } from "./copies";
+import { MENU_CACHE_PREFIX, readCopy, renewCopies, takeOver, writeCopy } from "./copies";
 import { legacyMenuPathFor, menuPathFor, readDocument } from "./documents";
 import { brainEvents } from "./events";
 import { maybeCacheLayoutFromMenustate } from "./layouts";
 import { getEffectiveSystemType, type Place, placeOf } from "./place";
+import type { Documents } from "./rules/cards/join";
 import { isOtherMenu, type MenuBundle, makeMenuBundle, menuSignature } from "./rules/menu-bundle";
 import { type BrainMenuState, toMenuState } from "./rules/menu-state";
 import type { MenuState } from "./rules/menu-types";
+import { keepParts } from "./rules/same";
+import { forgetJoined, getSubmenus, keepSubmenus, refreshSubmenus } from "./submenus";
 
 /**
  * The menu documents. A view without one shows the menu that the branch had before it had views, but only once the
@@ -18,61 +21,111 @@ export interface MenuWanted extends Partial<Place> {
   preferView?: boolean;
 }
 
-/** The menu as this device has it, never asking the cloud. Nothing when it has none yet. */
+/**
+ * The menu as this device has it, never asking the cloud. Nothing when it has none yet. Until something changes it is the
+ * same record, and a card that has not changed is the same after that, too.
+ */
 export function getMenuState({ preferView = true, ...wanted }: MenuWanted = {}): BrainMenuState | undefined {
   const place = placeOf(wanted);
   const own = readMenuBundleByPath(menuPathFor(place));
   const isOwn = preferView && !(own && isMissing(own));
   const bundle = isOwn ? own : readMenuBundleByPath(legacyMenuPathFor(place.branch));
   if (!bundle || isMissing(bundle)) return undefined;
-  return toMenuState(bundle, { ...place, systemType: getEffectiveSystemType(place) });
+  const systemType = getEffectiveSystemType(place);
+  const submenus = systemType === "m2" || !preferView ? NONE : getSubmenus(place);
+  const key = `${menuPathFor(place)}:${preferView}`;
+  const last = lastStates.get(key);
+  if (last?.bundle === bundle && last.submenus === submenus && last.state.systemType === systemType) {
+    return last.state;
+  }
+  const state = toMenuState(bundle, { ...place, systemType }, submenus);
+  lastStates.set(key, { bundle, submenus, state });
+  return state;
 }
+
+const NONE: Documents = {};
+const lastStates = new Map<string, { bundle: MenuBundle; submenus: Documents; state: BrainMenuState }>();
 
 export function readMenuBundleByPath(menuPath: string): MenuBundle | undefined {
   return readCopy(MENU_CACHE_PREFIX + menuPath);
 }
 
-/** Shows all screens of this device a menu that is on its way to the cloud. */
-export function saveMenuState({ menustate, ...wanted }: Partial<Place> & { menustate: MenuState }): void {
+/** Shows all screens of this device a menu that is on its way to the cloud. Answers whether it was another one. */
+export function saveMenuState({ menustate, ...wanted }: Partial<Place> & { menustate: MenuState }): boolean {
   const place = placeOf(wanted);
   const sourcePath = menuPathFor(place);
   const bundle = makeMenuBundle(menustate, { ...place, sourcePath }, Date.now());
   writeCopy(MENU_CACHE_PREFIX + sourcePath, bundle);
-  keepMenu(bundle, "saveMenuState");
+  return keepMenu(bundle, "saveMenuState");
+}
+
+/** A menu in the documents of which it is made, for who changes it. Asks the cloud when the device has none. */
+export async function readMenuDocuments(place: Place): Promise<Documents> {
+  const path = menuPathFor(place);
+  renewCopies(MENU_CACHE_PREFIX + path);
+  forgetJoined(place);
+  if (!readMenuBundleByPath(path)) await refreshMenuFromFirestore(place);
+  const own = readMenuBundleByPath(path);
+  const older = readMenuBundleByPath(legacyMenuPathFor(place.branch));
+  return {
+    ...getSubmenus(place),
+    menustate: own && !isMissing(own) ? { ...own.raw } : null,
+    older: older && !isMissing(older) ? { ...older.raw } : null,
+  };
+}
+
+/** Shows all screens of this device what the cloud has. */
+export function keepMenuDocuments(place: Place, { menustate, older, ...submenus }: Documents): void {
+  const isNews = keepSubmenus(place, submenus);
+  const isTold = menustate && saveMenuState({ ...place, menustate });
+  if (isNews && !isTold) tellOfSubmenus(place, "saveMenuState");
+}
+
+export function tellOfSubmenus(place: Place, via?: "snapshot" | "saveMenuState"): void {
+  brainEvents.emit({ event: "menu_updated", ...place, menuPath: menuPathFor(place), via });
 }
 
 /** Reads the view's menu from the cloud, or the older one when the view has none. Says which there was. */
 export async function refreshMenuFromFirestore(place: Place): Promise<"view" | "legacy" | "none"> {
+  // first: nobody sells from the old copies inside the menu document
+  const hasNews = getEffectiveSystemType(place) !== "m2" && (await refreshSubmenus(place));
   const own = await readDocument(menuPathFor(place));
-  takeMenu(place, own);
+  const isTold = takeMenu(place, own);
+  if (hasNews && !isTold) tellOfSubmenus(place);
   if (own.exists()) return "view";
   const legacy = await readDocument(legacyMenuPathFor(place.branch));
   takeMenu(place, legacy);
   return legacy.exists() ? "legacy" : "none";
 }
 
-/** Keeps a menu document of the view or its branch, and tells this screen when the menu is another one. */
-export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapshot"): void {
+/**
+ * Keeps a menu document of the view or its branch, and tells this screen when the menu is another one. Answers whether it
+ * was.
+ */
+export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapshot"): boolean {
   const sourcePath = document.ref.path;
   const viewId = sourcePath === menuPathFor(place) ? place.viewId : "legacy";
-  const menustate: MenuState = document.data() ?? {};
+  const menustate: MenuState = keepParts(readMenuBundleByPath(sourcePath)?.raw, document.data() ?? {});
   const bundle = makeMenuBundle(menustate, { branch: place.branch, viewId, sourcePath }, Date.now());
   if (!document.exists()) {
     // a menu that was deleted stays on the device until there is another
-    if (readMenuBundleByPath(sourcePath)) return;
+    if (readMenuBundleByPath(sourcePath)) return false;
     writeCopy(MENU_CACHE_PREFIX + sourcePath, bundle);
     // from now on the view shows the older one, which may have come before
     const legacy = readMenuBundleByPath(legacyMenuPathFor(place.branch));
-    if (legacy && !isMissing(legacy)) tellOf(legacy, via);
-    return;
+    const isShown = legacy !== undefined && !isMissing(legacy);
+    if (isShown) tellOf(legacy, via);
+    return isShown;
   }
   maybeCacheLayoutFromMenustate(place, menustate.layout, via ?? "refresh");
-  keepMenu(bundle, via);
+  return keepMenu(bundle, via);
 }
 
-function keepMenu(bundle: MenuBundle, via?: "snapshot" | "saveMenuState"): void {
+function keepMenu(bundle: MenuBundle, via?: "snapshot" | "saveMenuState"): boolean {
   const key = MENU_CACHE_PREFIX + bundle.sourcePath;
-  if (takeOver(key, bundle, menuSignature, isOtherMenu)) tellOf(bundle, via);
+  const isNews = takeOver(key, bundle, menuSignature, isOtherMenu);
+  if (isNews) tellOf(bundle, via);
+  return isNews;
 }
 
 function tellOf(

@@ -1,11 +1,11 @@
-import { readText, remove, writeText } from "../../base/store";
+import { keysWith, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf, wordOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
 import { branchKey } from "../identity/branch-key";
 import { findRestaurantContext } from "../identity/context";
 import { isTableScreen } from "../platform/order-screen-form";
 import { startSettings } from "../platform/start-settings";
-import { BRAIN_PREFIX, readCopy } from "./copies";
+import { BRAIN_PREFIX, readCopy, soldHere } from "./copies";
 
 /** Whose menu this screen is at: the branch, the view, and which kind of menu that view has. Never asks the cloud. */
 export interface Place {
@@ -75,6 +75,12 @@ export function chooseEditorView(viewId: string): boolean {
 export function chooseView(viewId: string): boolean {
   return writeText(branchKey(orderScreenKey()), viewId) === "stored";
 }
+
+soldHere.views = () => {
+  const chosen = keysWith(VIEW_KEYS.orderScreen).map(readText);
+  const views = [...chosen, getCachedDeviceConfig()?.viewId].map(textOf).filter(Boolean);
+  return views.length > 0 ? views : ["main"];
+};
 
 /** For a view that was set for the device from elsewhere. */
 export function forgetChosenView(): void {

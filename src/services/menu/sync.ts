@@ -9,10 +9,11 @@ import { refreshConfigs } from "./configs";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor } from "./documents";
 import { recordFailure, recordSuccess } from "./events";
 import { refreshLayoutContexts } from "./layouts";
-import { refreshMenuFromFirestore, takeMenu } from "./menus";
+import { refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import type { QuickMenuMeta } from "./rules/menu-types";
+import { followSubmenus } from "./submenus";
 
 /**
  * Keeps this device's copies as the cloud has them, for the account that is signed in and for the branch and view
@@ -118,8 +119,17 @@ function follow({ branch, viewId }: Place): () => void {
       return;
     }
     attempt(layouts);
+    const isOfCards = !hasOnlyQuickViews && getEffectiveSystemType(place) !== "m2";
+    const submenus = isOfCards
+      ? followSubmenus(place, () => tellOfSubmenus(place, "snapshot"), recordFailure)
+      : undefined;
+    if (submenus) endings.push(submenus.end);
     endings.push(
-      followLive(menuPathFor(place), (document) => takeMenu(place, document, "snapshot")),
+      followLive(menuPathFor(place), async (document) => {
+        // what has changed with it comes first
+        await submenus?.settled();
+        if (!isOver) takeMenu(place, document, "snapshot");
+      }),
       followLive(legacyMenuPathFor(branch), (document) => takeMenu(place, document, "snapshot")),
       followLive(quickMenuMetaPathFor(place), (document) => readQuickMenu(document.data() ?? {})),
     );

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { joinSubmenus } from "./cards/submenus";
+import { byName, joinMenu } from "./cards/join";
 import { extractMenu, isOtherMenu, makeMenuBundle, menuSignature } from "./menu-bundle";
 import type { CardPosition, MenuState } from "./menu-types";
 import { normalizeEntityPlacement, normalizeSubmenuMap, type PlacedBy } from "./places/placement";
@@ -87,8 +87,8 @@ test("a submenu's own document holds over the copy in the menu, unless it only s
     { id: "sub__moved", fields: submenu("moved", 30) },
     { id: "sub__new", fields: submenu("new", 60) },
   ];
-  for (const menu of [{ kioskSubmenus }, { submenus: kioskSubmenus }]) {
-    const joined = Object.values(joinSubmenus(menu, documents).kioskSubmenus!);
+  for (const menustate of [{ kioskSubmenus }, { submenus: kioskSubmenus }]) {
+    const joined = Object.values(joinMenu({ ...byName(documents), menustate }).kioskSubmenus);
     expect(joined.map(({ id, cards }) => [id, cards![0]!.price])).toEqual([
       ["drinks", 10],
       ["soups", 2],

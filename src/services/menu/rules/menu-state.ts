@@ -1,12 +1,11 @@
+import { type Documents, joinMenu } from "./cards/join";
 import { extractMenu, type MenuBundle, type MenuMaps } from "./menu-bundle";
-import type { MenuData, MenuSubmenu } from "./menu-types";
+import type { MenuData, MenuState, MenuSubmenu } from "./menu-types";
 import { normalizeKioskMenuData, normalizeSubmenuMap } from "./places/placement";
 import { toMillis } from "./signature";
 
 /** A view's menu as the screens read it. It is shared: whoever changes something makes copies. */
-export interface BrainMenuState
-  extends MenuMaps,
-    Pick<MenuBundle, "raw" | "manifest" | "savedAt" | "sourcePath"> {
+export interface BrainMenuState extends MenuMaps, Pick<MenuBundle, "manifest" | "savedAt" | "sourcePath"> {
   branch: string;
   viewId: string;
   systemType: string;
@@ -14,12 +13,17 @@ export interface BrainMenuState
   kioskMenuData: MenuData;
   /** Empty in quick views, which keep their cards in `submenus2`. */
   kioskSubmenus: Record<string, MenuSubmenu>;
+  /** As it is stored, without the places that are made for its cards; of a card view in one piece. */
+  raw: MenuState;
 }
 
+/** `submenus` are those of the view that have documents of their own. */
 export function toMenuState(
-  { raw, manifest, savedAt, sourcePath }: MenuBundle,
+  { raw: stored, manifest, savedAt, sourcePath }: MenuBundle,
   view: Pick<BrainMenuState, "branch" | "viewId" | "systemType">,
+  submenus: Documents = {},
 ): BrainMenuState {
+  const raw = view.systemType === "m2" ? stored : joinMenu({ ...submenus, menustate: { ...stored } });
   const publishedAt = toMillis(raw.publishedAt) || undefined;
   return {
     ...view,

@@ -45,6 +45,11 @@ test.each<[string, OrderItem, [base: number, unit: number]]>([
   ],
   [
     "choices that the menu prices",
+    { itemId: "burger", path: [{ id: "choice:size:large", label: "Large (x2)", price: 0 }] },
+    [9.5, 12],
+  ],
+  [
+    "such a choice of an older line",
     { itemId: "burger", path: [{ id: "choice:size:large", label: "Large x2", price: 0 }] },
     [9.5, 12],
   ],

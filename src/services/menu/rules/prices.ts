@@ -48,8 +48,8 @@ export function priceLine(line: OrderLine, findPrice: FindPrice): OrderLine {
   return { ...priced, unitPrice: priceOfParts(priced) };
 }
 
-function priceOfEntry({ id, label, price }: PathEntry, findPrice: FindPrice): number {
+function priceOfEntry({ id, label, price, count }: PathEntry, findPrice: FindPrice): number {
   if (price !== 0 || !id.startsWith("choice:")) return price;
-  // the menu editor leaves the prices of choices to the menu, and says how many in the label: "Large x2"
-  return (findPrice(id) ?? 0) * Number(/ x(\d+)$/.exec(label)?.[1] ?? 1);
+  // the menu editor leaves the prices of choices to the menu; older lines say how many only in the label: "Large x2"
+  return (findPrice(id) ?? 0) * Math.max(count, Number(/ x(\d+)$/.exec(label)?.[1] ?? 1));
 }

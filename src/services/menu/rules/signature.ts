@@ -54,6 +54,6 @@ export function stableStringifyForSig(value: unknown): string {
   return `o:{${fields}}`;
 }
 
-function isTime(value: object): boolean {
+export function isTime(value: object): boolean {
   return value instanceof Date || "toMillis" in value || ("seconds" in value && "nanoseconds" in value);
 }

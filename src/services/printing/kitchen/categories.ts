@@ -1,5 +1,5 @@
 import { getActiveViewIdSafe } from "../../menu/place";
-import { joinSubmenus } from "../../menu/rules/cards/submenus";
+import { byName, joinMenu } from "../../menu/rules/cards/join";
 import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
 import { readCollection, readDocument, type StoredDocument } from "./documents";
@@ -34,6 +34,5 @@ async function readView(
     readCollection(path, LIMIT_MS),
     readCollection(`${path}/menustate/m2QuickItems`, LIMIT_MS),
   ]);
-  const state = documents.find((document) => document.id === "menustate")?.fields ?? {};
-  return { state: { ...joinSubmenus(state, documents) }, quickItems };
+  return { state: { ...joinMenu(byName(documents)) }, quickItems };
 }

@@ -92,7 +92,20 @@ export function normalizeSubmenuMap(
 }
 
 function placeAll<Entity extends Placed>(entities: Entity[] | undefined, prefer: PlacedBy): Entity[] {
-  return Array.isArray(entities) ? entities.map((entity) => normalizeEntityPlacement(entity, prefer)) : [];
+  return Array.isArray(entities) ? entities.map((entity) => placeOnce(entity, prefer)) : [];
+}
+
+/** By what they were made of: a card that has not changed is not drawn anew. */
+const placed: Record<PlacedBy, WeakMap<Placed, Placed>> = {
+  cellNumber: new WeakMap(),
+  position: new WeakMap(),
+};
+
+function placeOnce<Entity extends Placed>(entity: Entity, prefer: PlacedBy): Entity {
+  if (!isRecord(entity)) return entity;
+  const made = (placed[prefer].get(entity) as Entity | undefined) ?? normalizeEntityPlacement(entity, prefer);
+  placed[prefer].set(entity, made);
+  return made;
 }
 
 function toPercent(value: number): number {

@@ -1,0 +1,117 @@
+import { deleteDoc, doc, getDoc, setDoc } from "firebase/firestore";
+import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { Brain } from "./brain";
+import { menuPathFor } from "./documents";
+import { editMenu, isFirestoreDocSizeExceededError, moveSubmenusOut } from "./edit-menu";
+import { brainEvents } from "./events";
+import type { Menu } from "./rules/cards/join";
+import type { MenuCard } from "./rules/menu-types";
+
+/** The ways of a change to the cloud and to this device's copies. What is written where, the rules' tests say. */
+
+let own: SignedInForTest;
+let views = 0;
+let viewId = "";
+let heard = 0;
+brainEvents.listen(({ event }) => {
+  if (event === "menu_updated") heard++;
+});
+
+const at = (name: string) =>
+  doc(own.cloud.database, menuPathFor({ branch: own.branch, viewId }).replace(/menustate$/, name));
+const stored = async (name: string) => (await getDoc(at(name))).data();
+const cardsHere = (submenu: string) => Brain.getMenuState()?.kioskSubmenus[submenu]?.cards;
+const pricesHere = () => [cardsHere("soups")?.[0]?.price, cardsHere("drinks")?.[0]?.price];
+
+const withPrice = (submenu: string, price: number) => (menu: Menu) => {
+  const cards = menu.kioskSubmenus[submenu]!.cards!.map((card: MenuCard) => ({ ...card, price }));
+  const changed = { ...menu.kioskSubmenus[submenu]!, cards };
+  return { ...menu, kioskSubmenus: { ...menu.kioskSubmenus, [submenu]: changed } };
+};
+
+beforeAll(async () => {
+  own = await signInForTest();
+  localStorage.setItem("restaurantUid", own.uid);
+  localStorage.setItem("restaurantBranch", own.branch);
+});
+
+beforeEach(async () => {
+  viewId = `view${++views}`;
+  localStorage.setItem("m2CurrentView", viewId);
+  await setDoc(at("menustate").parent.parent!, { systemType: "new_panel" });
+  await setDoc(at("menustate"), {
+    kioskMenuData: { categories: [{ id: "cat_soups" }] },
+    kioskSubmenus: {
+      soups: { id: "soups", cards: [{ id: "lentil", price: 5 }] },
+      drinks: { id: "drinks", cards: [{ id: "tea", price: 1 }] },
+    },
+  });
+  await setDoc(at("sub__drinks"), { id: "drinks", cards: [{ id: "tea", price: 3 }] });
+  await Brain.refreshOnce();
+  heard = 0;
+});
+
+afterEach(async () => {
+  Brain.stopAutoSync();
+  await own.setFaults({});
+});
+
+test("a change is here at once, also in a submenu of its own, and everybody hears of it", async () => {
+  expect(pricesHere()).toEqual([5, 3]);
+  const tea = cardsHere("drinks")![0];
+  expect(await editMenu({}, withPrice("soups", 6))).toEqual([]);
+  expect([pricesHere(), heard]).toEqual([[6, 3], 1]);
+  // what has not changed is not drawn anew
+  expect(cardsHere("drinks")![0]).toBe(tea);
+  expect((await stored("menustate"))!.updatedAt).toBeDefined();
+
+  Brain.startAutoSync();
+  await setDoc(at("sub__drinks"), { id: "drinks", cards: [{ id: "tea", price: 4 }] });
+  await expect.poll(pricesHere).toEqual([6, 4]);
+  await deleteDoc(at("sub__drinks"));
+  await expect.poll(pricesHere).toEqual([6, 1]);
+});
+
+test("two changes at one time both hold, in their order", async () => {
+  const changes = [withPrice("soups", 6), withPrice("drinks", 4), withPrice("soups", 7)];
+  await Promise.all(changes.map((change) => editMenu({}, change)));
+  expect(pricesHere()).toEqual([7, 4]);
+  expect(await stored("sub__drinks")).toMatchObject({ cards: [{ price: 4 }] });
+});
+
+test("without the right to make a document the submenu stays inside; what is refused throughout changes nothing", async () => {
+  const path = at("sub__*").path;
+  await own.setFaults({ documents: [{ path, refuse: "write" }] });
+  await editMenu({}, withPrice("soups", 6), { to: "own" });
+  expect(await stored("menustate")).toMatchObject({ kioskSubmenus: { soups: { cards: [{ price: 6 }] } } });
+  await expect(editMenu({}, withPrice("drinks", 4))).rejects.toMatchObject({ code: "permission-denied" });
+  await own.setFaults({ documents: [{ path, refuse: "read" }] });
+  await expect(editMenu({}, withPrice("soups", 8))).rejects.toMatchObject({ code: "permission-denied" });
+  expect(pricesHere()).toEqual([6, 3]);
+});
+
+test("after a silence nothing is taken for saved, and the same once more is", async () => {
+  const { path } = at("sub__drinks");
+  await own.setFaults({ documents: [{ path, late: "write", lateMs: 12_000 }] });
+  await expect(editMenu({}, withPrice("drinks", 4))).rejects.toThrow("does not answer");
+  expect(pricesHere()).toEqual([5, 3]);
+  await own.setFaults({});
+  expect(await editMenu({}, withPrice("drinks", 4))).toEqual([]);
+  expect(pricesHere()).toEqual([5, 4]);
+});
+
+test("a menu document that is full has room again once its submenus have moved out", async () => {
+  const note = "x".repeat(600_000);
+  const addNote = (id: string) => (menu: Menu) => ({
+    ...menu,
+    kioskSubmenus: { ...menu.kioskSubmenus, [id]: { ...menu.kioskSubmenus.soups!, name: note } },
+  });
+  await editMenu({}, addNote("soups"));
+  const full = await editMenu({}, addNote("stews")).catch((error) => error);
+  expect(isFirestoreDocSizeExceededError(full)).toBe(true);
+  await moveSubmenusOut({});
+  expect(await stored("menustate")).not.toHaveProperty("kioskSubmenus");
+  await editMenu({}, addNote("stews"));
+  expect([pricesHere(), cardsHere("stews")?.length]).toEqual([[5, 3], 1]);
+});

@@ -1,0 +1,90 @@
+import { parseMoney } from "../../../../base/money";
+import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
+import type { MenuCard, MenuCategory, MenuData, MenuState, MenuSubmenu } from "../menu-types";
+
+/**
+ * A menu of cards stands in several documents, under names of several ages. Whoever reads or changes one has it in one
+ * piece: the main menu in `kioskMenuData`, all submenus in `kioskSubmenus`.
+ */
+export interface Menu extends MenuState {
+  kioskMenuData: MenuData;
+  kioskSubmenus: Record<string, MenuSubmenu>;
+}
+
+export type Fields = Record<string, unknown>;
+
+/**
+ * The documents of a view's `menu` collection by their names; null for one that the cloud does not have. `older` is the menu
+ * that the branch had before it had views. It counts where there is no "menustate".
+ */
+export type Documents = Record<string, Fields | null | undefined>;
+
+/** The name of a submenu's own document: this and the submenu's id. */
+export const OWN_DOCUMENT = "sub__";
+
+export function isOwnDocument(name: string): boolean {
+  return name.startsWith(OWN_DOCUMENT) && name !== OWN_DOCUMENT;
+}
+
+/** A submenu's own document holds over the copy in the menu document, which nobody keeps current. */
+export function joinMenu(documents: Documents): Menu {
+  const stored: MenuState = documents.menustate ?? documents.older ?? {};
+  const { menuData, submenus, ...others } = stored;
+  const inside = Object.entries(recordOf(stored.kioskSubmenus ?? submenus));
+  const own = Object.entries(documents)
+    .filter(([name]) => isOwnDocument(name))
+    .map(([name, fields]): [string, unknown] => [name.slice(OWN_DOCUMENT.length), fields]);
+  return {
+    ...others,
+    kioskMenuData: withAllCategories(stored.kioskMenuData ?? menuData ?? {}),
+    // a mark that says that a document was deleted hides no submenu that is there
+    kioskSubmenus: Object.fromEntries([...inside, ...own].filter(([, fields]) => isLive(fields))) as Record<
+      string,
+      MenuSubmenu
+    >,
+  };
+}
+
+/** Neither a mark in the place of a deleted submenu nor a stub in that of one that has moved out. */
+export function isLive(submenu: unknown): boolean {
+  if (!isRecord(submenu)) return false;
+  return submenu._deleted !== true && submenu.deleted !== true && submenu._migrated !== true;
+}
+
+/** Documents as a collection lists them, by their names. */
+export function byName(documents: readonly { id: string; fields: object }[]): Documents {
+  return Object.fromEntries(documents.map(({ id, fields }) => [id, fields as Fields]));
+}
+
+/** Older menus keep some categories in the flat list of all cards. */
+function withAllCategories(main: MenuData): MenuData {
+  const { categories = [], cards = [] } = main;
+  if (!Array.isArray(cards) || !cards.some(isCategoryLikeCard)) return main;
+  const ids = new Set(categories.map(({ id }) => textOf(id)));
+  const added = cards.filter((card) => {
+    const isNew = isCategoryLikeCard(card) && !ids.has(textOf(card.id));
+    if (isNew) ids.add(textOf(card.id));
+    return isNew;
+  });
+  return {
+    ...main,
+    categories: [...categories, ...(added as MenuCategory[])],
+    cards: cards.filter((card) => !isCategoryLikeCard(card)),
+  };
+}
+
+/** Whether it is a category: it says so, or it only opens a submenu. */
+export function isCategoryLikeCard(entry: MenuCard | MenuCategory): boolean {
+  if (!isRecord(entry)) return false;
+  const { id, behavior, isCategory, type, price }: Fields = entry;
+  if (wordOf(behavior) === "category" || isCategory === true || wordOf(type) === "category") return true;
+  if (textOf(id).startsWith("cat_")) return true;
+  const { name, title, label, submenuId, targetSubmenuId, openSubmenuId }: Fields = entry;
+  const { choiceKey, options, levels }: Fields = entry;
+  return (
+    firstText(name, title, label) !== "" &&
+    firstText(submenuId, targetSubmenuId, openSubmenuId) !== "" &&
+    !((parseMoney(price) ?? 0) > 0) &&
+    !(behavior || choiceKey || options || levels)
+  );
+}

@@ -1,0 +1,48 @@
+import { firstText, textOf } from "../../../../base/text";
+import type { MenuCard, MenuCategory } from "../menu-types";
+import { isCategoryLikeCard } from "./join";
+
+/** Cards and categories name the submenu that they open in any of four fields. */
+
+type Entry = MenuCard | MenuCategory;
+
+const LINKS = ["targetSubmenuId", "submenuId", "openSubmenuId", "targetSubmenu"] as const;
+
+type Link = Partial<Record<(typeof LINKS)[number], string | null>>;
+
+/** The id of the submenu that it opens; empty when it opens none. */
+export function linkOf(entry: Entry, isCategory = isCategoryLikeCard(entry)): string {
+  const { targetSubmenuId, submenuId, openSubmenuId, targetSubmenu }: Link = entry;
+  if (!isCategory) return firstText(targetSubmenuId, submenuId, openSubmenuId, targetSubmenu);
+  return firstText(submenuId, targetSubmenuId, openSubmenuId, targetSubmenu) || linkOfId(entry.id);
+}
+
+/** What a category opens that names nothing: "cat_soups" and "soups" open "sub_soups". */
+export function linkOfId(id: unknown): string {
+  const name = textOf(id).replace("cat_", "sub_");
+  return name === "" || name.startsWith("sub_") ? name : `sub_${name}`;
+}
+
+/** The entry as it opens this submenu, or none. */
+export function withLink<Kind extends Entry>(entry: Kind, id: string | null): Kind {
+  const { targetSubmenu, ...others }: Kind & Link = entry;
+  return { ...others, targetSubmenuId: id, submenuId: id, openSubmenuId: id } as unknown as Kind;
+}
+
+/** The entry with each link to a submenu that has a new id led there. What else it names stays. */
+export function relink<Kind extends Entry>(
+  entry: Kind,
+  ids: ReadonlyMap<string, string>,
+  isCategory = isCategoryLikeCard(entry),
+): Kind {
+  const links: Link = entry;
+  const changed: Link = {};
+  for (const name of LINKS) {
+    const id = ids.get(textOf(links[name]));
+    if (id !== undefined) changed[name] = id;
+  }
+  const followed = isCategory && LINKS.every((name) => textOf(links[name]) === "") ? linkOfId(entry.id) : "";
+  const next = ids.get(followed);
+  if (next !== undefined) changed.submenuId = next;
+  return Object.keys(changed).length > 0 ? { ...entry, ...changed } : entry;
+}
