@@ -1,4 +1,13 @@
-import { limit, onSnapshot, orderBy, type Query, query, Timestamp, where } from "firebase/firestore";
+import {
+  limit,
+  onSnapshot,
+  orderBy,
+  type Query,
+  type QueryDocumentSnapshot,
+  query,
+  Timestamp,
+  where,
+} from "firebase/firestore";
 import { messageOf } from "../../base/text";
 import { branchCollection } from "../cloud/branch";
 import { getOrderScheduledMs, type OrderRow } from "./rules/order-row";
@@ -44,14 +53,13 @@ export function followPastDays(
   ];
   const results = new Map<Query, readonly TodayOrderRow[]>();
   const kept = new Set<Query>();
-  const rows = new Map<string, { version: unknown; row: TodayOrderRow }>();
+  const rows = new Map<string, TodayOrderRow>();
 
-  const toRow = (id: string, document: OrderRow): TodayOrderRow => {
-    const version = JSON.stringify(document.updatedAt ?? null);
-    const known = rows.get(id);
-    if (known?.version === version) return known.row;
-    const row = rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists({ ...document, id })));
-    rows.set(id, { version, row });
+  const toRow = (document: QueryDocumentSnapshot): TodayOrderRow => {
+    const { id } = document;
+    const order = { ...(document.data() as OrderRow), id };
+    const row = rows.get(id) ?? rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order)));
+    rows.set(id, row);
     return row;
   };
   const tell = () => {
@@ -72,10 +80,9 @@ export function followPastDays(
         if (result.metadata.fromCache && result.empty) return;
         if (result.metadata.fromCache) kept.add(find);
         else kept.delete(find);
-        results.set(
-          find,
-          result.docs.map((document) => toRow(document.id, document.data() as OrderRow)),
-        );
+        // not every writer moves the time of an order along
+        for (const { doc } of result.docChanges()) rows.delete(doc.id);
+        results.set(find, result.docs.map(toRow));
         if (results.size === finds.length || at === 0) tell();
       },
       (error) => failed(messageOf(error)),
