@@ -4,9 +4,12 @@ import {
   doc,
   type getDoc,
   getDocFromServer,
+  getDocsFromServer,
+  limit,
   onSnapshot,
   type Query,
   type QuerySnapshot,
+  query,
   runTransaction,
 } from "firebase/firestore";
 import { MINUTE, SECOND } from "../../base/time";
@@ -48,8 +51,17 @@ export function followDocument(
  * As the cloud has it, whatever this device's copy says. The kit loses news that comes in while another window takes the
  * copy over; it then takes a document for deleted, and says so until somebody changes it.
  */
-export function readPastCopy(reference: DocumentReference): Promise<DocumentSnapshot> {
-  return runTransaction(getCloud().database, (transaction) => transaction.get(reference));
+export async function readPastCopy(reference: DocumentReference): Promise<DocumentSnapshot> {
+  let found: DocumentSnapshot | undefined;
+  const read = runTransaction(getCloud().database, async (transaction) => {
+    found = await transaction.get(reference);
+    // its commit would only ask whether the document is still so, and take as long again
+    throw new Error("Nothing to write");
+  });
+  return read.catch((error) => {
+    if (found) return found;
+    throw error;
+  });
 }
 
 /**
@@ -62,6 +74,14 @@ export async function askForDocument(
 ): Promise<DocumentSnapshot> {
   const document = await read(reference);
   return document.exists() ? document : readPastCopy(reference);
+}
+
+/**
+ * All that a query finds in the cloud at this moment. Right after a reload the kit answers a query that it has had before
+ * from the device's copy, and calls that the cloud's word: so each gets a limit of its own, which cuts nothing off.
+ */
+export function askForDocuments(find: Query): Promise<QuerySnapshot> {
+  return getDocsFromServer(query(find, limit(1e6 + Math.floor(Math.random() * 1e9))));
 }
 
 /** Follows all documents that a query finds, likewise. */

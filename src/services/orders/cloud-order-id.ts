@@ -1,9 +1,9 @@
-import { doc, getDocsFromServer, limit, query, where } from "firebase/firestore";
+import { doc, query, where } from "firebase/firestore";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
-import { askForDocument } from "../cloud/follow";
+import { askForDocument, askForDocuments } from "../cloud/follow";
 import { unsentWorkByOrder } from "../outbox/tasks";
 import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "./resolves";
 import type { CloudOrderId } from "./rules/order-document";
@@ -59,7 +59,7 @@ async function readCreated(name: string): Promise<CreatedOrder | undefined> {
 }
 
 async function findOrder(name: string): Promise<CreatedOrder | undefined> {
-  const orders = query(branchCollection("orders"), where("clientOrderId", "==", name), limit(1));
-  const [found] = (await getDocsFromServer(orders)).docs;
+  const orders = query(branchCollection("orders"), where("clientOrderId", "==", name));
+  const [found] = (await askForDocuments(orders)).docs;
   return found && { ...found.data(), orderId: found.id };
 }

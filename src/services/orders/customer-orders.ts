@@ -1,7 +1,8 @@
-import { getDocsFromServer, query, where } from "firebase/firestore";
+import { query, where } from "firebase/firestore";
 import { firstText, textOf } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { askForDocuments } from "../cloud/follow";
 import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { normalizePhone } from "./rules/phones";
@@ -37,7 +38,7 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
     ["phone", phone],
   ] as [string, string][];
   const answers = await Promise.allSettled(
-    wanted.map(([field, value]) => awaitAnswer(getDocsFromServer(query(orders, where(field, "==", value))))),
+    wanted.map(([field, value]) => awaitAnswer(askForDocuments(query(orders, where(field, "==", value))))),
   );
   const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value.docs] : []));
   if (found.length === 0) throw new Error("The customer's orders could not be counted");

@@ -1,6 +1,6 @@
-import { doc, getDocsFromServer, limit, query, where } from "firebase/firestore";
+import { doc, query, where } from "firebase/firestore";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
-import { askForDocument } from "../cloud/follow";
+import { askForDocument, askForDocuments } from "../cloud/follow";
 import { isLikelyLocalId } from "./rules/ids";
 import type { OrderRow } from "./rules/order-row";
 import type { OrderReference } from "./today-book";
@@ -23,9 +23,7 @@ export async function findInCloud({
   const forms = number === "" ? [] : /^\d+$/.test(number) ? [Number(number), number] : [number];
   for (const field of ["orderNumber", "parentOrderNumber"]) {
     for (const form of forms) {
-      const { docs } = await awaitAnswer(
-        getDocsFromServer(query(orders, where(field, "==", form), limit(1))),
-      );
+      const { docs } = await awaitAnswer(askForDocuments(query(orders, where(field, "==", form))));
       if (docs[0]) return { ...(docs[0].data() as OrderRow), id: docs[0].id };
     }
   }

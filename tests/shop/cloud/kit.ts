@@ -99,7 +99,7 @@ export const orderBy = (field: string, direction: "asc" | "desc" = "asc"): Claus
 export const limit = (count: number): Clause => ({ limit: count });
 
 export const query = (from: KitQuery, ...clauses: Clause[]): KitQuery =>
-  Object.assign({}, from, ...clauses, { where: clauses.flatMap((clause) => clause.where ?? []) });
+  Object.assign({}, from, ...clauses, { where: [from, ...clauses].flatMap(({ where = [] }) => where) });
 
 export async function getDocsFromServer(find: KitQuery) {
   const found = await connection.read(find);

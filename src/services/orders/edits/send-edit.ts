@@ -2,7 +2,6 @@ import { doc } from "firebase/firestore";
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, recordOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
-import { withLimit } from "../../../base/wait";
 import { branchCollection } from "../../cloud/branch";
 import { readPastCopy } from "../../cloud/follow";
 import { callCloud } from "../../cloud/functions";
@@ -85,9 +84,12 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
     });
 }
 
-/** Without the live channel, which takes its time after an outage while plain requests work at once. */
+/**
+ * Without the live channel, which takes its time after an outage while plain requests work at once. How long it may take,
+ * the attempt decides: with a limit of its own, a slow cloud that takes new orders would never get a change.
+ */
 async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
-  const document = await withLimit(readPastCopy(doc(branchCollection("orders"), orderId)), 8 * SECOND);
+  const document = await readPastCopy(doc(branchCollection("orders"), orderId));
   return document.data() as OrderDoc | undefined;
 }
 

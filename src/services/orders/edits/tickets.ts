@@ -1,7 +1,8 @@
-import { getDocsFromServer, query, serverTimestamp, where } from "firebase/firestore";
+import { query, serverTimestamp, where } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
 import { awaitAnswer, branchCollection, changeTogether } from "../../cloud/branch";
+import { askForDocuments } from "../../cloud/follow";
 import { getRestaurantContext } from "../../identity/context";
 import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
 import { linksOfAddedTickets, noShowFields } from "../rules/no-show";
@@ -131,5 +132,5 @@ export function deleteOrderGroup(orderId: string): Promise<void> {
 
 async function findTickets(type: OrderDoc["type"], field: string, value: string | number) {
   const find = query(branchCollection("orders"), where("type", "==", type), where(field, "==", value));
-  return (await awaitAnswer(getDocsFromServer(find))).docs;
+  return (await awaitAnswer(askForDocuments(find))).docs;
 }
