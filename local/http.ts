@@ -42,13 +42,13 @@ export function isThisMachine(origin: string): boolean {
 
 /**
  * Whether the page at this origin is one of the system's own: served by this machine at its port, or under a name that
- * the settings give. Other programs of this machine serve pages, too.
+ * the settings give. Other programs of this machine serve pages, too. `calledAs` is the name that led a request here.
  */
-export function isOwnPage(origin: string, port: number, names: string[] = []): boolean {
+export function isOwnPage(origin: string, port: number, names: string[] = [], calledAs = ""): boolean {
   if (!URL.canParse(origin)) return false;
   const url = new URL(origin);
   const isOwnPort = Number(url.port || 80) === port && url.protocol === "http:";
-  return (isOwnPort && isThisMachine(origin)) || names.includes(url.hostname);
+  return (isOwnPort && (url.hostname === calledAs || isThisMachine(origin))) || names.includes(url.hostname);
 }
 
 /**

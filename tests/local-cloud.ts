@@ -88,17 +88,19 @@ export async function addRestaurant(database: Database, record: Fields = {}): Pr
 /** Runs before the tests in the browser, and tells them by `inject("clouds")` where they get a cloud. */
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const clouds: RunningLocal[] = [];
+  // the test runner serves these pages
+  const pageHosts = ["localhost"];
   const newCloud: Service = {
     name: "clouds for tests",
     takes: ({ request, url }) => request.method === "POST" && url.pathname === "/test/clouds",
     async answer({ response }) {
-      const cloud = await startTestCloud();
+      const cloud = await startTestCloud({ pageHosts });
       clouds.push(cloud);
       const { address, pageSettings: settings } = cloud;
       sendJson(response, 200, { ...(await addRestaurant(cloud.database)), address, settings });
     },
   };
-  const first = await startTestCloud({ services: [newCloud] });
+  const first = await startTestCloud({ services: [newCloud], pageHosts });
   clouds.push(first);
   project.provide("clouds", `${first.address}/test/clouds`);
   return async () => {

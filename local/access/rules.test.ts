@@ -33,3 +33,14 @@ test("a device's older copy belongs to the branch that it names", () => {
     false,
   ]);
 });
+
+test("a screen changes an order, but neither its day nor what was taken for it", () => {
+  const order = { createdAt: 5, note: "", payments: [{ amount: 10 }], amountPaid: 10 };
+  const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
+  expect([{ note: "Hot" }, { createdAt: 1 }, { payments: [] }, { amountPaid: 0 }].map(write)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+});

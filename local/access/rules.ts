@@ -1,4 +1,5 @@
 import type { Fields } from "../database/types";
+import { compareValues } from "../database/values";
 import type { Caller } from "../functions/types";
 
 /**
@@ -46,9 +47,28 @@ export function mayWrite(caller: Caller | undefined, path: string, next?: Fields
   if (top === "devices") return !next || isOwnDevice(caller, next);
   if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
   if (collection === "roles" && !caller.staffApprovers?.[branch]) return false;
-  // an order goes only by the function that asks for a PIN
-  if (collection === "orders" && !next) return false;
+  // an order goes only by the function that asks for a PIN, its money is written by functions alone
+  if (collection === "orders" && (!next || !keepsMoney(next, stored))) return false;
   return !(CLOSED_TO_KIOSKS.has(collection) && isKiosk(caller));
+}
+
+/** What was taken for a stored order, and the day that it counts for. */
+const SET_BY_FUNCTIONS = [
+  "createdAt",
+  "payments",
+  "paymentsV2",
+  "amountPaid",
+  "cashPaid",
+  "cardPaid",
+  "paidCents",
+  "paidTotal",
+];
+
+function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
+  return (
+    !stored ||
+    SET_BY_FUNCTIONS.every((field) => compareValues(next[field] ?? null, stored[field] ?? null) === 0)
+  );
 }
 
 /** Devices also have an older copy outside their branch, which names its owner. */

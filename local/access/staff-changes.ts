@@ -36,6 +36,10 @@ export function allowStaffChanges(
   approvals.set(session, { ...approvals.get(session), [branch]: approval });
 }
 
+export function forgetApprovals({ claims }: Caller): void {
+  approvals.delete(textOf(claims.session));
+}
+
 /** By the branches whose employees and roles the session may change now. */
 export function staffApprovers(session: string, now: number): Record<string, Approver> {
   const branches = Object.entries(approvals.get(session) ?? {});

@@ -112,14 +112,18 @@ export async function decline({ database }: Cloud, id: string): Promise<void> {
   });
 }
 
-/** The functions behind a reader that the cloud drives. They know a device by its secret. */
-export function cardEndpoints(cloud: Cloud): Service {
+/**
+ * The functions behind a reader that the cloud drives. They know a device by its secret. `takesSimulated`: a screen may pay
+ * with a card that is none, which anybody at a till could ask for.
+ */
+export function cardEndpoints(cloud: Cloud, { takesSimulated }: { takesSimulated: boolean }): Service {
   return {
     name: "cards",
     takes: ({ url }) => Object.hasOwn(ENDPOINTS, PATH.exec(url.pathname)?.[1] ?? ""),
     async answer(call) {
       const name = PATH.exec(call.url.pathname)?.[1] ?? "";
       try {
+        if (name === "simulatecard" && !takesSimulated) refuse("SIMULATION_OFF");
         const sent = await readSent(call);
         const answer = await ENDPOINTS[name]!(sent, deviceOf(call, sent, cloud), cloud);
         sendJson(call.response, 200, { ok: true, ...answer });

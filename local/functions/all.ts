@@ -6,7 +6,7 @@ import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
 import { createPayout } from "./payouts";
 import { enqueueOrderPrintJob } from "./print-jobs";
-import { logPinApproval, upsertEmployee, verifyEmployeePin } from "./staff";
+import { endStaffChanges, logPinApproval, upsertEmployee, verifyEmployeePin } from "./staff";
 import type { CallableFunctions } from "./types";
 
 /** Every function that screens can call, by its name. */
@@ -17,6 +17,7 @@ export const callableFunctions: CallableFunctions = {
   createPayout,
   // the older name
   createDeviceSecret: generateDeviceSecret,
+  endStaffChanges,
   enqueueOrderPrintJob,
   generateDeviceSecret,
   logPinApproval,

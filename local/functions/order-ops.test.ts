@@ -69,7 +69,7 @@ test("devices learn what others did today, and the cloud's own news of their ord
   const pay = (paymentType: string, paymentDetails: object) =>
     call("updateOrderPayment", { orderId, paymentType, paymentDetails });
   await pay("cash", { paymentId: "cash_1", applyAmount: 4 });
-  await pay("card", { paymentIntentId: "pi_1", amountReceived: 6.5, tipCents: 100 });
+  await pay("card", { paymentIntentId: "card_1", amountReceived: 6.5, tipCents: 100 });
   const path = `branches/MAIN/orders/${orderId}`;
   await database.transaction((transaction) => transaction.update(path, { orderStatus: "READY" }));
   await database.transaction((transaction) => transaction.update(path, { payments: [], paymentsV2: [] }));
@@ -78,12 +78,12 @@ test("devices learn what others did today, and the cloud's own news of their ord
   // what shares its millisecond with the mark comes again
   expect(third.news.filter((op) => op.orderId === orderId)).toMatchObject([
     { type: "APPLY_SERVICE_FEE", orderId, payload: { serviceFeeCents: 50 } },
-    { type: "RECORD_CARD_PAYMENT", payload: { paymentIntentId: "pi_1", amountCents: 650, tipCents: 100 } },
+    { type: "RECORD_CARD_PAYMENT", payload: { paymentIntentId: "card_1", amountCents: 650, tipCents: 100 } },
     { type: "MARK_READY" },
-    { type: "VOID_PAYMENT", payload: { paymentOpId: "stripe_pi_1" } },
+    { type: "VOID_PAYMENT", payload: { paymentOpId: "stripe_card_1" } },
     { type: "CANCEL_ORDER" },
   ]);
-  expect(third.remoteOps.map(({ opId }) => opId)).toContain("stripe_pi_1");
+  expect(third.remoteOps.map(({ opId }) => opId)).toContain("stripe_card_1");
 
   now += 2 * 60 * 60_000;
   expect((await sync("till_3", ["REMOVE_ITEM"])).types).toEqual([]);

@@ -6,7 +6,11 @@ import {
   validateOp,
 } from "../../src/services/ledger/rules/operations";
 import { opsOfChange } from "../../src/services/ledger/rules/order-changes";
-import type { SyncOrderOpsAck, SyncOrderOpsResponse } from "../../src/services/ledger/rules/sync";
+import {
+  MOST_OPS,
+  type SyncOrderOpsAck,
+  type SyncOrderOpsResponse,
+} from "../../src/services/ledger/rules/sync";
 import { wholeAmount } from "../../src/services/ledger/rules/values";
 import { dayKeyIn } from "../../src/services/orders/rules/numbers";
 import type { OrderDoc } from "../../src/services/orders/rules/order-document";
@@ -20,7 +24,7 @@ import {
 } from "../database/types";
 import { branchOf } from "./caller";
 import { readBranchSettings, toChanges } from "./orders/store";
-import type { CallableFunction } from "./types";
+import { type CallableFunction, Refusal } from "./types";
 
 /**
  * One operation: what a device of the branch, or the cloud, tells the devices about an order. It never changes the
@@ -41,7 +45,11 @@ export const syncOrderOps: CallableFunction<"syncOrderOps"> = async (
 ): Promise<SyncOrderOpsResponse> => {
   const branch = branchOf(data, context);
   const now = context.now();
-  const results = (Array.isArray(data.ops) ? data.ops : []).map((raw) => validateOp(raw, now));
+  const sent = Array.isArray(data.ops) ? data.ops : [];
+  if (sent.length > MOST_OPS) {
+    throw new Refusal("invalid-argument", `A device sends ${MOST_OPS} operations at a time at most.`);
+  }
+  const results = sent.map((raw) => validateOp(raw, now));
   const acks = await context.database.transaction((transaction) =>
     results.map((result): SyncOrderOpsAck => {
       const { op } = result;

@@ -6,7 +6,7 @@ import { branchOf } from "./caller";
 import { mayDo } from "./employees";
 import { readAmount } from "./orders/amounts";
 import { readId } from "./orders/store";
-import { verifyEmployeePin } from "./staff";
+import { isCurrentPin, verifyEmployeePin } from "./staff";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
 /** Cash taken out of a drawer. A till repeats what it has heard no answer to, and then it is recorded once. */
@@ -35,7 +35,7 @@ export const createPayout: CallableFunction<"createPayout"> = async (data, conte
   return { success: true };
 };
 
-/** By the PIN, where one is sent. What has waited in a till's queue comes with the name that the till has checked. */
+/** By the PIN, where one is sent. What has waited in a till's queue comes with the mark of the PIN that the till checked. */
 async function payee(
   data: Parameters<typeof createPayout>[0],
   branch: string,
@@ -44,7 +44,9 @@ async function payee(
   const pin = textOf(data.employeePin);
   if (pin === "") {
     const id = textOf(data.employeeId);
-    return { id, name: firstText(data.employeeName, id, context.caller.email) };
+    const name = firstText(data.employeeName, id, context.caller.email);
+    const isConfirmed = id !== "" && (await isCurrentPin(branch, id, textOf(data.pinMark), context));
+    return { id, name: isConfirmed ? name : `${name} (not confirmed)` };
   }
   const { valid, error, employeeId, employeeName, roleId } = await verifyEmployeePin(
     { pin, branchCode: branch },

@@ -1,16 +1,39 @@
-import { textOf } from "../../src/base/text";
 import { type Guesses, oneLessGuess, oneMoreGuess } from "../../src/services/permissions/rules/guesses";
+import { addLogEntry } from "../access/security-log";
 import type { FunctionContext } from "./types";
 
-/** By sign-in: a guest who plays with the kiosk's PIN must not keep the counter from using its own. */
+/**
+ * By account and device: a guest who plays with the kiosk's PIN must not keep the counter from using its own, and another
+ * sign-in brings no new guesses.
+ */
 const guesses = new Map<string, Guesses>();
+const closed = new Set<string>();
 
 /** Counts a PIN as a guess. Nothing when none is taken for now; otherwise what to call when the PIN was right. */
-export function countGuess(context: FunctionContext): (() => void) | undefined {
-  const { uid, claims } = context.caller;
-  const device = `${uid} ${textOf(claims.session)}`;
-  const counted = oneMoreGuess(guesses.get(device), context.now());
-  if (!counted) return undefined;
-  guesses.set(device, counted);
-  return () => guesses.set(device, oneLessGuess(guesses.get(device) ?? counted));
+export async function countGuess(
+  { caller, sender = "", database, now }: FunctionContext,
+  branch: string,
+): Promise<(() => void) | undefined> {
+  const device = `${caller.uid} ${sender}`;
+  const counted = oneMoreGuess(guesses.get(device), now());
+  if (counted) {
+    guesses.set(device, counted);
+    closed.delete(device);
+    return () => guesses.set(device, oneLessGuess(guesses.get(device) ?? counted));
+  }
+  if (!closed.has(device)) {
+    closed.add(device);
+    await database.transaction((transaction) =>
+      addLogEntry(transaction, branch, {
+        type: "pin_check",
+        approved: false,
+        action: "too_many_pins",
+        requestedPermissionKey: "",
+        reason: `Too many wrong PINs from ${sender || "one device"}: it has to wait a minute`,
+        employeeId: "",
+        employeeName: "",
+      }),
+    );
+  }
+  return undefined;
 }

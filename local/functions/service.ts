@@ -2,8 +2,11 @@ import { isRecord } from "../../src/base/text";
 import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { Tokens } from "../auth/tokens";
 import { type Fields, Timestamp } from "../database/types";
-import type { Call, Service } from "../http";
+import { type Call, type Service, TooLong } from "../http";
 import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from "./types";
+
+/** A whole day of orders in one request would keep everybody else waiting. */
+const LONGEST_REQUEST = 2 * 1024 * 1024;
 
 /** The kit calls `/{project}/{region}/{name}`. */
 const CALL_PATH = /^\/[^/]+\/us-central1\/([\w-]+)$/;
@@ -14,15 +17,15 @@ export function functionsService(
   context: Omit<FunctionContext, "caller">,
   tokens: Tokens,
 ): Service {
-  async function run(name: string, { request: { headers }, text }: Call): Promise<unknown> {
+  async function run(name: string, { request: { headers, socket }, text }: Call): Promise<unknown> {
     // nothing that a stranger sends is read
     const caller = tokens.readToken(headers.authorization?.replace(/^Bearer /, ""));
     if (!caller) throw new Refusal("unauthenticated", "Please sign in again.");
     const work = Object.hasOwn(functions, name) ? functions[name as FunctionName] : undefined;
     if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
-    const request: unknown = JSON.parse(await text());
+    const request: unknown = JSON.parse(await text(LONGEST_REQUEST));
     const data = isRecord(request) && isRecord(request.data) ? (request.data as Fields) : {};
-    return (await work(data, { ...context, caller })) ?? null;
+    return (await work(data, { ...context, caller, sender: socket.remoteAddress ?? "" })) ?? null;
   }
 
   return {
@@ -36,6 +39,7 @@ export function functionsService(
       try {
         answer = { result: await run(name, call) };
       } catch (error) {
+        if (error instanceof TooLong) throw error;
         const refusal = error instanceof Refusal ? error : failure(name, error);
         status = refusal.code === "internal" ? 500 : 400;
         answer = {

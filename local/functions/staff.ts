@@ -4,7 +4,7 @@ import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { addLogEntry, type LogEntry } from "../access/security-log";
-import { allowStaffChanges, logStaffChange } from "../access/staff-changes";
+import { allowStaffChanges, forgetApprovals, logStaffChange } from "../access/staff-changes";
 import { type Fields, Timestamp } from "../database/types";
 import { branchOf } from "./caller";
 import {
@@ -28,9 +28,9 @@ import { type CallableFunction, type FunctionContext, Refusal } from "./types";
  */
 export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (data, context) => {
   const permission = textOf(data.requiredPermissionKey);
-  const takeBack = countGuess(context);
-  if (!takeBack) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
   const branches = data.branchCode ? [branchOf(data, context)] : context.caller.branches;
+  const takeBack = await countGuess(context, branchOf(data, context));
+  if (!takeBack) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
   const answers: { branch: string; answer: VerifyEmployeePinResponse }[] = [];
   for (const branch of branches) {
     answers.push({ branch, answer: await checkPin(branch, textOf(data.pin), permission, context) });
@@ -47,6 +47,11 @@ export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (d
     allowStaffChanges(context.caller, best.branch, best.answer, context.now());
   }
   return best.answer;
+};
+
+export const endStaffChanges: CallableFunction<"endStaffChanges"> = (_, { caller }) => {
+  forgetApprovals(caller);
+  return {};
 };
 
 async function checkPin(
@@ -107,7 +112,7 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
       approved: true,
       action: textOf(data.action),
       requestedPermissionKey: permission,
-      reason: isValid ? reason : `${reason} (the till did not know that this PIN no longer counts)`,
+      reason: isValid ? reason : `${reason} (not confirmed: this PIN does not count, or no longer)`,
       employeeId,
       employeeName: employee?.name ?? employeeId,
     };
@@ -116,14 +121,16 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
   return { isValid };
 };
 
-async function isCurrentPin(
+/** Whether the till was shown the employee's PIN. */
+export async function isCurrentPin(
   branch: string,
   employeeId: string,
   pinMark: string,
   context: FunctionContext,
 ): Promise<boolean> {
   const { database } = context;
-  if (employeeId !== OWNER.id) return pinMark === "" || pinMark === currentMark(database, branch, employeeId);
+  if (pinMark === "") return false;
+  if (employeeId !== OWNER.id) return pinMark === currentMark(database, branch, employeeId);
   const marks = await Promise.all(ownersPins(branch, context).map((pin) => markOfPin(database, branch, pin)));
   return marks.includes(pinMark);
 }
@@ -173,7 +180,8 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
     throw new Refusal("invalid-argument", "A PIN has at least four digits.");
   }
   // that a PIN is taken also tells a guess
-  if (pin !== "" && !countGuess(context)) throw new Refusal("failed-precondition", TOO_MANY_GUESSES);
+  if (pin !== "" && !(await countGuess(context, branch)))
+    throw new Refusal("failed-precondition", TOO_MANY_GUESSES);
   const employee = { name, roleId, pin, isActive: data.isActive !== false };
   const reason = `${name}: ${roleId}${employee.isActive ? "" : ", off"}${pin === "" ? "" : ", new PIN"}`;
   const employeeId = await saveEmployee(

@@ -16,6 +16,8 @@ export interface Caller {
 export interface FunctionContext {
   database: Database;
   caller: Caller;
+  /** The network address of the device that calls. */
+  sender?: string;
   settings: CloudSettings;
   now(): number;
 }

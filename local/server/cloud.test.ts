@@ -242,6 +242,14 @@ test("PINs open what their roles allow, and there is always somebody who can ope
     call("createPayout", { branchCode: branch, amount: 5, idempotencyKey: "payout_1", employeePin });
   await expect(payOut("ab1234")).rejects.toThrow("may not take cash out");
   expect(await payOut(bossPin)).toEqual({ success: true });
+  // what waited in a till's queue
+  const { employeeId: bossId, pinMark } = await ask(bossPin);
+  for (const mark of [pinMark, "guessed"]) {
+    const payout = { branchCode: branch, amount: 5, employeeId: bossId, employeeName: "Boss", pinMark: mark };
+    await call("createPayout", { ...payout, idempotencyKey: `late ${mark}` });
+    const { createdBy } = cloud.database.get(`branches/${branch}/payouts/late ${mark}`)!.fields;
+    expect(createdBy).toBe(mark === pinMark ? "Boss" : "Boss (not confirmed)");
+  }
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
   expect(await ask(OWNER_PIN)).toMatchObject({ valid: true, roleId: "boss" });
@@ -344,6 +352,9 @@ test("nobody becomes boss without a boss's PIN, and the log names whose it was",
   expect(await promote(till)).toEqual(["saved", 200]);
   now += 15 * 60_000;
   expect(await promote(till)).toEqual(refused);
+  await till.manageStaff(bossPin);
+  await till.call("endStaffChanges");
+  expect(await promote(till)).toEqual(refused);
 
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
   const changes = log.filter(({ fields }) => fields.type === "staff_change");
@@ -366,7 +377,10 @@ test("a PIN is not found by trying, not even by somebody who has one", async () 
     await ask("ab1234");
   }
   expect(await ask(bossPin)).toBe(false);
-  expect(await other.call("verifyEmployeePin", { pin: bossPin })).toMatchObject({ valid: true });
+  // another sign-in on the same device brings no new guesses
+  expect(await other.call("verifyEmployeePin", { pin: bossPin })).toMatchObject({ valid: false });
+  const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
+  expect(log.filter(({ fields }) => fields.action === "too_many_pins")).toHaveLength(1);
   now += 60_000;
   expect(await ask(bossPin)).toBe(true);
 });
@@ -455,7 +469,9 @@ test("pages carry their settings, and nothing outside their folder is served", a
     [{ host: "pos.example.com", origin: "https://pos.example.com" }, 200],
     [{ host: "192.168.1.5:8080" }, 200],
     [{ host: "[::1]:8080" }, 200],
-    [{ host: "till-pc.local", origin: "http://till-pc.local" }, 200],
+    [{ host: "till-pc.local", origin: `http://till-pc.local:${cloud.port}` }, 200],
+    // another program of this machine serves that page
+    [{ host: "localhost", origin: "http://localhost:5000" }, 403],
     [{ host: "till-pc" }, 200],
   ] as const) {
     expect([asked, (await get(path, asked)).status]).toEqual([asked, expected]);
@@ -488,6 +504,21 @@ test("what a stranger sends is not read, or costs little", async () => {
   for (const [path, body, answer] of cases) {
     expect(await (await fetch(cloud.address + path, { method: "POST", body })).text()).toContain(answer);
   }
+});
+
+test("one device cannot keep all others waiting", async () => {
+  const { email, password } = await addRestaurant(cloud.database);
+  const { auth, call, signIn } = device();
+  await signIn(email, password);
+  await expect(call("syncOrderOps", { ops: Array(201).fill({}) })).rejects.toThrow("200 operations");
+  const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
+  const body = "[".repeat(2_200_000);
+  const answer = await fetch(`${cloud.address}/p/us-central1/syncOrderOps`, {
+    method: "POST",
+    headers,
+    body,
+  });
+  expect(answer.status).toBe(413);
 });
 
 test("a browser that closes in the middle of a request is no failure of the cloud", async () => {

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { messageOf } from "../../src/base/text";
-import { type Call, isNameOfNetwork, isThisMachine, type Service, sendJson, TooLong } from "../http";
+import { type Call, isNameOfNetwork, isOwnPage, type Service, sendJson, TooLong } from "../http";
 
 export interface RunningServer {
   /** "http://localhost:8080" */
@@ -25,8 +25,12 @@ export async function startServer(
   names: string[] = [],
 ): Promise<RunningServer> {
   const servers: Server[] = [];
+  // the port of the pages, whichever of the others they call
+  let main = 0;
   const openPort = async (wanted: number) => {
-    const server = createServer((request, response) => answer(request, response, services, names));
+    const server = createServer((request, response) =>
+      answer(request, response, { services, names, port: main }),
+    );
     // shorter than the browser's own limit, and a write could go into a connection that is just being closed
     server.keepAliveTimeout = 90_000;
     await new Promise<void>((resolve, reject) => {
@@ -36,7 +40,7 @@ export async function startServer(
     servers.push(server);
     return (server.address() as AddressInfo).port;
   };
-  const main = await openPort(port);
+  main = await openPort(port);
   return {
     address: `http://localhost:${main}`,
     port: main,
@@ -57,8 +61,7 @@ export async function startServer(
 async function answer(
   request: IncomingMessage,
   response: ServerResponse,
-  services: Service[],
-  names: string[],
+  { services, names, port }: { services: Service[]; names: string[]; port: number },
 ): Promise<void> {
   const call = readCall(request, response);
   if (!call) return sendJson(response, 400, { error: "This address cannot be read." });
@@ -70,8 +73,9 @@ async function answer(
     );
     return;
   }
+  // pages of other sites and programs, open in the same browser, get no answer
   const { origin } = request.headers;
-  if (origin && !isOwnOrigin(origin, hostname, names)) {
+  if (origin && !isOwnPage(origin, port, names, hostname)) {
     return sendJson(response, 403, { error: `Requests from ${origin} are not accepted.` });
   }
   if (origin) allowOrigin(request, response, origin);
@@ -84,7 +88,11 @@ async function answer(
     if (service) await service.answer(call);
     else sendJson(response, 404, { error: `Nothing is served at ${call.url.pathname}.` });
   } catch (error) {
-    if (error instanceof TooLong) return sendJson(response, 413, { error: error.message });
+    if (error instanceof TooLong) {
+      // the rest is not read, so nothing that comes after it on this connection would be
+      response.setHeader("connection", "close");
+      return sendJson(response, 413, { error: error.message });
+    }
     console.error(`[LOCAL CLOUD] ${request.method} ${call.url.pathname} failed:`, error);
     if (response.headersSent) response.destroy();
     else sendJson(response, 500, { error: messageOf(error) });
@@ -115,13 +123,6 @@ async function readBody(request: IncomingMessage, longest: number): Promise<Buff
     return new Promise(() => {});
   }
   return Buffer.concat(chunks);
-}
-
-/** Pages of other sites, open in the same browser, get no answer. */
-function isOwnOrigin(origin: string, hostname: string, names: string[]): boolean {
-  return (
-    isThisMachine(origin) || (URL.canParse(origin) && [hostname, ...names].includes(new URL(origin).hostname))
-  );
 }
 
 function allowOrigin(request: IncomingMessage, response: ServerResponse, origin: string): void {

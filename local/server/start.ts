@@ -42,6 +42,8 @@ export interface LocalOptions {
   switches?: boolean;
   /** Fills a database that did not exist before. */
   fill?: (database: Database) => Promise<void>;
+  /** Pages under these names count as the system's own, whatever port serves them. */
+  pageHosts?: string[];
   /** More services, asked before the others. */
   services?: Service[];
 }
@@ -96,7 +98,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       noteWrite: logRoleChange,
     }),
     functionsService(callableFunctions, functions, tokens),
-    cardEndpoints(functions),
+    cardEndpoints(functions, { takesSimulated: options.switches === true }),
     storageService(join(dataDir, "pictures"), tokens),
   ];
   const server = await startServer(
@@ -108,7 +110,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       ...cloud.map(switches.wrap),
       pagesService(pagesDir, () => pageSettings, switches.pageHead),
     ],
-    pageSettings.hostedHosts,
+    [...pageSettings.hostedHosts, ...(options.pageHosts ?? [])],
   ).catch(async (error) => {
     await closeFolder();
     throw error;

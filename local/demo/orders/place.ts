@@ -63,6 +63,6 @@ function paymentRequest(order: PlaceOrderResponse, payment: Payment): UpdatePaym
     paymentDetails:
       tender === "cash"
         ? { paymentId: `cash_${order.orderId}`, note: "cash", amountReceived, applyAmount: part }
-        : { paymentId: `pi_${order.orderId}`, tipCents, tipAmount: tipCents / 100 },
+        : { paymentId: `card_${order.orderId}`, tipCents, tipAmount: tipCents / 100 },
   };
 }

@@ -146,7 +146,7 @@ export const settled =
   (ticket, at, next) =>
     turn(ticket, at, next).map((each) => {
       if (moneyOf(each).due === 0) return each;
-      const payment = { details: { paymentId: `pi_${each.id}` }, at: readTime(at) ?? 0 };
+      const payment = { details: { paymentId: `card_${each.id}` }, at: readTime(at) ?? 0 };
       return { ...each, ...payOrder(each, { tender: "card", ...payment }), paidAt: at };
     });
 

@@ -1,4 +1,4 @@
-import { readNumber, toCents } from "../../../src/base/money";
+import { fromCents, readNumber, toCents } from "../../../src/base/money";
 import { recordOf, textOf } from "../../../src/base/text";
 import { readTime } from "../../../src/base/time";
 import type { EditedOrder } from "../../../src/services/cloud/rules/functions";
@@ -11,7 +11,7 @@ import {
   PAID_EDIT,
   paidEditFault,
 } from "../../../src/services/orders/rules/edits/saved-edit";
-import { newLineId, readLines } from "../../../src/services/orders/rules/items/line";
+import { getCartItemLineTotal, newLineId, readLines } from "../../../src/services/orders/rules/items/line";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type {
@@ -49,6 +49,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     if (typeof data.basedOn === "number" && data.basedOn !== readTime(order.updatedAt)) {
       throw new Refusal("aborted", "Somebody else has just changed the order.");
     }
+    refuseOddPrices(sent, order.items ?? []);
     const isLocked = isOrderPaymentLockedForEdit(order);
     if (isLocked) {
       const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";
@@ -187,6 +188,18 @@ function readItems(sent: unknown): OrderItem[] {
   if (items.length > MOST_LINES) throw new Refusal("invalid-argument", "These are too many lines.");
   for (const item of items) readAmount(item.totalPrice, "price");
   return items.map((item) => ({ ...item, lineId: textOf(item.lineId) || newLineId() }));
+}
+
+/** An option may take something off its dish, but a dish owes nobody money. Lines of before stay what they were. */
+function refuseOddPrices(sent: readonly OrderItem[], stored: readonly OrderItem[]): void {
+  const before = new Map(readLines(stored).map((line) => [line.lineId, getCartItemLineTotal(line)]));
+  for (const line of readLines(sent)) {
+    const total = getCartItemLineTotal(line);
+    if (before.get(line.lineId) === total) continue;
+    readAmount(fromCents(total), "price");
+    if (total < 0)
+      throw new Refusal("invalid-argument", `${line.name || "A dish"} cannot cost less than $0.00.`);
+  }
 }
 
 /** Missing altogether, the order keeps its own. */

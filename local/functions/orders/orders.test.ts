@@ -9,6 +9,7 @@ import type {
   PaymentDetails,
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
+import { addCharge, changeCharge } from "../../card-reader/charges";
 import { openDatabase } from "../../database/database";
 import { type Database, type Fields, SERVER_TIME } from "../../database/types";
 import type { CallableFunctions, FunctionContext } from "../types";
@@ -204,7 +205,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   const [first] = await Promise.all([pay("cash", cash), pay("cash", cash, "loc_6"), pay("cash", cash)]);
   expect(first).toMatchObject({ success: true, amountPaid: 5, remainingDue: 8.2, paymentStatus: "pending" });
   expect(stored(orderId)).not.toHaveProperty("paidAt");
-  const card = { paymentId: "pi_1", amountReceived: 8.7, tipCents: 100, takenAt: late };
+  const card = { paymentId: "card_1", amountReceived: 8.7, tipCents: 100, takenAt: late };
   const settled = {
     total: 13.7,
     amountPaid: 13.7,
@@ -213,7 +214,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
     paymentStatus: "paid",
   };
   expect(await pay("card", card)).toMatchObject(settled);
-  expect(await pay("card", { ...card, paymentIntentId: "pi_1" })).toMatchObject(settled);
+  expect(await pay("card", { ...card, paymentIntentId: "card_1" })).toMatchObject(settled);
   const order = stored(orderId);
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
   expect(order.payments).toMatchObject([{ at: early }, { at: noon }]);
@@ -221,6 +222,26 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");
   await expect(call("deleteOrderByPin", { orderId, pin: "0000" })).rejects.toThrow();
   expect(stored(orderId)).toEqual(order);
+});
+
+test("a card payment that names a charge counts if the processor has it, and for one order", async () => {
+  const [{ orderId }, { orderId: other }] = [await place(7, "loc_7"), await place(7, "loc_8")];
+  const pay = (id: string, paymentIntentId: string) =>
+    call("updateOrderPayment", {
+      orderId: id,
+      paymentType: "card",
+      paymentDetails: { paymentIntentId, amountReceived: 5 },
+    });
+  const given = { branch: "MAIN", deviceId: "till", reference: "", orderId: "", amountCents: 500 };
+  const charge = await database.transaction((transaction) => {
+    const { id } = addCharge(transaction, { ...given, isAtReader: true, at: noon });
+    changeCharge(transaction, id, { status: "succeeded" });
+    return id;
+  });
+  await expect(pay(orderId, "pi_invented")).rejects.toThrow("knows of no such payment");
+  expect(await pay(orderId, charge)).toMatchObject({ amountPaid: 5 });
+  expect(await pay(orderId, charge)).toMatchObject({ amountPaid: 5 });
+  await expect(pay(other, charge)).rejects.toThrow("another order");
 });
 
 test("money for an order that was split or merged meanwhile is on the tickets that took its place, once", async () => {
@@ -237,7 +258,7 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   const pay = (paymentDetails: PaymentDetails) =>
     call("updateOrderPayment", { orderId: "loc_9c", paymentType: "card", paymentDetails });
   const serviceFees = [{ id: "fee", name: "Fee", type: "fixed" as const, value: 0.5, amount: 0.5 }];
-  const card = { paymentId: "pi_9", amountReceived: 13.7, tipCents: 100, serviceFees };
+  const card = { paymentId: "card_9", amountReceived: 13.7, tipCents: 100, serviceFees };
   for (let times = 0; times < 2; times++) {
     expect(await pay(card)).toMatchObject({ orderId, total: 15.7, amountPaid: 13.7, remainingDue: 2 });
   }
@@ -248,7 +269,7 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   ]);
   expect(stored(orderId)).toMatchObject({ amountPaid: 0 });
   expect(stored("added")).not.toHaveProperty("payments");
-  await pay({ paymentId: "pi_10", amountReceived: 13.7 });
+  await pay({ paymentId: "card_10", amountReceived: 13.7 });
   expect(paid("ord_B")).toEqual([17.07, 5.37, 0]);
 
   // a fee that stood on the order is in what its tickets cost
@@ -310,6 +331,11 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   await expect(edit(own, { basedOn: 1 })).rejects.toThrow("Somebody else has just changed the order.");
   // the first one arrives again, late
   await edit(own, first);
+  for (const totalPrice of [-20, 1e300]) {
+    await expect(edit([...own, { ...tea, lineId: "odd", totalPrice }])).rejects.toThrow(
+      /cannot cost|too large/,
+    );
+  }
   expect(stored(orderId)).toMatchObject({
     subtotal: 14,
     tax: 0,

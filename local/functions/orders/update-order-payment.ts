@@ -10,11 +10,13 @@ import {
 } from "../../../src/services/orders/rules/money/pay";
 import { sharePayment } from "../../../src/services/orders/rules/money/share";
 import type {
+  CloudOrderId,
   OrderDoc,
   PaymentDetails,
   UpdatePaymentResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { resolveServiceFeesListForOrder } from "../../../src/services/payments/rules/service-fees";
+import { changeCharge, readCharge } from "../../card-reader/charges";
 import { DELETE_FIELD, SERVER_TIME, Timestamp, type Transaction } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
@@ -43,6 +45,7 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     });
     if (bills.some(({ order }) => isRecorded(order, details))) return answer(bills.map(({ order }) => order));
 
+    if (tender === "card") claimCharge(transaction, branch, details, found, bills);
     const { serviceFees } = readBranchSettings(transaction, branch);
     // what a payment names was charged, whatever the branch charges by now
     details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees).filter(
@@ -55,6 +58,35 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     return answer(bills.map((bill, place) => book(transaction, bill, parts[place]!)));
   });
 };
+
+/**
+ * A card payment that names a charge counts only if the card processor has it, and for one order. What a terminal of its
+ * own has charged names none.
+ */
+function claimCharge(
+  transaction: Transaction,
+  branch: string,
+  { paymentIntentId = "", paymentId = "" }: PaymentDetails,
+  { id: orderId }: StoredOrder,
+  bills: readonly StoredOrder[],
+): void {
+  const named = [paymentIntentId, paymentId].find((id) => id.startsWith("pi_"));
+  if (named === undefined) return;
+  const charge = readCharge(transaction, named);
+  if (charge?.branch !== branch || charge.status !== "succeeded") {
+    throw new Refusal("failed-precondition", "The card processor knows of no such payment. Take it again.");
+  }
+  if (charge.orderId === "") return changeCharge(transaction, named, { orderId });
+  const ids = new Set([orderId, ...bills.map(({ id }) => id)]);
+  const isOfOrder =
+    ids.has(charge.orderId as CloudOrderId) ||
+    findBills(transaction, branch, findOrder(transaction, branch, charge.orderId)).some(({ id }) =>
+      ids.has(id),
+    );
+  if (!isOfOrder) {
+    throw new Refusal("failed-precondition", "This card payment counts for another order already.");
+  }
+}
 
 function book(transaction: Transaction, { path, order }: StoredOrder, payment: Payment): OrderDoc {
   const paid = payOrder(order, payment);

@@ -1,4 +1,5 @@
 import { MINUTE } from "../../base/time";
+import { callOnLeaving } from "../../services/cloud/client";
 import type { PinApproval } from "../../services/permissions/pin-check";
 import { askEmployeePin } from "../../services/permissions/prompts";
 import { STAFF_CHANGES_MS } from "../../services/permissions/rules/pin";
@@ -21,6 +22,13 @@ export function isOpen(area: Area): boolean {
 
 /** Until when the cloud takes changes to employees and roles without another PIN. */
 let staffOpenUntil = 0;
+
+// every screen of the till has the same sign-in: whoever comes next must not inherit the permission
+addEventListener("pagehide", () => {
+  if (staffOpenUntil === 0) return;
+  staffOpenUntil = 0;
+  callOnLeaving("endStaffChanges", {}).catch(console.warn);
+});
 
 /** Asked before each change to employees or roles. */
 export async function mayChangeStaff(): Promise<boolean> {

@@ -55,6 +55,25 @@ export async function callFunction<Name extends FunctionName>(
   }
 }
 
+/** For a page that is being left: the request outlives it, and nobody hears the answer. */
+export async function callOnLeaving<Name extends FunctionName>(
+  name: Name,
+  request: RequestOf<Name>,
+): Promise<void> {
+  const token = await getCloud().auth.currentUser?.getIdToken();
+  const { firebase, localCloud } = readSettings();
+  const project = firebase.projectId;
+  const address = localCloud
+    ? `${new URL(localCloud.address ?? location.origin).origin}/${project}/us-central1/${name}`
+    : `https://us-central1-${project}.cloudfunctions.net/${name}`;
+  await fetch(address, {
+    method: "POST",
+    headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+    body: JSON.stringify({ data: request }),
+    keepalive: true,
+  });
+}
+
 function connect(databaseSettings: FirestoreSettings): Cloud {
   const { firebase, localCloud, attestationSiteKey } = readSettings();
   const app = getApps()[0] ?? initializeApp(firebase);

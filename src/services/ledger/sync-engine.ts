@@ -8,6 +8,7 @@ import type { OrderStore } from "./order-store";
 import type { OrderOp } from "./rules/operations";
 import {
   classifySyncError,
+  MOST_OPS,
   type RejectedAck,
   readAcks,
   type SyncErrorKind,
@@ -96,7 +97,7 @@ export class EventOrderSyncEngine {
   constructor(options: EventOrderSyncOptions) {
     const { store, callableName = "syncOrderOps" } = options;
     this.store = store;
-    this.batchSize = Math.min(200, Math.max(1, wholeAmount(options.batchSize || 40)));
+    this.batchSize = Math.min(MOST_OPS, Math.max(1, wholeAmount(options.batchSize || 40)));
     this.flushIntervalMs = Math.max(2 * SECOND, wholeAmount(options.flushIntervalMs || 6 * SECOND));
     this.maxBackoffMs = Math.max(this.flushIntervalMs, wholeAmount(options.maxBackoffMs || MINUTE));
     this.send = options.cloudSync ?? ((request) => sendFor(store.uid, callableName, request));

@@ -88,7 +88,7 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
   });
   const caller = { uid: ACCOUNT, email: "", claims: {}, branches: [BRANCH] };
   const context = { database, caller, settings: { bootstrapPin: "" }, now };
-  const cards = cardEndpoints(context);
+  const cards = cardEndpoints(context, { takesSimulated: false });
   return {
     async callCards(address, { method = "GET", headers = {}, body = "" }) {
       const reply: CardReply = { status: 0, body: "" };

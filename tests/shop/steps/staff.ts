@@ -75,7 +75,7 @@ export function pay(run: Run, device: Device): void {
   if (!till || !row || !order || due === 0) return;
   const tender = run.random.pick(["cash", "cash", "card"] as const);
   const cents = run.random.chance(0.6) ? due : run.random.whole(1, due);
-  const payment = { id: `${tender === "card" ? "pi" : "cash"}_${++run.lastNumber}`, tender, cents };
+  const payment = { id: `${tender === "card" ? "card" : "cash"}_${++run.lastNumber}`, tender, cents };
   attempt(run, till, `takes ${moneyText(cents)} of ${moneyText(due)} in ${tender} for ${order.id}`, () => {
     till.counter.payOrder(row, payment);
     order.payments.push({ ...payment, taken: { at: run.shop.clock.now(), till } });

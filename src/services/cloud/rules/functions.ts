@@ -104,8 +104,9 @@ export interface CloudFunctions extends ChannelFunctions {
     note: string;
     deviceId: string;
     idempotencyKey: string;
-    /** Empty when it has waited in a queue: then the name says whose payout it is. */
+    /** Empty when it has waited in a queue: then the mark says that the till was shown the PIN. */
     employeePin: string;
+    pinMark?: string;
     employeeId: string;
     employeeName: string;
     takenAt: number;
@@ -145,6 +146,8 @@ export interface CloudFunctions extends ChannelFunctions {
   }): { jobId: string };
   /** Answers whether the PIN still opens what it opened. */
   logPinApproval(request: PinApprovalReport & { branchCode: string }): { isValid: boolean };
+  /** The sign-in needs a PIN again before it changes employees or roles. */
+  endStaffChanges(request: object): unknown;
   upsertEmployee(request: {
     /** Empty for a new employee without an id of its own. */
     id?: string;

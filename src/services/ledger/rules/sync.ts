@@ -2,6 +2,9 @@ import { messageOf, recordOf } from "../../../base/text";
 import type { OrderOp } from "./operations";
 import { toText, wholeAmount } from "./values";
 
+/** In one request. */
+export const MOST_OPS = 200;
+
 export interface SyncOrderOpsRequest {
   branchCode: string;
   /** The oldest first. */
