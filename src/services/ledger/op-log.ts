@@ -37,9 +37,12 @@ export interface OpLog {
   close(): void;
 }
 
+export const LEDGER = "ledger";
+const PREFIX = "zel:ops:v1:";
+
 export async function openOpLog(name: string, { uid, branch }: RestaurantContext): Promise<OpLog> {
   const records = await openRecords(name);
-  const prefix = `zel:ops:v1:${branch}:${uid}:`;
+  const prefix = `${PREFIX}${branch}:${uid}:`;
   const entries = new Map<string, OpLogEntry>();
   const pending = new Map<string, OrderOp>();
   const changes = createSignal<OpLogChange>();
@@ -126,6 +129,16 @@ export async function openOpLog(name: string, { uid, branch }: RestaurantContext
       records.close();
     },
   };
+}
+
+/** Takes the orders of all accounts from the device, which name the guests, but for those that the cloud waits for. */
+export async function forgetLedger(name = LEDGER): Promise<void> {
+  const records = await openRecords(name);
+  const stored = [...(await records.read(PREFIX))].map(([key, value]) => ({ key, entry: readEntry(value) }));
+  const unsent = new Set(stored.flatMap(({ entry }) => (entry?.pending ? entry.op.orderId : [])));
+  const gone = stored.filter(({ entry }) => !entry || !unsent.has(entry.op.orderId));
+  await records.remove(gone.map(({ key }) => key));
+  records.close();
 }
 
 /** Nothing for what no version of the ledger could apply. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { DAY } from "../../base/time";
+import { forgetLedger } from "./op-log";
 import { OrderStore } from "./order-store";
 import type { NewOp, OrderOp } from "./rules/operations";
 
@@ -159,6 +160,12 @@ test("earlier days go, but for orders with an operation that the cloud has not t
   await next.markSynced(new Map(next.listPendingOps().map(({ opId }) => [opId, 1])));
   await next.dropEarlierDays();
   expect(idsOf(next)).toEqual(["loc_today"]);
+
+  // a logout leaves no guest behind
+  await next.change("loc_today", () => [{ type: "PAY_LATER_MARKED", payload: {} }]);
+  await next.bootstrapOrder("loc_done", { totalCents: 500, orderMeta: { customerName: "Ann" } });
+  await forgetLedger(name);
+  expect(idsOf(await openWindow(name))).toEqual(["loc_today"]);
 });
 
 test("what the device cannot store is an error, and the order stays as it is", async () => {

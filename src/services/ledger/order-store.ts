@@ -3,7 +3,7 @@ import { createSignal } from "../../base/signal";
 import { recordOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
 import { isLikelyLocalId } from "../orders/rules/ids";
-import { type OpLog, type OpLogChange, openOpLog } from "./op-log";
+import { LEDGER, type OpLog, type OpLogChange, openOpLog } from "./op-log";
 import { foldOrder } from "./rules/fold";
 import { makeOpId } from "./rules/op-ids";
 import { isShared, type NewOp, type OrderOp, type OrderOpening, validateOp } from "./rules/operations";
@@ -53,7 +53,7 @@ export class OrderStore {
     const deviceId = options.deviceId.trim();
     if (branchCode === "") throw new Error("OrderStore requires branchCode");
     if (deviceId === "") throw new Error("OrderStore requires deviceId");
-    const log = await openOpLog(options.storage ?? "ledger", { uid: options.uid, branch: branchCode });
+    const log = await openOpLog(options.storage ?? LEDGER, { uid: options.uid, branch: branchCode });
     const store = new OrderStore(log, { ...options, branchCode, deviceId });
     await store.dropEarlierDays();
     return store;

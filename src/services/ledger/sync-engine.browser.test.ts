@@ -55,7 +55,7 @@ test("two tills and the cloud agree on an order, also when an answer gets lost",
   await own.setFaults({});
   expect(await engines[0]!.flushNow({ force: true })).toMatchObject({ ok: true, synced: 1, pending: 0 });
 
-  const paymentDetails = { paymentIntentId: "pi_1", amountReceived: 4 };
+  const paymentDetails = { paymentIntentId: "card_1", amountReceived: 4 };
   await callFunction("updateOrderPayment", {
     orderId,
     paymentStatus: "pending",

@@ -18,6 +18,8 @@ export interface Payout {
   employee: { id: string; name: string };
   /** As entered for this payout: the cloud checks it once more. */
   pin: string;
+  /** In its place when the payout has waited. */
+  pinMark: string;
 }
 
 /**
@@ -26,7 +28,7 @@ export interface Payout {
  * which no device keeps. Fails when the cloud refuses it, or the device cannot store it.
  */
 export async function recordPayout(
-  { cents, note, employee, pin }: Payout,
+  { cents, note, employee, pin, pinMark }: Payout,
   now = currentTime(),
 ): Promise<"recorded" | "waiting"> {
   const id = timedId("payout", now);
@@ -37,6 +39,7 @@ export async function recordPayout(
     idempotencyKey: id,
     employeeId: employee.id,
     employeeName: employee.name,
+    pinMark,
     takenAt: now,
   };
   enqueue(QUEUES.payments, { id, type: "createPayout", payload: work }, now);

@@ -14,6 +14,8 @@ export interface Approval {
   employee?: Employee | undefined;
   /** As entered, for a cloud function that checks it again. Absent when none was needed. */
   pin?: string;
+  /** Stands for the PIN where the work may have to wait for the cloud: a device keeps no PIN. */
+  pinMark?: string;
 }
 
 export type PinApproval = Required<Approval> & { employee: Employee };
@@ -33,6 +35,7 @@ export function approvalOf(
   { pin, requiredPermissionKey }: VerifyEmployeePinRequest,
 ): PinApproval | undefined {
   if (answer.valid !== true || (requiredPermissionKey && answer.hasPermission !== true)) return undefined;
-  const { employeeId = "", employeeName, roleId = "" } = answer;
-  return { employee: { id: employeeId, name: employeeName || employeeId || "Unknown", roleId }, pin };
+  const { employeeId = "", employeeName, roleId = "", pinMark = "" } = answer;
+  const employee = { id: employeeId, name: employeeName || employeeId || "Unknown", roleId };
+  return { employee, pin, pinMark };
 }

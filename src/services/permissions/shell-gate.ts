@@ -43,7 +43,7 @@ async function check(
   if (known) {
     await takeGuessBack();
     reportApproval(known, { requiredPermissionKey: key, reason, action });
-    return { result: { employee: known.employee, pin } };
+    return { result: { employee: known.employee, pin, pinMark: known.pinMark } };
   }
 
   const isFirst = !isDeviceBound();

@@ -18,6 +18,7 @@ import {
   forgetChosenRestaurant,
   isStoredForOther,
 } from "../identity/context";
+import { forgetLedger } from "../ledger/op-log";
 import { forgetCustomerInfoDrafts } from "../orders/customer-draft";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
@@ -60,7 +61,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
     if (isSaved) writeText(COPY_LEFT, "1");
-    await Promise.allSettled([forgetTodayOrders(), isSaved && forgetDatabaseCopy()]);
+    await Promise.allSettled([forgetTodayOrders(), forgetLedger(), isSaved && forgetDatabaseCopy()]);
     startPageAnew();
   } catch (error) {
     isLeaving = false;
@@ -74,7 +75,9 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
 export function forgetFormerAccount(uid: string): void {
   if (!isStoredForOther(uid)) return;
   forgetAccountOnDevice({ keepsDevice: false });
-  forgetTodayOrders().catch((error) => console.error("[AUTH] Orders not taken from the device:", error));
+  Promise.all([forgetTodayOrders(), forgetLedger()]).catch((error) =>
+    console.error("[AUTH] Orders not taken from the device:", error),
+  );
 }
 
 function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void {

@@ -63,7 +63,7 @@ export function payOut(run: Run, device: Device): void {
   const employee = { id: "ann", name: "Ann" };
   attempt(run, till, `takes ${moneyText(payout.cents)} out of the drawer (${payout.note})`, async () => {
     run.payouts.push(payout);
-    const recording = till.shell.recordPayout({ ...payout, employee, pin: "" });
+    const recording = till.shell.recordPayout({ ...payout, employee, pin: "", pinMark: "" });
     // the cash is out of the drawer, unless staff hear that it was refused
     payout.isDone = true;
     await recording.catch((error) => {

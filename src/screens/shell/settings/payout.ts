@@ -20,7 +20,7 @@ export async function payOut(settings: Settings): Promise<void> {
 }
 
 /** The approval serves this payout alone. */
-function openPayoutModal({ employee, pin }: PinApproval): void {
+function openPayoutModal({ employee, pin, pinMark }: PinApproval): void {
   let digits = "";
   let note = "";
   let error = "";
@@ -40,7 +40,7 @@ function openPayoutModal({ employee, pin }: PinApproval): void {
     modal.close();
     showToast("Processing payout…", "info", { ttlMs: 2_000 });
     try {
-      const result = await recordPayout({ cents, note, employee, pin });
+      const result = await recordPayout({ cents, note, employee, pin, pinMark });
       if (result === "recorded") showToast("Payout recorded.", "success", { ttlMs: 3_500 });
       else showToast(`The payout of ${moneyText(cents)} waits for the connection.`, "info", { ttlMs: 6_500 });
     } catch (failure) {
