@@ -76,7 +76,10 @@ function claimCharge(
   if (charge?.branch !== branch || charge.status !== "succeeded") {
     throw new Refusal("failed-precondition", "The card processor knows of no such payment. Take it again.");
   }
-  if (charge.orderId === "") return changeCharge(transaction, named, { orderId });
+  if (charge.orderId === "") {
+    changeCharge(transaction, named, { orderId });
+    return;
+  }
   const ids = new Set([orderId, ...bills.map(({ id }) => id)]);
   const isOfOrder =
     ids.has(charge.orderId as CloudOrderId) ||

@@ -163,7 +163,7 @@ test("earlier days go, but for orders with an operation that the cloud has not t
 
   // a logout leaves no guest behind
   await next.change("loc_today", () => [{ type: "PAY_LATER_MARKED", payload: {} }]);
-  await next.bootstrapOrder("loc_done", { totalCents: 500, orderMeta: { customerName: "Ann" } });
+  await next.bootstrapOrder("loc_done", { totalCents: 500 });
   await forgetLedger(name);
   expect(idsOf(await openWindow(name))).toEqual(["loc_today"]);
 });
