@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { MenuCard, MenuCategory } from "../menu-types";
-import { changeDocuments, documentsOf, emptyList, moveOut, type Target } from "./changes";
+import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { changeDocuments, documentsOf, moveOut, type Target } from "./changes";
 import table from "./changes-cases.json";
 import {
   copyCards,
@@ -12,6 +12,7 @@ import {
 } from "./copies";
 import { type Documents, type Fields, joinMenu, type Menu } from "./join";
 import { withLink } from "./links";
+import { withCard, withCategory, withSubmenu } from "./parts";
 
 /** One step of a change. A place is "main", "main/<category>", "<submenu>" or "<submenu>/<card>". */
 interface Step {
@@ -43,38 +44,22 @@ const menus = table.menus as unknown as Record<string, Documents>;
 const newId = (kind: string, old: string) => `${kind}_${old}`;
 type Entry = MenuCard | MenuCategory;
 
-/** Changes the entry at a place, or takes it away. */
-function at(menu: Menu, place: string, change: (entry: Fields | undefined) => Fields | undefined): Menu {
+/** Changes what stands at a place, or takes it away. */
+function at(menu: Menu, place: string, change: (part?: object) => object | undefined): Menu {
   const [page = "", id] = place.split("/");
-  const inList = (entries: Entry[] = []) =>
-    entries.flatMap((entry) =>
-      entry.id === id ? ((change({ ...entry }) ?? []) as unknown as Entry) : entry,
-    );
-  if (page === "main") {
-    const { kioskMenuData: main } = menu;
-    const next = id ? { ...main, categories: inList(main.categories) } : change({ ...main });
-    return { ...menu, kioskMenuData: next as Menu["kioskMenuData"] };
-  }
-  const { [page]: submenu, ...others } = menu.kioskSubmenus;
-  const next = id ? { ...submenu, cards: inList(submenu?.cards) } : change(submenu && { ...submenu });
-  return { ...menu, kioskSubmenus: { ...others, ...(next && { [page]: next }) } as Menu["kioskSubmenus"] };
+  if (page === "main" && !id) return { ...menu, kioskMenuData: change(menu.kioskMenuData)! };
+  if (page === "main") return withCategory(menu, id!, (part) => change(part) as MenuCategory);
+  if (!id) return withSubmenu(menu, page, (part) => change(part) as MenuSubmenu);
+  return withCard(menu, page, id, (part) => change(part) as MenuCard);
 }
 
 function carryOut(menu: Menu, step: Step): Menu {
   const { set, move, link, add, paste, to } = step;
   const place = set ?? move;
-  if (place) return at(menu, place, (entry) => ({ ...entry, ...(to as Fields) }));
-  if (link) return at(menu, link, (entry) => ({ ...withLink(entry as unknown as MenuCard, to as string) }));
-  if (add) {
-    return at(emptyList(menu), String(to), (entry) => ({
-      ...entry,
-      cards: [...((entry?.cards ?? []) as MenuCard[]), add],
-    }));
-  }
-  if (step.delete) {
-    const isCard = step.delete.includes("/") && !step.delete.startsWith("main/");
-    return at(isCard ? emptyList(menu) : menu, step.delete, () => undefined);
-  }
+  if (place) return at(menu, place, (part) => ({ ...part, ...(to as Fields) }));
+  if (link) return at(menu, link, (part) => withLink(part as MenuCard, to as string));
+  if (add) return at(menu, `${to}/${add.id}`, () => add);
+  if (step.delete) return at(menu, step.delete, () => undefined);
   if (step.merge) return mergeSubmenus(menu, new Map(Object.entries(step.merge)));
   if (step.duplicate) {
     const id = newSubmenuId(menu, nameOfDuplicate(menu.kioskSubmenus[step.duplicate]!));

@@ -1,0 +1,136 @@
+import type { CardPosition, MenuCard } from "../menu-types";
+import type { Target } from "./changes";
+import { copyCards, duplicateSubmenu, mergeSubmenus, type NewId, pasteCards } from "./copies";
+import type { Menu } from "./join";
+import { withLink } from "./links";
+import { withCard, withCategory, withSubmenu } from "./parts";
+
+/**
+ * What somebody does in the menu editor, for tests that let chance decide. A new tool adds its step here: what it changes,
+ * and where it has changed submenus go. What has to be true afterwards the tests see by themselves.
+ */
+export interface MenuStep {
+  /** Nothing for what the menu does not have. */
+  change(menu: Menu): Menu | undefined;
+  to: Target;
+}
+
+/** Chance that is the same each time. */
+interface Random {
+  chance(part: number): boolean;
+  /** Both ends included. */
+  whole(from: number, to: number): number;
+  pick<Entry>(list: readonly Entry[]): Entry;
+}
+
+type MakeStep = (random: Random, newId: NewId) => MenuStep;
+
+/** One that both tests and people can tell: "bar/beer". */
+interface Found {
+  page: string;
+  card: MenuCard;
+}
+
+function findCard(menu: Menu, random: Random): Found | undefined {
+  const all = Object.entries(menu.kioskSubmenus).flatMap(([page, { cards = [] }]) =>
+    cards.map((card) => ({ page, card })),
+  );
+  return all.length > 0 ? random.pick(all) : undefined;
+}
+
+function findPage(menu: Menu, random: Random): string | undefined {
+  const ids = Object.keys(menu.kioskSubmenus);
+  return ids.length > 0 ? random.pick(ids) : undefined;
+}
+
+const placeOf = (random: Random): CardPosition => {
+  const [left, top] = [2 * random.whole(0, 40), 2 * random.whole(0, 40)];
+  return { left, right: 80 - left, top, bottom: 80 - top };
+};
+
+const changeCard =
+  (change: (card: MenuCard, random: Random) => MenuCard | undefined, to: Target = "there"): MakeStep =>
+  (random) => ({
+    to,
+    change: (menu) => {
+      const found = findCard(menu, random);
+      return found && withCard(menu, found.page, found.card.id, (card) => card && change(card, random));
+    },
+  });
+
+export const MENU_STEPS: Record<string, MakeStep> = {
+  "changes a price": changeCard((card, random) => ({ ...card, price: random.whole(1, 1_000) / 10 })),
+  "changes an option": changeCard((card, random) => {
+    const options = card.options?.map((option) => ({ ...option, price: random.whole(1, 50) / 10 }));
+    return { ...card, ...(options && { options }) };
+  }),
+  "moves a card": changeCard((card, random) => ({ ...card, position: placeOf(random) }), "own"),
+  "takes a link away": changeCard((card) => withLink(card, null)),
+  "deletes a card": changeCard(() => undefined),
+  "adds a card": (random, newId) => ({
+    to: "there",
+    change: (menu) => {
+      const page = findPage(menu, random);
+      const id = newId("card", "new");
+      const options = [{ id: newId("opt", "new"), label: "Large", price: 1 }];
+      return page ? withCard(menu, page, id, () => ({ id, title: id, price: 5, options })) : undefined;
+    },
+  }),
+  "adds a category": (_, newId) => ({
+    to: "there",
+    change: (menu) => {
+      const [id, submenuId] = [newId("cat", "new"), newId("sub", "new")];
+      const withPage = withSubmenu(menu, submenuId, () => ({ id: submenuId, name: id, cards: [] }));
+      return withCategory(withPage, id, () => ({ id, name: id, submenuId }));
+    },
+  }),
+  "deletes a category": (random) => ({
+    to: "there",
+    change: (menu) => {
+      const { categories = [] } = menu.kioskMenuData;
+      return categories.length > 0
+        ? withCategory(menu, random.pick(categories).id, () => undefined)
+        : undefined;
+    },
+  }),
+  "deletes a submenu": (random) => ({
+    to: "there",
+    change: (menu) => {
+      const page = findPage(menu, random);
+      return page ? withSubmenu(menu, page, () => undefined) : undefined;
+    },
+  }),
+  "lays out the whole view": (random) => ({
+    to: "own",
+    change: (menu) => {
+      const pages = Object.entries(menu.kioskSubmenus).map(([id, page]) => {
+        const cards = page.cards?.map((card) => ({ ...card, position: placeOf(random) })).reverse();
+        return [id, { ...page, ...(cards && { cards }) }];
+      });
+      return { ...menu, kioskSubmenus: Object.fromEntries(pages) };
+    },
+  }),
+  "duplicates a submenu": (random, newId) => ({
+    to: "own",
+    change: (menu) => {
+      const page = findPage(menu, random);
+      return page ? duplicateSubmenu(menu, page, newId("sub", page), newId) : undefined;
+    },
+  }),
+  "merges two submenus": (random) => ({
+    to: "own",
+    change: (menu) => {
+      const [one, other] = [findPage(menu, random), findPage(menu, random)];
+      return one && other && one !== other ? mergeSubmenus(menu, new Map([[one, other]])) : undefined;
+    },
+  }),
+  "pastes a card": (random, newId) => ({
+    to: "own",
+    change: (menu) => {
+      const [found, submenuId] = [findCard(menu, random), findPage(menu, random)];
+      if (!found || !submenuId) return undefined;
+      const place = random.chance(0.5) ? ("main" as const) : { submenuId, title: submenuId };
+      return pasteCards(menu, copyCards(menu, [found.card]), place, newId);
+    },
+  }),
+};
