@@ -91,8 +91,8 @@ test("nobody is asked for a card any longer once another till has taken the mone
   const { id } = await askForCard();
   await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify({ id, act: "decline" }) });
   await payment.getByRole("alertdialog").getByRole("button", { name: "Back" }).click();
-  // what cash would cost, with its fee
-  await payment.getByText("will be added for CASH payment").waitFor();
+  // no way to pay is chosen any more
+  await payment.getByText("READY", { exact: true }).waitFor();
   const { reference, amountCents } = await askForCard();
 
   const amount = amountCents / 100;

@@ -76,9 +76,10 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   const payment = frame("paymentFrame");
   await order.getByRole("button", { name: "Checkout" }).dblclick();
   await payment.getByText("Balance due:").first().waitFor();
+  // with the fee on cash, which nobody owes before cash is chosen
+  const due = await payment.locator("#tenderValue").innerText();
+  expect(await payment.locator("#dueBox b").innerText()).not.toBe(due);
   await payment.getByRole("button", { name: "$20", exact: true }).click();
-  // with the fee on cash
-  const due = await payment.locator("#dueBox b").innerText();
   await payment.getByRole("button", { name: "Cash", exact: true }).dblclick();
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
   await payment.getByRole("button", { name: end }).click();

@@ -70,7 +70,7 @@ async function takeCash(): Promise<void> {
   }
   const back = tendered - applied;
   change({
-    method: "cash",
+    method: undefined,
     change: back,
     tender: nextTender(payment.tender),
     isSplitting: false,

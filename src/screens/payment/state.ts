@@ -13,8 +13,8 @@ import { createDrawing } from "../../ui/drawing";
 export interface Payment {
   reference: OrderReference;
   tender: Tendered;
-  /** Whose fees the amounts show. */
-  method: Tender;
+  /** Whose fees the amounts show. Nothing until a way to pay is chosen. */
+  method?: Tender | undefined;
   /** What the branch charged on top when the guest was told what to pay. */
   fees: ServiceFee[];
   isSplitting: boolean;
@@ -54,7 +54,6 @@ export function showOrder(asked: Asked): void {
   payment = {
     reference: referenceOf(asked),
     tender: { digits: "" },
-    method: "cash",
     isSplitting: false,
     change: 0,
     fees: getServiceFees(),
@@ -82,6 +81,8 @@ export function getOrder(): TodayOrderRow | undefined {
 }
 
 export interface Figures extends Due {
+  /** What is counted out for it: notes are cash, also before a way to pay is chosen. */
+  asked: Cents;
   tendered: Cents;
   /** Below 0 is what would still be due. */
   change: Cents;
@@ -89,6 +90,7 @@ export interface Figures extends Due {
 
 export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
   const due = dueOf(order, method, fees);
-  const tendered = tenderedCents(tender, due.due);
-  return { ...due, tendered, change: tendered - due.due };
+  const asked = method ? due.due : dueOf(order, "cash", fees).due;
+  const tendered = tenderedCents(tender, asked);
+  return { ...due, asked, tendered, change: tendered - asked };
 }

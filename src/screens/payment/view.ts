@@ -7,6 +7,7 @@ import { moneyOf } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
+import { dueOf } from "../../services/payments/rules/due";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { button } from "../../ui/controls/button";
 import { type Key, typeKey } from "../../ui/controls/keypad";
@@ -48,7 +49,7 @@ function head(payment: Payment | undefined, order: TodayOrderRow | undefined): T
   const number = (order && getDisplayNumber(order)) || "—";
   const name = order?.customerName;
   const parts = payment?.tender.parts;
-  const mode = `${payment?.method.toUpperCase() ?? "READY"}${parts ? ` • SPLIT ${parts}` : ""}`;
+  const mode = `${payment?.method?.toUpperCase() ?? "READY"}${parts ? ` • SPLIT ${parts}` : ""}`;
   return html`<header class="pay-head">
     <button id="backBtn" type="button" class="pay-back" @click=${leavePayment}>${sign("back")}Back</button>
     <p id="orderChip" class="pay-chip">
@@ -64,6 +65,9 @@ function head(payment: Payment | undefined, order: TodayOrderRow | undefined): T
 function body(order: TodayOrderRow, payment: Payment): TemplateResult {
   const figures = figuresOf(order, payment);
   const isPaid = figures.due <= 0;
+  const [cash, card] = (["cash", "card"] as const).map((way) => dueOf(order, way, payment.fees).due);
+  // named only where the guest has a choice
+  const cost = (cents?: Cents) => (cash === card ? undefined : cents);
   const ordered = html`<div class="pay-order">
     <ul id="itemsList" class="pay-items">${items(order)}</ul>
     <ul id="breakdown" class="pay-breakdown">${breakdown(order, figures)}</ul>
@@ -75,9 +79,9 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
       <div id="cashSuggestions" class="pay-cash">${isPaid ? nothing : suggestions(payment, figures)}</div>
       ${payment.isSplitting ? splits(payment, figures) : keys(isPaid)}
       <div id="methods" class="pay-methods">
-        ${method("cash", "Cash", "banknote", payment, payCash)}
-        ${method("card", "Card", "card", payment, payCard)}
-        ${method("split", "Split", "scissors", payment, () => change({ isSplitting: !payment.isSplitting }))}
+        ${method({ id: "cash", label: "Cash", drawing: "banknote", cost: cost(cash), tap: payCash }, payment)}
+        ${method({ id: "card", label: "Card", drawing: "card", cost: cost(card), tap: payCard }, payment)}
+        ${method({ id: "split", label: "Split", drawing: "scissors", tap: () => change({ isSplitting: !payment.isSplitting }) }, payment)}
       </div>
       ${message(order, payment, figures)}
     </div>`;
@@ -110,13 +114,15 @@ function item(line: OrderLine): unknown {
 }
 
 function breakdown(order: TodayOrderRow, { due, total, paid, fees }: Figures): unknown {
-  const money = moneyOf(order);
+  const money = moneyOf({ ...order, addons: [] });
+  const addons = moneyOf(order).total - money.total;
   const row = (label: string, cents: Cents, look = "") =>
     html`<li class=${look}><span>${label}</span><span class="ui-number">${moneyText(cents)}</span></li>`;
   const charged = [...(money.fees > 0 ? (order.serviceFees ?? []) : []), ...fees];
   return html`${row("Subtotal:", money.subtotal)}
     ${money.discount > 0 ? row("Discount:", -money.discount) : nothing}${row("Tax:", money.tax)}
-    ${charged.map(({ name, amount }) => row(`${name}:`, toCents(amount)))}${row("Total:", total, "pay-total")}
+    ${charged.map(({ name, amount }) => row(`${name}:`, toCents(amount)))}
+    ${addons > 0 ? row("Add-ons:", addons) : nothing}${row("Total:", total, "pay-total")}
     ${paid > 0 ? row("Paid:", paid) : nothing}${row("Balance due:", due, "pay-due")}`;
 }
 
@@ -141,8 +147,8 @@ function figuresView({ tender }: Payment, { due, tendered, change: back }: Figur
   </div>`;
 }
 
-function suggestions({ tender }: Payment, { due }: Figures): unknown {
-  return cashSuggestions(due)
+function suggestions({ tender }: Payment, { asked }: Figures): unknown {
+  return cashSuggestions(asked)
     .slice(0, 6)
     .map((amount) => {
       const digits = String(amount * 100);
@@ -183,13 +189,13 @@ function keys(isPaid: boolean): TemplateResult {
   </div>`;
 }
 
-function splits({ tender }: Payment, { due }: Figures): TemplateResult {
+function splits({ tender }: Payment, { asked }: Figures): TemplateResult {
   const choose = (parts: number) => () => change({ tender: { digits: "", parts }, message: undefined });
   return html`<div id="keypadSplit" class="pay-keypad splits">
     ${[2, 3, 4, 5, 6, 8].map(
       (parts) =>
         html`<button type="button" class=${parts === tender.parts ? "key chosen" : "key"} @click=${choose(parts)}>
-          ${parts}<small class="ui-number">${moneyText(partOf(due, parts))}</small>
+          ${parts}<small class="ui-number">${moneyText(partOf(asked, parts))}</small>
         </button>`,
     )}
     <button type="button" class="key tool" @click=${() => change({ isSplitting: false })}>Keypad</button>
@@ -201,16 +207,20 @@ function splits({ tender }: Payment, { due }: Figures): TemplateResult {
   </div>`;
 }
 
-function method(
-  id: string,
-  label: string,
-  drawing: SignName,
-  payment: Payment,
-  tap: () => void,
-): TemplateResult {
+interface Method {
+  id: string;
+  label: string;
+  drawing: SignName;
+  /** All that is due this way. */
+  cost?: Cents | undefined;
+  tap: () => void;
+}
+
+function method({ id, label, drawing, cost, tap }: Method, payment: Payment): TemplateResult {
   const isActive = id === "split" ? payment.isSplitting : id === payment.method;
-  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} @click=${tap}>
-    ${sign(drawing)}${label}
+  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} aria-label=${label} @click=${tap}>
+    ${sign(drawing)}
+    <span>${label}${cost === undefined ? nothing : html`<small class="ui-number">${moneyText(cost)}</small>`}</span>
   </button>`;
 }
 
@@ -220,7 +230,7 @@ function message(
   { fees, due }: Figures,
 ): TemplateResult {
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
-  const news = added ? `${added} will be added for ${way.toUpperCase()} payment.` : "";
+  const news = added ? `${added} will be added for ${way?.toUpperCase()} payment.` : "";
   const text = said?.text ?? (due > 0 ? news : whyNothingIsDue(order));
   return html`<p id="bottomMsg" class=${said?.isError ? "pay-message error" : "pay-message"} role="status">
     ${text ? html`${sign(said?.isError ? "alert" : "info")}${text}` : nothing}

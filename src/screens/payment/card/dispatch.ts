@@ -56,7 +56,6 @@ let isStarting = false;
 export async function payCard(): Promise<void> {
   const order = getOrder();
   if (!order || isStarting) return;
-  change({ method: "card" });
   const missing = isPaymentTestModeEnabled() ? cardpointTestConfigMissingFields() : [];
   if (missing.length > 0) {
     say(`TEST MODE missing CardPointe config: ${missing.join(", ")}`, true);
@@ -67,15 +66,21 @@ export async function payCard(): Promise<void> {
     return;
   }
   isStarting = true;
+  change({ method: "card" });
   prewarmTerminalDeviceSecret();
   flushEdits(orderIdOf(order));
   try {
     await begin(order);
   } catch (error) {
-    say(`Payment failed: ${messageOf(error)}`, true);
+    refuse(`Payment failed: ${messageOf(error)}`);
   } finally {
     isStarting = false;
   }
+}
+
+/** Nothing is charged: what is due has no fee for cards any more. */
+function refuse(text: string): void {
+  change({ method: undefined, message: { text, isError: true } });
 }
 
 async function begin(order: TodayOrderRow): Promise<void> {
@@ -89,11 +94,11 @@ async function begin(order: TodayOrderRow): Promise<void> {
   if (answer === "refuse") {
     const own = findRun(names);
     const isOwn = own !== undefined && !own.attempt.charge.end;
-    say(isOwn ? "Card payment is already processing for this order. Please wait." : BUSY, true);
+    refuse(isOwn ? "Card payment is already processing for this order. Please wait." : BUSY);
     return;
   }
   if (answer !== "take") {
-    say("The last card payment is still being checked. Do NOT charge again yet, or take cash.", true);
+    refuse("The last card payment is still being checked. Do NOT charge again yet, or take cash.");
     return;
   }
   if (!(await ensureDeviceSecret())) {
@@ -107,11 +112,11 @@ async function begin(order: TodayOrderRow): Promise<void> {
   const orderId = findCloudId(names);
   if (due <= 0 || tendered <= 0) {
     // with nothing due, the screen itself says why
-    if (due > 0) say("Enter an amount greater than $0.00.", true);
+    if (due > 0) refuse("Enter an amount greater than $0.00.");
     return;
   }
   if (orderId && tendered > due) {
-    say(`Card amount (${moneyText(tendered)}) cannot exceed due (${moneyText(due)}).`, true);
+    refuse(`Card amount (${moneyText(tendered)}) cannot exceed due (${moneyText(due)}).`);
     return;
   }
   const attempt = describeCharge(fresh, names, { ...figures, tendered: Math.min(tendered, due) });
@@ -255,8 +260,7 @@ function showNone(run: Run): void {
   // the amount is put right, and charged once more
   if (exceededBalance(run)) return;
   const { ending } = run.attempt.charge;
-  // who pays in cash now sees what that costs, before they count it out
-  change({ method: "cash", message: undefined });
+  change({ method: undefined, message: undefined });
   if (ending === "stop" || ending === "found") return;
   if (ending === "back" || ending === "lost") say("Payment cancelled.", true);
   else if (ending) showFailed(run);
@@ -276,7 +280,10 @@ function showCharged({ attempt, reply }: Run): void {
   if (!shown || !payment) return;
   const order = withCharge(shown, attempt);
   const { due: rest, total } = figuresOf(order, { ...payment, method: "card" });
-  change({ message: undefined, change: 0, tender: nextTender(payment.tender), isSplitting: false });
+  change({
+    ...{ method: undefined, message: undefined, change: 0 },
+    ...{ tender: nextTender(payment.tender), isSplitting: false },
+  });
   const { cash, card } = moneyOf(order);
   const paid = { total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };
   showResult({ ...paid, card: { tip: readTip(reply.body), isOnTerminal: road === "android" } });

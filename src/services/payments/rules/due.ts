@@ -15,10 +15,11 @@ export interface Due {
   fees: AppliedServiceFee[];
 }
 
-export function dueOf(order: OrderDoc, tender: Tender, configured: ServiceFee[]): Due {
+/** Until somebody has chosen how to pay, no fee is owed but those on the order. */
+export function dueOf(order: OrderDoc, tender: Tender | undefined, configured: ServiceFee[]): Due {
   const { due, addonsDue, total, paid } = moneyOf(order);
   const isOwing = due > addonsDue;
-  const owed = isOwing ? resolveServiceFeesListForOrder(order, tender, configured) : [];
+  const owed = isOwing ? resolveServiceFeesListForOrder(order, tender ?? "", configured) : [];
   const fees = owed
     .filter(({ alreadyApplied }) => !alreadyApplied)
     .map(({ id, name, type, value, amount }) => ({ id, name, type, value, amount }));
