@@ -59,6 +59,8 @@ export interface QuickTap {
   soldOut?: string;
   /** What has to be chosen first; nothing else happens then. */
   needs?: QuickGroup;
+  /** What was taken off for it, in words. */
+  gaveWay?: string;
 }
 
 /** What a tap on a card does. Cards that are not on screen any more do nothing. */
@@ -89,15 +91,16 @@ function pageOf(menu: QuickMenu, item: QuickItem): QuickItem {
 function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap {
   const rank = rankOf(item.level);
   const above = itemsOf(menu, picks.path).filter(({ level }) => rankOf(level) < rank);
-  const items = [...above, item];
-  const path = items.map(({ id }) => id);
   const { edit } = picks;
   const own = edit && ownCard(menu, picks);
-  if (own && rank > rankOf(own.level)) {
-    return { picks: see(menu, picks, { ...picks, path }), does: "change" };
-  }
+  const isOfLine = own !== undefined && rank > rankOf(own.level);
   // what was chosen for one dish is not meant for the next
-  const isDish = items.length <= 2;
+  const isDish = above.length <= 1;
+  const isOfDish = isOfLine || (!edit && !isDish);
+  if (isOfDish && picks.path.includes(item.id)) return { picks };
+  const items = isOfDish ? withDeeper(menu, picks, [...above, item]) : [...above, item];
+  const path = items.map(({ id }) => id);
+  if (isOfLine) return { picks: see(menu, picks, { ...picks, path }), does: "change" };
   const chosen = edit ? {} : isDish ? chosenAbove(menu, picks, rank) : picks.chosen;
   // below a dish that is sold by a tap, everything is sold with it
   if (!items.some(isDirect)) {
@@ -112,6 +115,19 @@ function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap 
 }
 
 const itemsOf = (menu: QuickTree, path: readonly string[]) => path.flatMap((id) => menu.items.get(id) ?? []);
+
+/** Another filling is no reason to choose the size again: what was picked below stays while its cards stand there. */
+function withDeeper(menu: QuickTree, picks: QuickPicks, items: readonly QuickItem[]): QuickItem[] {
+  const rank = rankOf(items.at(-1)!.level);
+  const deeper = itemsOf(menu, picks.path).filter(({ level }) => rankOf(level) > rank);
+  return deeper.reduce(
+    (kept, item) => {
+      const path = kept.map(({ id }) => id);
+      return isStanding(menu, path, item.id) ? [...kept, item] : kept;
+    },
+    [...items],
+  );
+}
 
 /** What stands below this card belongs to the line being edited; what stands beside it is another dish. */
 function ownCard(menu: QuickTree, { path, edit }: QuickPicks): QuickItem | undefined {
@@ -175,8 +191,30 @@ function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: 
   if (next > count && menu.isSoldOut(stockOf(group, option))) {
     return { picks, soldOut: stockOf(group, option).title };
   }
-  const chosen = { ...picks.chosen, [group.id]: withCount(before, { id, count: next }, group.rules) };
-  return { picks: { ...picks, chosen }, ...(picks.edit && { does: "change" }) };
+  const after = withCount(before, { id, count: next }, group.rules);
+  const chosen = { ...picks.chosen, [group.id]: after };
+  const gaveWay = next > 0 ? gaveWayText(group, before, after) : undefined;
+  return {
+    picks: { ...picks, chosen },
+    ...(picks.edit && { does: "change" }),
+    ...(gaveWay !== undefined && { gaveWay }),
+  };
+}
+
+/** Of a single choice everybody knows that the next takes its place. */
+function gaveWayText(
+  { title, options, rules }: QuickGroup,
+  before: readonly QuickChoice[],
+  after: readonly QuickChoice[],
+): string | undefined {
+  const gone = before.filter(({ id }) => !after.some((choice) => choice.id === id));
+  if (gone.length === 0 || rules.maxOptions <= 1) return undefined;
+  const names = gone.map(({ id, count }) => {
+    const label = options.find((option) => option.id === id)?.label ?? id;
+    return count > 1 ? `${label} (x${count})` : label;
+  });
+  const were = names.length > 1 ? "were" : "was";
+  return `${title}: ${rules.maxOptions} at most. ${names.join(", ")} ${were} taken off.`;
 }
 
 function defaultIdOf({ options, addOn }: QuickGroup): string {
