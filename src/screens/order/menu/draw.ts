@@ -123,7 +123,8 @@ function levelFaces(
     const isSoldOut = menu.isSoldOut(stockOf(item));
     const isStep = item.ofCards?.needs !== undefined;
     const isChosen = picks.path.includes(id);
-    return { id, title: titleOf(item), imageUrl, isChosen, isSoldOut, cellNumber, isStep };
+    const title = item.ofCards?.finishes?.label ?? titleOf(item);
+    return { id, title, imageUrl, isChosen, isSoldOut, cellNumber, isStep };
   });
   const options = (content?.groups ?? []).flatMap((group) => {
     const choices = choicesOf(picks, group.id);

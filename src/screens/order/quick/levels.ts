@@ -109,10 +109,10 @@ export function tapQuickCard(card: QuickCard): void {
   const menu = getQuickMenu();
   const before = getState().picks;
   if (!menu || !before) return;
-  const { picks, does, soldOut, needs, gaveWay } = tapCard(menu, before, card);
+  const { picks, does, soldOut, needs, says } = tapCard(menu, before, card);
   if (soldOut !== undefined) sayOutOfStock(soldOut);
   if (needs) showToast(leastText(1, needs.title), "warning", { ttlMs: 2400, place: "left" });
-  if (gaveWay) showToast(gaveWay, "warning", { ttlMs: 4500, place: "left" });
+  if (says) showToast(says, "warning", { ttlMs: 4500, place: "left" });
   if (picks !== before) change({ picks });
   if (does === "add") {
     applyToCart({ add: { ...newLine(menu, picks)!, picks: { category: picks.path[0] } } });

@@ -226,6 +226,8 @@ export interface CardMark {
   opens?: string;
   /** A step to go on or to finish the dish, no part of it: these groups need a choice before. */
   needs?: string[];
+  /** Such a step on a page, among the dishes. It finishes what was tapped there, else what opened the page. */
+  finishes?: { label: string; isDish: boolean };
 }
 
 /** `…/menu/menustate/m2QuickCustomizations/{id}`; every id begins with `cus_`. */

@@ -22,7 +22,9 @@ const size: MenuCard = {
 const submenu = (id: string, ...cards: MenuCard[]) => ({ [id]: { id, cards } });
 
 const menu: MenuMaps = {
-  kioskMenuData: { categories: [{ id: "cat_food" }, { id: "Drinks", submenu1Ids: ["Hot", "Cold"] }] },
+  kioskMenuData: {
+    categories: [{ id: "cat_food" }, { id: "cat_lunch" }, { id: "Drinks", submenu1Ids: ["Hot", "Cold"] }],
+  },
   kioskSubmenus: {
     ...submenu(
       "sub_food",
@@ -39,6 +41,15 @@ const menu: MenuMaps = {
         behavior: "OPTIONAL_WITH_LEVEL",
         levels: { price1: 0, price2: 1, price3: 1.5 },
       }),
+    ),
+    // a step among the dishes, and on a page that is all about one dish
+    ...submenu("sub_lunch", dish("Wrap", 9, opens("make")), dish("Pizza", 0, opens("pizza")), {
+      ...{ id: "Next", behavior: "NEXT" },
+    }),
+    ...submenu(
+      "pizza",
+      { ...size, id: "Slice" },
+      { id: "Add it", behavior: "NEXT", nextAction: "ADD_TO_CART" },
     ),
     // a submenu that leads back to itself ends there
     ...submenu("menus", dish("Family", 30, opens("make")), dish("Back", 0, opens("menus"))),
@@ -62,12 +73,24 @@ test.each<[string, string[], string[]]>([
     ["10.00 Burger, Large, Onion", "8.00 Burger, Small, Onion"],
   ],
   ["a page behind a page", ["Menus", "Family", "Add"], ["30.00 Family, Small, Onion"]],
+  [
+    "a step beside the dishes sells the one that was tapped",
+    ["cat_lunch", "Wrap", "Next"],
+    ["9.00 Wrap, Small, Onion"],
+  ],
+  ["or the dish that its page is about", ["Pizza", "Slice:l", "Pizza'"], ["2.00 Pizza, Large"]],
   ["tabs open their first page", ["Drinks", "Tea"], ["2.00 Tea"]],
   ["one id with two prices costs what its card says", ["Drinks", "Cold", "Soup'"], ["5.00 Soup"]],
 ])("%s", (_, taps, cart) => {
   const till = new Till(quickRecordsOf(menu));
   for (const tap of taps) till.tap(tap);
   expect(till.cart()).toEqual(cart);
+});
+
+test("a step beside the dishes sells no dish that nobody has tapped", () => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const tap of ["cat_lunch", "Next"]) till.tap(tap);
+  expect([till.cart(), till.says]).toEqual([[], "Choose an item first."]);
 });
 
 test("a step waits for what is sold out, and says for what", () => {

@@ -30,12 +30,27 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
   const openers = new Map<string, string[]>();
   const cardsOf = (id: string) => inOrder(submenus[id]?.cards ?? []);
 
-  function addPage(page: QuickItem, cards: readonly MenuCard[], above: readonly string[]): void {
+  function addPage(
+    page: QuickItem,
+    cards: readonly MenuCard[],
+    above: readonly string[],
+    opener?: MenuCard,
+  ): void {
     items.set(page.id, page);
+    const ids = new Map<MenuCard, string>();
     for (const card of cards) {
       const target = targetOf(card);
-      if (amountOf(card) > 0 || target === "") addRecord(card, [page.id], 1);
+      if (isFinish(card)) continue;
+      if (amountOf(card) > 0 || target === "") ids.set(card, addRecord(card, [page.id], 1));
       else if (!above.includes(target)) addPageBehind(card, target, page, [...above, target]);
+    }
+    for (const step of cards.filter(isFinish)) {
+      const dish = opener && !cards.some(isDish) ? opener : undefined;
+      const { id } = dish ?? step;
+      const finishes = { label: nameOf(step), isDish: dish !== undefined };
+      const sold = { id, title: nameOf(dish ?? step), price: 0, ...pick(dish ?? step, KEPT) };
+      const ofCards = { needs: neededBy(step, ids), finishes };
+      hang(items, { ...sold, level: "level1", behavior: "ADD_TO_CART_DIRECT", ofCards }, [page.id]);
     }
   }
 
@@ -53,7 +68,8 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       const door = { id: card.id, title: nameOf(card), ...(card.imageUrl && { imageUrl: card.imageUrl }) };
       hang(items, { ...door, level: "level1", ofCards: { opens: id } }, [page.id]);
     }
-    addPage(behind, cardsOf(target), above);
+    // a tab that only the category names is no card
+    addPage(behind, cardsOf(target), above, behaviorOf(card) === "OPEN_SUBMENU" ? card : undefined);
   }
 
   function addRecord(card: MenuCard, parents: readonly string[], rank: number, needs?: string[]): string {
@@ -80,8 +96,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     const cards = cardsOf(id);
     const ids = new Map(cards.filter(isNoStep).map((card) => [card, addRecord(card, parents, rank)]));
     for (const step of cards.filter((card) => !isNoStep(card))) {
-      const needed = [...ids].flatMap(([card, group]) => (isNeededBy(step, card) ? [group] : []));
-      addRecord(step, parents, rank, needed);
+      addRecord(step, parents, rank, neededBy(step, ids));
     }
   }
 
@@ -201,6 +216,13 @@ function targetOf(card: MenuCard): string {
 }
 
 const isNoStep = (card: MenuCard) => behaviorOf(card) !== "NEXT";
+const isFinish = (card: MenuCard) => !isNoStep(card) && targetOf(card) === "";
+const isDish = (card: MenuCard) => amountOf(card) > 0 && isNoStep(card) && !isAddOn(behaviorOf(card));
+
+/** The groups that need a choice before this step, by their cards. */
+function neededBy(step: MenuCard, ids: ReadonlyMap<MenuCard, string>): string[] {
+  return [...ids].flatMap(([card, group]) => (isNeededBy(step, card) ? [group] : []));
+}
 
 /** Whether a step waits for this choice beside it. */
 function isNeededBy({ dependsOnChoiceKeys }: MenuCard, card: MenuCard): boolean {

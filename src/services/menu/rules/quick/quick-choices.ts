@@ -1,4 +1,5 @@
 import type { CustomizationRules, QuickItem } from "../menu-types";
+import { readMenuPrice } from "../prices";
 import { isDirect, rankOf } from "./quick-levels";
 import {
   defaultMeasure,
@@ -59,8 +60,8 @@ export interface QuickTap {
   soldOut?: string;
   /** What has to be chosen first; nothing else happens then. */
   needs?: QuickGroup;
-  /** What was taken off for it, in words. */
-  gaveWay?: string;
+  /** What else there is to tell: what was taken off for it, or why nothing happens. */
+  says?: string;
 }
 
 /** What a tap on a card does. Cards that are not on screen any more do nothing. */
@@ -72,13 +73,25 @@ export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): Qu
   if (!item || !(rankOf(item.level) === 0 || levels.some(({ items }) => items.includes(item))))
     return { picks };
   if (menu.isSoldOut(stockOf(item))) return { picks, soldOut: titleOf(item) };
-  const { opens, needs } = item.ofCards ?? {};
+  const { opens, needs, finishes } = item.ofCards ?? {};
   if (opens) return tapCard(menu, picks, { id: opens });
   const unchosen = needs?.find((id) => choicesOf(picks, id).length === 0);
   if (unchosen) return { picks, needs: findGroup(menu, unchosen)! };
   // the line has been in the cart all along
   if (needs && picks.edit?.isOpened) return { picks: endEdit(menu, picks), does: "end" };
-  return tapItem(menu, picks, pageOf(menu, item));
+  return (finishes && finishTapped(menu, picks, item)) ?? tapItem(menu, picks, pageOf(menu, item));
+}
+
+/** A step among the dishes of a page: it sells the one that was tapped and is not in the cart yet. */
+function finishTapped(menu: QuickMenu, picks: QuickPicks, step: QuickItem): QuickTap | undefined {
+  const { path, edit } = picks;
+  const dish = menu.items.get(edit?.dish ?? path[1] ?? "");
+  if (dish && dish !== step && edit) return { picks: endEdit(menu, picks), does: "end" };
+  if (dish && dish !== step && readMenuPrice(dish.price)) {
+    if (menu.isSoldOut(stockOf(dish))) return { picks, soldOut: titleOf(dish) };
+    return { picks: { ...picks, edit: { dish: dish.id, isOpened: false } }, does: "add" };
+  }
+  return step.ofCards?.finishes?.isDish ? undefined : { picks, says: "Choose an item first." };
 }
 
 /** A category that has nothing but tabs opens the first of them that there is something of. */
@@ -193,11 +206,11 @@ function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: 
   }
   const after = withCount(before, { id, count: next }, group.rules);
   const chosen = { ...picks.chosen, [group.id]: after };
-  const gaveWay = next > 0 ? gaveWayText(group, before, after) : undefined;
+  const says = next > 0 ? gaveWayText(group, before, after) : undefined;
   return {
     picks: { ...picks, chosen },
     ...(picks.edit && { does: "change" }),
-    ...(gaveWay !== undefined && { gaveWay }),
+    ...(says !== undefined && { says }),
   };
 }
 

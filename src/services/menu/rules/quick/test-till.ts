@@ -59,8 +59,8 @@ export class Till {
     this.take(tapCard(this.menu, this.picks, { id, option, ...(card.startsWith("-") && { takes: "one" }) }));
   }
 
-  take({ picks, does, soldOut, needs, gaveWay }: QuickTap): void {
-    if (gaveWay) this.says = gaveWay;
+  take({ picks, does, soldOut, needs, says }: QuickTap): void {
+    if (says) this.says = says;
     if (needs) this.says = needs.title;
     if (soldOut !== undefined) this.says = `Out of stock: ${soldOut}`;
     const line = this.lines[this.edited];
