@@ -13,7 +13,12 @@ fitToWindow(root);
 
 startSignIn({
   element: root,
-  login: { title: "Order", subtitle: "Sign in to take orders", footer: "Corvanta · Point of sale" },
+  login: {
+    title: "Corvanta",
+    subtitle: "Admin Panel Login",
+    footer: "Corvanta · Point of sale",
+    whenEmpty: "Please enter email and password",
+  },
   device: "registered",
   onSignedIn(context, askAndLogOut) {
     logOut.fill(() => void askAndLogOut());

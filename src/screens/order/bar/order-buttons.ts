@@ -45,7 +45,11 @@ export function orderButtons(): TemplateResult {
           : nothing
       }
     </span>
-    <span class="bar-end">${wayOut()}${toolButton()}</span>`;
+    ${place === "own" ? nothing : screenTools()}`;
+}
+
+export function screenTools(): TemplateResult {
+  return html`<span class="bar-end">${wayOut()}${toolButton()}</span>`;
 }
 
 /** In a frame the way back; alone what the screen around it would have. */

@@ -11,7 +11,7 @@ import { openCustomer } from "../dialogs/customer";
 import { changeDiscount } from "../dialogs/discount";
 import { openNoteOf } from "../dialogs/note";
 import { openReadyTime } from "../dialogs/ready-time";
-import { takeOffOption } from "../quick/levels";
+import { canHaveMore, takeOffOption } from "../quick/levels";
 import { checkout, sendToKitchen } from "../session/checkout";
 import { clearOrder, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
@@ -91,6 +91,7 @@ function rows() {
     onOpen: openRow,
     onChange: () => change({ editedLine: undefined }),
     onLocked: sayLocked,
+    mayAdd: canHaveMore,
     onTakeOff: ({ lineId }, entry) => takeOffOption(lineId, entry),
   });
 }

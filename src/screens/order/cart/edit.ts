@@ -38,7 +38,7 @@ function findLine(lineId: string | undefined): CartLine | undefined {
   return cart.lines.find((line) => line.lineId === lineId);
 }
 
-/** A tap on a row opens the menu where the line was made; on the row that is open, it ends that. */
+/** A tap on a row opens its line for changing, where the menu has it; on the row that is open, it ends that. */
 export function openCartLine(lineId: string): void {
   const line = findLine(lineId);
   if (!line || line.voided) return;
@@ -47,11 +47,10 @@ export function openCartLine(lineId: string): void {
     sayLocked();
     return;
   }
-  if (tapped === lineId || getState().editedLine === lineId) {
-    change({ editedLine: undefined });
-    return;
-  }
-  editLine(line);
+  const isMarked = tapped === lineId || getState().editedLine === lineId;
+  // a line that was just sold is marked, too, but the next size would be another drink
+  if (isMarked && getState().picks?.edit?.isOpened !== false) change({ editedLine: undefined });
+  else editLine(line);
 }
 
 export function editLine(line: CartLine): void {

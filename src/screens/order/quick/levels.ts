@@ -123,6 +123,14 @@ export function tapQuickCard(card: QuickCard): void {
   if (does === "end") applyToCart({ endEdit: true });
 }
 
+/** Whether another one of this line can be sold, as its card would answer. */
+export function canHaveMore(line: CartLine): boolean {
+  const menu = getQuickMenu();
+  const soldOut = menu ? soldOutOf(menu, openLine(menu, line, categoryOf(line))) : [];
+  for (const name of soldOut) sayOutOfStock(name);
+  return soldOut.length === 0;
+}
+
 function sayOutOfStock(name: string): void {
   showToast(`Out of stock: ${name}`, "warning", { ttlMs: 2400, place: "left" });
 }

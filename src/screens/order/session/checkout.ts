@@ -116,7 +116,8 @@ function takeOrder(way: Way): void {
   getOrdersStore()?.upsertLocalOrder(order);
   sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
   postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
-  if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
+  if (way === "kitchen" && !shellWindow()) say("Order queued (syncing in background)...", "info", 5000);
+  else if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
   else if (isLocalOnly()) say(`✅ Saved #${orderNumber} (local + cloud sync)`, "success", 2400);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
   if (way === "checkout") payNext(order);

@@ -14,10 +14,11 @@ import { clearOrder, newOrderKey } from "./leave";
  */
 export function keepOrder(): void {
   const { session, discount, readyAt, orderNote, editedUnits } = cart.readNotes();
+  // also without a line: a dish that is open stays open while the shell's opening goes on
+  if (isRecord(session)) change({ session: session as unknown as Session });
   if (isRecord(session) && (cart.lines.length > 0 || session.mode !== "new")) {
     const { order } = session as unknown as Session;
     change({
-      session: session as unknown as Session,
       isTaxExempt: order?.taxExempt === true,
       taxRate: readNumber(order?.taxRate),
       discount: discountOf({ orderDiscount: discount }),

@@ -24,10 +24,10 @@ export function startSession(): void {
     clearOrder({ nonce, mode: "new" });
     change({ picks: undefined, isAdminMode: false });
   });
-  beginEdit.fill((order, nonce, added) => void openOrder(order, { nonce, mode: "edit" }, added));
+  beginEdit.fill((order, nonce, added) => sayLoaded(openOrder(order, { nonce, mode: "edit" }, added)));
   beginDraftEdit.fill((draftId, nonce) => {
     const draft = readLocalDraftOrder(draftId);
-    if (draft) openOrder(draft, { nonce, mode: "draft" });
+    if (draft) sayLoaded(openOrder(draft, { nonce, mode: "draft" }));
     else refuse("Order not found.", { nonce, mode: "draft" });
   });
   hideScreen.fill(() => {
@@ -72,6 +72,10 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
   });
   noteStart();
   return true;
+}
+
+function sayLoaded(isOpen: boolean): void {
+  if (isOpen) showToast("Order loaded for edit.", "info", { place: "left", ttlMs: 2000 });
 }
 
 function refuse(reason: string, session: Session): void {

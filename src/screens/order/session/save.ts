@@ -50,6 +50,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     return;
   }
   if (isPaid) refusePaid(order, startItems, items);
+  const saving = way === "kitchen" ? "Saving (Kitchen)…" : "Saving (Checkout)…";
+  showToast(saving, "info", { place: "left", ttlMs: 1600 });
   const work = { ...editOf(order, items, isPaid), ...details, startItems };
   // the shell can close the screen while the cloud thinks, and what was tapped holds all the same
   const totals = totalsNow();

@@ -4,6 +4,7 @@ import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
 import { followTaxRate, taxRateChanged } from "../../../services/orders/tax-rate";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
+import { orderHeader } from "../bar/header";
 import { orderButtons } from "../bar/order-buttons";
 import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
@@ -12,11 +13,12 @@ import type { Regions } from "../regions";
 import { openAskedOrder } from "../session/asked";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
+import { tellOfSentOrders } from "../session/progress";
 import { change, onDraw, redraw } from "../state";
 import { followLook } from "./look";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
-export function startScreen(context: RestaurantContext, { menu, cart, bar }: Regions): void {
+export function startScreen(context: RestaurantContext, { header, menu, cart, bar }: Regions): void {
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
   taxRateChanged.listen(redraw);
@@ -27,8 +29,10 @@ export function startScreen(context: RestaurantContext, { menu, cart, bar }: Reg
   startSession();
   startCart(cart);
   onDraw(() => render(orderButtons(), bar));
+  if (header) onDraw(() => render(orderHeader(), header));
   takeCommands();
   if (parent === window) {
+    tellOfSentOrders();
     // in a frame the screen around it is the counter
     const counter = import("../../../services/counter/start").then(({ startCounter }) =>
       startCounter(context, { notices: document.body, isLocalOnly: isLocalOnly() }),

@@ -17,6 +17,8 @@ export interface RowOptions {
   onOpen?: (line: CartLine) => void;
   /** After −, + or × has changed the line or taken it away. */
   onChange?: (lineId: string) => void;
+  /** Whether there is more of it for a tap on +. Says by itself what there is not. */
+  mayAdd?: (line: CartLine) => boolean;
   /** A tap that would change what a paid order has already. */
   onLocked?: (line: CartLine) => void;
   /** Puts × beside what was chosen: the menu may have words for its absence. */
@@ -53,14 +55,15 @@ function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolea
     if (locked) options.onLocked?.(line);
     else if (!voided) work();
   };
-  const change = (linesAfter: () => CartLine[]) =>
-    tap(() => {
-      cart.set(linesAfter());
-      options.onChange?.(lineId);
-    });
-  const take = (count: number) => change(() => takeAway(cart.lines, lineId, count, cart.mode));
-  const more = change(() => replaceLine(cart.lines, { ...line, quantity: quantity + 1 }));
-  const dropNote = change(() => setNote(cart.lines, lineId, "", 0));
+  const set = (lines: CartLine[]) => {
+    cart.set(lines);
+    options.onChange?.(lineId);
+  };
+  const take = (count: number) => tap(() => set(takeAway(cart.lines, lineId, count, cart.mode)));
+  const more = tap(() => {
+    if (options.mayAdd?.(line) !== false) set(replaceLine(cart.lines, { ...line, quantity: quantity + 1 }));
+  });
+  const dropNote = tap(() => set(setNote(cart.lines, lineId, "", 0)));
 
   const texts = lineTexts(line);
   const notes = texts.filter(({ kind }) => isNote || kind === "note");

@@ -18,6 +18,8 @@ export interface LoginCard {
   atCounter?: boolean;
   /** Above the fields, as long as no failure has more to say. */
   notice?: string;
+  /** What is said to who has left out something. */
+  whenEmpty?: string;
 }
 
 export interface LoginView extends GateView {
@@ -28,7 +30,14 @@ export interface LoginView extends GateView {
 
 /** `logIn` answers why it failed, or nothing once the next step shows. */
 export function loginView(
-  { title, subtitle, footer, atCounter = false, notice: news = "" }: LoginCard,
+  {
+    title,
+    subtitle,
+    footer,
+    atCounter = false,
+    notice: news = "",
+    whenEmpty = "Enter email and password",
+  }: LoginCard,
   logIn: (credentials: Credentials) => Promise<LoginFailure | undefined>,
   redraw: () => void,
 ): LoginView {
@@ -46,7 +55,7 @@ export function loginView(
     const { email, password, remember } = entry;
     const credentials = { email: email.trim(), password: password.trim(), remember };
     if (credentials.email === "" || credentials.password === "") {
-      fail({ error: "Enter email and password" });
+      fail({ error: whenEmpty });
       return;
     }
     busy = true;
