@@ -1,8 +1,9 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
+import { moneyText, toCents } from "../../../base/money";
 import { findRestaurantContext } from "../../../services/identity/context";
-import { getCachedViewConfig, type Place } from "../../../services/menu/place";
+import { getCachedViewConfig, isCardView, type Place } from "../../../services/menu/place";
 import type { QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
 import {
   choicesOf,
@@ -15,6 +16,7 @@ import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { sign } from "../../../ui/signs";
+import { presetOf } from "../cart/add";
 import { areasOf, boundsOf } from "../layout/areas";
 import { placeCards } from "../layout/cells";
 import type { Area } from "../layout/geometry";
@@ -44,7 +46,11 @@ export function drawMenu(place: HTMLElement): void {
     return;
   }
   if (menu.categories.length === 0) {
-    render(html`<p class="menu-state">This menu has no dishes yet. Add them in the menu editor.</p>`, place);
+    const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
+    const text = hasView
+      ? "This menu has no dishes yet. Add them in the menu editor."
+      : html`<b>(No view) Please add view</b>`;
+    render(html`<p class="menu-state">${text}</p>`, place);
     return;
   }
   const category = picks.path[0] ?? "";
@@ -118,13 +124,15 @@ function levelFaces(
   picks: QuickPicks,
   content: { items: QuickItem[]; groups: QuickGroup[] } | undefined,
 ): Face[] {
+  const isOfCards = isCardView(getState().viewId);
   const items = (content?.items ?? []).map((item): Face => {
     const { id, imageUrl, cellNumber } = item;
     const isSoldOut = menu.isSoldOut(stockOf(item));
     const isStep = item.ofCards?.needs !== undefined;
     const isChosen = picks.path.includes(id);
     const title = item.ofCards?.finishes?.label ?? titleOf(item);
-    return { id, title, imageUrl, isChosen, isSoldOut, cellNumber, isStep };
+    const face = { id, title, imageUrl, isChosen, isSoldOut, cellNumber, isStep };
+    return isOfCards ? { ...face, detail: item.description, set: presetText(id) } : face;
   });
   const options = (content?.groups ?? []).flatMap((group) => {
     const choices = choicesOf(picks, group.id);
@@ -135,6 +143,7 @@ function levelFaces(
         group: group.id,
         title: option.label,
         isChosen: count > 0,
+        detail: group.isChoice && option.price ? surchargeText(option.price) : undefined,
         isSoldOut: menu.isSoldOut(stockOf(group, option)),
         count: group.rules.allowMultiple ? count : undefined,
         run: { isStart: index === 0, isEnd: index === group.options.length - 1 },
@@ -143,6 +152,17 @@ function levelFaces(
   });
   // what finishes a dish comes after all that is chosen for it
   return [...items.filter(({ isStep }) => !isStep), ...options, ...items.filter(({ isStep }) => isStep)];
+}
+
+/** What was said of a dish that is not in the cart yet. */
+function presetText(dish: string): string {
+  const { quantity, note } = presetOf(dish);
+  return [quantity > 1 && `× ${quantity}`, note].filter(Boolean).join(" · ");
+}
+
+function surchargeText(price: number): string {
+  const text = moneyText(toCents(price));
+  return price > 0 ? `+${text}` : text;
 }
 
 interface LevelState {
@@ -175,11 +195,12 @@ const keyOf = ({ id, group = "" }: Face) => `${group}:${id}`;
 
 /** A face is made anew at each drawing; its card only when something on it has changed. */
 function cardView(face: Face, cell: number, cols: number) {
-  const { title, imageUrl, isChosen, isSoldOut, count, run } = face;
+  const { title, detail, set, imageUrl, isChosen, isSoldOut, count, run } = face;
   const column = cell % cols;
   const isStart = run && (run.isStart || column === 0);
   const isEnd = run && (run.isEnd || column === cols - 1);
-  return guard([cell, cols, title, imageUrl, isChosen, isSoldOut, count, isStart, isEnd], () =>
+  const says = [title, detail, set, imageUrl, isChosen, isSoldOut, count];
+  return guard([cell, cols, isStart, isEnd, ...says], () =>
     menuCard(
       { ...face, run: run && { isStart: isStart === true, isEnd: isEnd === true } },
       `${Math.floor(cell / cols) + 1} / ${column + 1}`,

@@ -32,8 +32,12 @@ function tap(event: Event): void {
   if (!card) return;
   event.preventDefault();
   const { cardId = "", customizationId: group } = card.dataset;
+  const repeats = card.classList.contains("repeats");
+  const isSecondary = event.type === "contextmenu";
+  // a finger that stays too long means its tap all the same
+  if (isSecondary && !repeats && (event as PointerEvent).pointerType !== "touch") return;
   const takes =
-    target.closest(".quick-custom-dec") || event.type === "contextmenu" || (event as MouseEvent).shiftKey;
+    repeats && (isSecondary || target.closest(".quick-custom-dec") || (event as MouseEvent).shiftKey);
   if (group === undefined) tapQuickCard({ id: cardId });
   else tapQuickCard({ id: group, option: cardId, ...(takes && { takes: "one" as const }) });
 }

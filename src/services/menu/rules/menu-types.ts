@@ -205,6 +205,8 @@ export interface QuickItem {
   printToKitchen?: string;
   printToKitchenSecondLanguage?: string;
   extraPrinterRoutes?: string[];
+  /** How large its text is on orders, in percent. Only menus of cards have it. */
+  receiptFontScale?: number;
   description?: string;
   imageUrl?: string;
   cellNumber?: number;
@@ -263,6 +265,7 @@ export interface QuickCustomizationOption {
   printToKitchen?: string;
   printToKitchenSecondLanguage?: string;
   extraPrinterRoutes?: string[];
+  receiptFontScale?: number;
 }
 
 export interface CustomizationRules {

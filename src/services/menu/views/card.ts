@@ -6,6 +6,10 @@ import "./card.css";
 export interface CardFace {
   id: string;
   title: string;
+  /** A line below the title: what it is, or what it costs more. */
+  detail?: string | undefined;
+  /** What was said of it already: how many, and its note. */
+  set?: string;
   imageUrl?: string | undefined;
   isChosen?: boolean;
   isSoldOut?: boolean;
@@ -19,17 +23,18 @@ export interface CardFace {
   isStep?: boolean;
 }
 
-/** How many letters the longer of two lines has at least, by which the name's size is chosen. */
-function lineLength(title: string): number {
-  const words = title.trim().split(/\s+/);
+/** How many letters the longest of these lines has at least, by which the name's size is chosen. */
+function lineLength(words: readonly string[], lines: number): number {
+  if (lines === 1) return words.join(" ").length;
   const lengths = words.map((_, at) =>
-    Math.max(words.slice(0, at).join(" ").length, words.slice(at).join(" ").length),
+    Math.max(words.slice(0, at).join(" ").length, lineLength(words.slice(at), lines - 1)),
   );
   return Math.max(1, Math.min(...lengths));
 }
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
-  const { id, title, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
+  const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
+  const letters = lineLength(title.trim().split(/\s+/), imageUrl || detail || set ? 2 : 3);
   const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
@@ -52,16 +57,24 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     aria-pressed=${isChosen ? "true" : "false"}
   >
     ${imageUrl ? picture(imageUrl) : nothing}
-    <span class="menu-card-title" style="--letters:${lineLength(title)}">${title}</span>
+    <span class="menu-card-title" style="--letters:${letters}"
+      ><span>${title}</span>${detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing}${
+        set ? html`<small class="menu-card-set">${set}</small>` : nothing
+      }</span
+    >
     ${isSoldOut ? soldOut() : nothing}${count === undefined ? nothing : counter(count)}
   </div>`;
 }
 
-/** Its place is there before it is loaded, and stays when it cannot be. */
+/** Its place is there before it is loaded, and goes to the name when it cannot be. */
 function picture(address: string) {
-  const hide = ({ target }: Event) => (target as HTMLElement).style.setProperty("visibility", "hidden");
+  const show =
+    (isThere: boolean) =>
+    ({ target }: Event) => {
+      (target as HTMLElement).parentElement!.hidden = !isThere;
+    };
   return html`<span class="menu-card-image-frame"
-    ><img class="menu-card-image" src=${address} alt="" decoding="async" draggable="false" @error=${hide}
+    ><img class="menu-card-image" src=${address} alt="" decoding="async" draggable="false" @load=${show(true)} @error=${show(false)}
   /></span>`;
 }
 

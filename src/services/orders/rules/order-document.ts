@@ -209,6 +209,7 @@ export interface OrderItem extends KitchenTexts {
   voidedBy?: string;
   voidReason?: string;
   refunds?: ItemRefund[];
+  customizationsModified?: boolean;
   /** It came when money had been taken on the order already, and can be taken off again. */
   addedAfterPayment?: boolean;
   editID?: string;

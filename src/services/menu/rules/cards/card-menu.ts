@@ -122,7 +122,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
 /** Of cards that no quick item spells otherwise. */
 const KEPT = [
   ...["imageUrl", "prep", "printToKitchen", "printToKitchenSecondLanguage", "extraPrinterRoutes"],
-  ...["levels", "default", "defaultOffLabel", "defaultOffPrintToKitchen"],
+  ...["levels", "default", "defaultOffLabel", "defaultOffPrintToKitchen", "receiptFontScale", "description"],
 ] as const;
 
 function pick(card: MenuCard, names: readonly string[]): Partial<QuickItem> {
@@ -233,11 +233,12 @@ function isNeededBy({ dependsOnChoiceKeys }: MenuCard, card: MenuCard): boolean 
 }
 
 function choiceOf(card: MenuCard, level: QuickLevel): QuickCustomization {
+  const size = pick(card, ["receiptFontScale"]);
   const all = card.options ?? [];
   const standard = all.find((option) => readFlag(option.default));
   return {
     ...{ id: card.id, title: nameOf(card), level, isChoice: true },
-    options: all.map((option) => ({ ...option, default: option === standard })),
+    options: all.map((option) => ({ ...size, ...option, default: option === standard })),
     rules: { minNumber: card.required ? 1 : 0, maxOptions: 1 },
   };
 }

@@ -182,6 +182,16 @@ function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
   return group.options.filter(isOn).map(({ id }) => ({ id, count: 1 }));
 }
 
+/** Whether something else is chosen than what the menu proposes. */
+export function areDefaultsChanged(menu: QuickMenu, picks: QuickPicks): boolean {
+  const said = (choices: readonly QuickChoice[]) => choices.map(({ id, count }) => `${count} ${id}`).sort();
+  return groupsOn(menu, picks.path).some(
+    (group) =>
+      !group.addOn &&
+      said(choicesOf(picks, group.id)).join("\n") !== said(defaultsOf(menu, group)).join("\n"),
+  );
+}
+
 /** What is chosen in a group; nothing when it was not seen yet. */
 export function choicesOf({ chosen }: QuickPicks, groupId: string): readonly QuickChoice[] {
   return Object.hasOwn(chosen, groupId) ? chosen[groupId]! : [];

@@ -13,6 +13,7 @@ export function pickEntry(item: QuickItem): PathEntry {
     label: titleOf(item),
     price: priceOf(item),
     count: 1,
+    ...sizeOf(item),
     ...readKitchenTexts({ ...item }),
   };
 }
@@ -24,6 +25,7 @@ export function optionEntry(group: QuickGroup, option: QuickOption, count: numbe
     ...{ label: option.label, baseLabel: option.label, price, unitPrice: price, count: 1 },
     __src: group.addOn ? "toggle" : "customization",
     ...(group.isChoice && option.isDefault && { isDefault: true }),
+    ...sizeOf(option),
     ...readKitchenTexts({ ...option }),
   };
   return withCount(entry, { count });
@@ -40,8 +42,14 @@ export function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption
     id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
     ...{ label: label.trim(), baseLabel: label.trim(), price: 0, unitPrice: 0, count: 1 },
     __src: group.addOn ? "default_off" : "customization_default_off",
+    ...sizeOf(option),
     ...readKitchenTexts({ printToKitchen: defaultOffPrintToKitchen }),
   };
+}
+
+/** Lines without a size of their own have the usual one. */
+function sizeOf({ receiptFontScale }: { receiptFontScale?: number }): Pick<PathEntry, "fontScale"> {
+  return receiptFontScale ? { fontScale: receiptFontScale } : {};
 }
 
 export function priceOf({ price }: { price?: number }): number {

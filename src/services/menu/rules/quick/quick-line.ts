@@ -11,6 +11,7 @@ import {
 import { isNoteEntry } from "../../../orders/rules/items/notes";
 import type { QuickItem } from "../menu-types";
 import {
+  areDefaultsChanged,
   choicesOf,
   endEdit,
   groupsOn,
@@ -47,6 +48,7 @@ export function newLine(menu: QuickMenu, picks: QuickPicks): OrderLine | undefin
     ...{ lineId: newLineId(), itemId: dish.id, name: titleOf(dish), quantity: 1, voided: false },
     ...{ basePrice: priceOf(dish), unitPrice: 0, note: "", notePrice: 0, isNote: false, refunds: [] },
     path: [...partsOf(menu, picks).values()].flatMap(({ entry }) => entry ?? []),
+    customizationsModified: areDefaultsChanged(menu, picks),
     ...readKitchenTexts({ ...dish }),
   };
   return { ...line, unitPrice: priceOfParts(line) };
@@ -80,7 +82,8 @@ export function changeLine<Line extends OrderLine>(
     const index = path.findLastIndex((other) => other.place !== undefined && earlier.has(other.place));
     path.splice(index + 1, 0, { place, entry });
   }
-  return withPath(line, { path: path.map(({ entry }) => entry) });
+  const customizationsModified = areDefaultsChanged(menu, after);
+  return { ...withPath(line, { path: path.map(({ entry }) => entry) }), customizationsModified };
 }
 
 /** Something that picks put on a line, by its place there: a level, an option of a group, or an add-on. */

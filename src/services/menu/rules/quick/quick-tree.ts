@@ -145,9 +145,12 @@ const MEASURES: [CardLevel, "price1" | "price2" | "price3", label: string][] = [
 
 function addOnGroup(item: QuickItem): QuickGroup {
   const { id, level, price, default: isOn, behavior } = item;
-  const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes } = item;
+  const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, receiptFontScale } = item;
   const title = titleOf(item);
-  const kitchen = { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes };
+  const kitchen = {
+    ...{ prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes },
+    ...(receiptFontScale && { receiptFontScale }),
+  };
   const { defaultOffLabel, defaultOffPrintToKitchen } = item;
   const option = { ...kitchen, defaultOffLabel, defaultOffPrintToKitchen, label: title, price };
   const levels = behavior === "OPTIONAL_WITH_LEVEL" ? (item.levels ?? {}) : undefined;

@@ -40,6 +40,8 @@ export interface OrderLine extends KitchenTexts {
   choices?: Record<string, unknown>;
   categoryId?: string;
   categoryTitle?: string;
+  /** Something else was chosen for it than the menu proposes. */
+  customizationsModified?: boolean;
   /** On voided units of a line that stays in the order: that line. */
   voidsLineId?: string;
 }
@@ -126,6 +128,7 @@ export function readLine(item: object, place = 0): OrderLine {
       "categoryTitle",
       firstText(stored.categoryTitle, stored.categoryName, stored.menuCategoryTitle),
     ),
+    ...present("customizationsModified", stored.customizationsModified === true),
     ...present("voidsLineId", textOf(stored.voidsLineId)),
   };
 }

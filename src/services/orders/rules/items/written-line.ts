@@ -57,6 +57,7 @@ export function toOrderItem(line: OrderLine): OrderItem {
     path: [dishEntry(line), ...line.path.map(storedEntry), ...noteEntries(line)],
     ...(voided && { voided }),
     ...(note && { note }),
+    ...(line.customizationsModified !== undefined && { customizationsModified: line.customizationsModified }),
     ...(line.isNote && { __isKitchenNote: true }),
     ...(line.voidsLineId && { voidsLineId: line.voidsLineId }),
     ...detailsOf(line),
