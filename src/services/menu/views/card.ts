@@ -32,9 +32,16 @@ function lineLength(words: readonly string[], lines: number): number {
   return Math.max(1, Math.min(...lengths));
 }
 
+/** A name that has the card to itself takes a third line, and a fourth before it becomes hard to read. */
+function longestLine(title: string, isAlone: boolean): number {
+  const words = title.trim().split(/\s+/);
+  const letters = lineLength(words, isAlone ? 3 : 2);
+  return isAlone && letters > 12 ? lineLength(words, 4) : letters;
+}
+
 export function menuCard(face: CardFace, cell: string): TemplateResult {
   const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
-  const letters = lineLength(title.trim().split(/\s+/), imageUrl || detail || set ? 2 : 3);
+  const letters = longestLine(title, !imageUrl && !detail && !set);
   const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
