@@ -32,16 +32,16 @@ function lineLength(words: readonly string[], lines: number): number {
   return Math.max(1, Math.min(...lengths));
 }
 
-/** A name that has the card to itself takes a third line, and a fourth before it becomes hard to read. */
-function longestLine(title: string, isAlone: boolean): number {
+/** What else is said takes the name's second line; without a picture there may be room for two more. */
+function lettersOf({ title, detail, set, imageUrl }: CardFace): string {
   const words = title.trim().split(/\s+/);
-  const letters = lineLength(words, isAlone ? 3 : 2);
-  return isAlone && letters > 12 ? lineLength(words, 4) : letters;
+  if (detail || set) return `--letters:${lineLength(words, 1)}`;
+  const letters = `--letters:${lineLength(words, 2)}`;
+  return imageUrl ? letters : `${letters};--letters-of-four:${lineLength(words, 4)}`;
 }
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
   const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
-  const letters = longestLine(title, !imageUrl && !detail && !set);
   const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
@@ -64,7 +64,7 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     aria-pressed=${isChosen ? "true" : "false"}
   >
     ${imageUrl ? picture(imageUrl) : nothing}
-    <span class="menu-card-title" style="--letters:${letters}"
+    <span class="menu-card-title" style=${lettersOf(face)}
       ><span>${title}</span>${detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing}${
         set ? html`<small class="menu-card-set">${set}</small>` : nothing
       }</span
