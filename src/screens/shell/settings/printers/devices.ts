@@ -24,12 +24,12 @@ import {
   sanitizeBinding,
 } from "../../../../services/kitchen-print/rules/bindings";
 import { GROUP_ALL_ID, type KitchenPrintV2Printer } from "../../../../services/kitchen-print/rules/printers";
+import { createStatus } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox, switchBox } from "../../../../ui/controls/choices";
 import { numberField, selectField } from "../../../../ui/controls/field";
 import { createConnectionFields } from "./installed";
 import { failureText } from "./routes";
-import { createStatus } from "./status";
 
 type Draft = Omit<PanelPrintV2Binding, "port" | "leftShiftChars"> & {
   port: unknown;

@@ -13,10 +13,10 @@ import {
   groupName,
 } from "../../../../services/kitchen-print/rules/print-groups";
 import { NO_EXTRA_GROUP_ID } from "../../../../services/kitchen-print/rules/printers";
+import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { form, textField } from "../../../../ui/controls/field";
 import { sign } from "../../../../ui/signs";
-import type { Status } from "./status";
 
 /** Which entries of the menu go to which group. A change counts at once: it is written into the menu. */
 export function createGroupCheck({ say }: Status, redraw: () => void) {

@@ -1,7 +1,8 @@
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { getDiscoveredGroups, refreshExtraPrintCatalog } from "../../../../services/kitchen-print/groups";
+import { shouldPanelPrintViaKitchen } from "../../../../services/kitchen-print/jobs/via-kitchen";
 import {
   areKitchenPrintersKnown,
   isUiEnabled,
@@ -10,6 +11,8 @@ import {
 } from "../../../../services/kitchen-print/printers";
 import { takeBranchPrinters } from "../../../../services/printing/branch-settings";
 import { onPrinterSettings } from "../../../../services/printing/settings-store";
+import { createReceiptPrinter } from "../../../../services/printing/views/receipt-printer";
+import { createStatus } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { switchBox } from "../../../../ui/controls/choices";
 import { tabs } from "../../../../ui/controls/tabs";
@@ -18,10 +21,8 @@ import type { OpenSettingsPage } from "../page";
 import { createDevicePrinters } from "./devices";
 import { createGroupCheck } from "./group-check";
 import { createPreview } from "./preview";
-import { createReceiptPrinter } from "./receipt-printer";
 import { createRestaurantInfo } from "./restaurant";
 import { createRoutes } from "./routes";
-import { createStatus } from "./status";
 import "./page.css";
 
 const TABS = [
@@ -36,7 +37,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
   const groupCheck = createGroupCheck(status, redraw);
   const restaurant = createRestaurantInfo(status);
   const devices = createDevicePrinters(redraw);
-  const receiptPrinter = createReceiptPrinter(redraw);
+  const receiptPrinter = createReceiptPrinter({ redraw, isPrintedInKitchen: shouldPanelPrintViaKitchen });
   const preview = createPreview(redraw);
   let tab: (typeof TABS)[number]["value"] = "printers";
   let isMenuRead = false;
@@ -88,6 +89,13 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
     console.warn("[PRINTER] The branch's printers are those that were known:", messageOf(error)),
   );
 
+  const summary = () => {
+    const content = receiptPrinter.summary(() =>
+      document.getElementById("psReceiptPrinter")?.scrollIntoView(),
+    );
+    return content ? html`<div class="settings-card printers-summary">${content}</div>` : nothing;
+  };
+
   return {
     mayLeave: unsaved.mayDiscard,
     end() {
@@ -97,7 +105,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
     },
     content:
       () => html`<div class="printers-beside">${preview()}<div id="kitchenPrintV2Embedded" class="printers">
-      ${receiptPrinter.summary()}
+      ${summary()}
       <section class="settings-card">
         <div class="printers-head">
           <h2>Kitchen routes</h2>
@@ -140,7 +148,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
         }
         ${status.view()}
       </section>
-      ${devices.view()} ${receiptPrinter.view()}
+      ${devices.view()} <section class="settings-card" id="psReceiptPrinter">${receiptPrinter.view()}</section>
     </div></div>`,
   };
 };

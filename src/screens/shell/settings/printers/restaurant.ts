@@ -4,8 +4,8 @@ import {
   type RestaurantInfo,
   saveRestaurantInfo,
 } from "../../../../services/printing/profiles";
+import type { Status } from "../../../../services/printing/views/status";
 import { textArea, textField } from "../../../../ui/controls/field";
-import type { Status } from "./status";
 
 /** What stands at the top of everything that this device prints. Each letter is saved. */
 export function createRestaurantInfo({ say }: Status): () => TemplateResult {

@@ -22,11 +22,11 @@ import {
   sanitizePrinter,
   sanitizePrinters,
 } from "../../../../services/kitchen-print/rules/printers";
+import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, selectField, textField } from "../../../../ui/controls/field";
 import { createConnectionFields } from "./installed";
-import type { Status } from "./status";
 
 /** A printer as it stands in the form: numbers are what was typed. */
 type Draft = Omit<KitchenPrintV2Printer, "fontPt" | "copies" | "leftShiftChars" | "port" | "advance"> & {

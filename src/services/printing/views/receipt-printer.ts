@@ -1,29 +1,30 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { readNumber } from "../../../../base/money";
-import { getRestaurantContext } from "../../../../services/identity/context";
-import { shouldPanelPrintViaKitchen } from "../../../../services/kitchen-print/jobs/via-kitchen";
-import { isOnAndroid } from "../../../../services/platform/android";
-import { ownPrinterId, storeOwnPrinter } from "../../../../services/printing/own-printer";
-import { getProfile, loadPrinterConfig } from "../../../../services/printing/profiles";
-import { getRoute } from "../../../../services/printing/routes";
-import { isNarrow, type PrinterConfig } from "../../../../services/printing/rules/printer-config";
-import { shareOwnPrinter } from "../../../../services/printing/share-own-printer";
-import { testConnection } from "../../../../services/printing/test-prints";
-import { isInAndroidApp } from "../../../../services/printing/transports/android";
-import {
-  type InstalledPrinters,
-  makesFiles,
-  readInstalledPrinters,
-} from "../../../../services/printing/transports/installed-printers";
-import { button } from "../../../../ui/controls/button";
-import { type Choice, radioCards, switchBox } from "../../../../ui/controls/choices";
-import { numberField, textField } from "../../../../ui/controls/field";
+import { readNumber } from "../../../base/money";
+import { button } from "../../../ui/controls/button";
+import { type Choice, radioCards, switchBox } from "../../../ui/controls/choices";
+import { numberField, textField } from "../../../ui/controls/field";
+import { getRestaurantContext } from "../../identity/context";
+import { isOnAndroid } from "../../platform/android";
+import { ownPrinterId, storeOwnPrinter } from "../own-printer";
+import { getProfile, loadPrinterConfig } from "../profiles";
+import { getRoute } from "../routes";
+import { isNarrow, type PrinterConfig } from "../rules/printer-config";
+import { shareOwnPrinter } from "../share-own-printer";
+import { testConnection } from "../test-prints";
+import { isInAndroidApp } from "../transports/android";
+import { type InstalledPrinters, makesFiles, readInstalledPrinters } from "../transports/installed-printers";
 import { createStatus } from "./status";
 
 const IN_NETWORK = "network:";
 
+export interface ReceiptPrinterOptions {
+  redraw: () => void;
+  /** Whether a device of the kitchen prints this counter's receipts. */
+  isPrintedInKitchen: () => boolean;
+}
+
 /** The printer of this counter: choose it, test it, done. What is chosen holds at once. */
-export function createReceiptPrinter(redraw: () => void) {
+export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrinterOptions) {
   const status = createStatus(redraw);
   const { say } = status;
   let installed: InstalledPrinters | undefined;
@@ -102,28 +103,21 @@ export function createReceiptPrinter(redraw: () => void) {
       printer = findPrinter();
     },
     /** Where this counter's receipts come out, at the top of a long page, and the way to change it. */
-    summary(): TemplateResult | typeof nothing {
-      if (ownPrinterId() === "") return nothing;
+    summary(change: () => void): TemplateResult | undefined {
+      if (ownPrinterId() === "") return undefined;
       const { enabled, printerName, ipAddress, paperWidth } = printer;
       const place = printerName || ipAddress;
       const isSet = enabled && place !== "";
-      const text = shouldPanelPrintViaKitchen()
+      const text = isPrintedInKitchen()
         ? "This counter's receipts come out in the kitchen."
         : isSet
           ? html`This counter's receipts come out of <b>${place}</b> on ${isNarrow(paperWidth) ? 58 : 80} mm.`
           : "This counter has no receipt printer yet.";
-      return html`<div class="settings-card printers-summary">
-        <p>${text}</p>
-        ${button({
-          ...{ label: isSet ? "Change or test" : "Choose a printer", sign: "printer" },
-          onTap: () => document.getElementById("psReceiptPrinter")?.scrollIntoView(),
-        })}
-      </div>`;
+      return html`<p>${text}</p>
+        ${button({ label: isSet ? "Change or test" : "Choose a printer", sign: "printer", onTap: change })}`;
     },
-    view: (): TemplateResult => html`<section class="settings-card" id="psReceiptPrinter">
-      <h2>Receipt printer</h2>
-      ${ownPrinterId() === "" ? html`<p>Only a device of the restaurant has a printer of its own. This browser is none.</p>` : controls()}
-    </section>`,
+    view: (): TemplateResult => html`<h2>Receipt printer</h2>
+      ${ownPrinterId() === "" ? html`<p>Only a device of the restaurant has a printer of its own. This browser is none.</p>` : controls()}`,
   };
 
   function controls(): TemplateResult {

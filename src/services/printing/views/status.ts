@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import "./views.css";
 
 /** The one line that says what became of the last tap. */
 export interface Status {
