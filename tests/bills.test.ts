@@ -5,6 +5,8 @@ import type { Fields } from "../local/database/types";
 import { callAt } from "../local/demo/clock";
 import { updateOrderItemsInline } from "../local/functions/orders/edit-order";
 import { placeOrder } from "../local/functions/orders/place-order";
+import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
+import { DAY } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderDoc, PlaceOrderResponse } from "../src/services/orders/rules/order-document";
 import { startJourneys } from "./journeys";
@@ -154,6 +156,21 @@ test("a card that has paid without anybody here knowing is found, and pays once"
   await action("Check").click();
   await toast("No unpaid Stripe orders found for today.").waitFor();
   expect(documents("orders")[0]!.fields).toMatchObject({ paidCents: 1080, paymentStatus: "paid" });
+});
+
+test("what was paid today for an order of yesterday counts in today's profit", async () => {
+  const metadata = { source: "register", customerName: "Dan" };
+  const yesterday = { ...moment(), at: Date.now() - DAY };
+  const request = { items: [dish("Soup", 2, 5)], metadata, paymentType: "pay_later" as const };
+  const { orderId } = await callAt(yesterday, placeOrder, request);
+  const paymentDetails = { paymentId: "dan", amountReceived: 10.8, applyAmount: 10.8 };
+  await callAt(moment(), updateOrderPayment, { orderId, paymentType: "cash", paymentDetails });
+  await page.getByRole("button", { name: "Profit" }).click();
+  await page.getByPlaceholder("PIN").waitFor();
+  await page.keyboard.type(restaurant.bossPin);
+  await page.keyboard.press("Enter");
+  await dialog().getByText("1 orders").waitFor();
+  expect(await dialog().innerText()).toContain("$10.00");
 });
 
 test("cash taken out while the cloud is silent is recorded once it answers, without a PIN on the device", async () => {

@@ -8,7 +8,7 @@ import { shownMoney } from "./panel/payment-box";
 
 const now = new Date(2026, 0, 18, 12).getTime();
 
-/** Cancelled, replaced and free orders stand on neither tab, and only what is due or free can be paid. */
+/** Cancelled, replaced and priceless orders stand on neither tab, and only what is due or has no price yet can be paid. */
 const STATES: { [State in MoneyState]?: { tab?: "paid" | "unpay"; canPay?: boolean } } = {
   unpaid: { tab: "unpay", canPay: true },
   "partly-paid": { tab: "unpay", canPay: true },

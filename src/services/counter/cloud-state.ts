@@ -2,7 +2,7 @@ import { SECOND } from "../../base/time";
 import { NO_ANSWER } from "../cloud/client";
 import { updateLocalDisplayCounterFromCloud } from "../orders/display-counter";
 import type { TodayOrdersStore } from "../orders/today";
-import { getOrdersState, noteCloudState } from "./orders";
+import { getTodaysState, noteCloudState } from "./orders";
 
 const ANSWER_LIMIT = 10 * SECOND;
 
@@ -11,7 +11,7 @@ export function followCloudState(store: TodayOrdersStore): void {
   const wait = () => {
     noteCloudState("asked");
     setTimeout(() => {
-      if (getOrdersState() === "loading") noteCloudState({ message: NO_ANSWER });
+      if (getTodaysState() === "loading") noteCloudState({ message: NO_ANSWER });
     }, ANSWER_LIMIT);
   };
   const waitForNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {

@@ -9,8 +9,8 @@ import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../orders/
  */
 
 /**
- * "loading" until the device's own orders are there, or the cloud has said that there are none; "failed" while
- * there is nothing to show and the cloud could not be asked. Orders that the device has are always shown.
+ * "loading" until the cloud has told all of the day's orders; "failed" when it could not be asked. Orders that the device
+ * has are always shown, but until "ready" others may be missing.
  */
 export type OrdersState = "loading" | "ready" | "failed";
 
@@ -69,9 +69,13 @@ function copyOf({ screenKey, __v2LocalMeta, ...copy }: TodayOrderRow): OrderRow 
   return copy;
 }
 
+/** Of the days that the board shows. */
 export function getOrdersState(): OrdersState {
-  if (past) return past.state;
-  if (isUpToDate || listOrders().length > 0) return "ready";
+  return past?.state ?? getTodaysState();
+}
+
+export function getTodaysState(): OrdersState {
+  if (isUpToDate) return "ready";
   return failure ? "failed" : "loading";
 }
 
@@ -108,10 +112,10 @@ export function showOrders(opened: TodayOrdersStore): void {
 
 /** Whether the cloud has told all of today's orders, and what it said when it did not. Each day it is asked anew. */
 export function noteCloudState(next: "asked" | "upToDate" | OrdersFailure): void {
-  const before = getOrdersState();
+  const before = getTodaysState();
   if (typeof next === "string") isUpToDate = next === "upToDate";
   failure = typeof next === "string" ? undefined : next;
-  if (getOrdersState() !== before) tellOfChange();
+  if (getTodaysState() !== before) tellOfChange();
 }
 
 function tellOfChange(): void {

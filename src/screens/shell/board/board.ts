@@ -77,7 +77,7 @@ let leftAt = Number.NEGATIVE_INFINITY;
 /** On most days nothing is voided: the board goes back by itself. Answers whether it did. */
 function leaveEmptyTab(): boolean {
   const now = performance.now();
-  const isKnown = listOrders().length > 0 && getOrdersState() !== "loading" && !getOrdersFailure();
+  const isKnown = listOrders().length > 0 && getOrdersState() === "ready";
   if (getView().tab !== "voided" || !isKnown || now < leftAt + 1_500) return false;
   leftAt = now;
   showToast("There are no voided orders.");
@@ -92,7 +92,7 @@ function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands
   return html`<section class="orders-card">
     <div class="orders-head">
       <h2>${TABS[tab].title}${days ? ` · ${daysText(days, currentTime())}` : nothing}</h2>
-      <span class="orders-counter ui-number">${placed.length}</span>
+      ${counter(placed.length)}
       ${scrollButtons()}
     </div>
     <div class="orders-list">
@@ -101,6 +101,19 @@ function board(placed: PlacedOrder<TodayOrderRow>[], limit: number, hands: Hands
       <div class="orders-edge"></div>
     </div>
   </section>`;
+}
+
+/** A few orders are not taken for all: somebody would take one twice, or its money. */
+function counter(count: number): TemplateResult | typeof nothing {
+  const state = getOrdersState();
+  if (state === "ready") return html`<span class="orders-counter ui-number">${count}</span>`;
+  // the note in the place of the cards says it
+  if (count === 0) return nothing;
+  if (state === "loading") {
+    return html`<span class="orders-partial" role="status"><span class="ui-spinner"></span>Loading orders…</span>`;
+  }
+  return html`<span class="orders-counter ui-number">${count}</span>
+    <span class="orders-partial" role="status" title=${getOrdersFailure()?.message ?? ""}>Some orders may be missing.</span>`;
 }
 
 function cards(placed: PlacedOrder<TodayOrderRow>[], { tap, press }: Hands): TemplateResult {

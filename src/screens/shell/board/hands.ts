@@ -17,9 +17,14 @@ export interface Hands {
 export function createHands(place: HTMLElement, listPlaces: () => readonly TodayOrderRow[]): Hands {
   let moved = { at: Number.NEGATIVE_INFINITY, before: listPlaces() };
   let pressedAt = 0;
+  let aimedAt = 0;
   let last = { order: "", at: 0 };
   place.addEventListener("pointerdown", () => {
     pressedAt = performance.now();
+  });
+  place.addEventListener("pointermove", ({ movementX, movementY }) => {
+    // the cards also move under a mouse that rests
+    if (movementX || movementY) aimedAt = performance.now();
   });
   return {
     noteMove(before) {
@@ -29,7 +34,9 @@ export function createHands(place: HTMLElement, listPlaces: () => readonly Today
       const card = (event.target as Element).closest(".order-card");
       const index = listPlaces().findIndex(({ screenKey }) => screenKey === card?.id);
       // who reaches for a card while a new order pushes it on means the one that stood there
-      const isLate = (event as PointerEvent).pointerType === "touch" && pressedAt < moved.at + REACH;
+      const { pointerType } = event as PointerEvent;
+      const isAimed = pointerType === "touch" || (pointerType === "mouse" && aimedAt < moved.at);
+      const isLate = isAimed && pressedAt < moved.at + REACH;
       const order = (isLate ? moved.before : listPlaces())[index];
       if (!order) return;
       const isSecond = last.order === order.screenKey && event.timeStamp - last.at < SECOND_TAP;

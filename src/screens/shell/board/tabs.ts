@@ -1,6 +1,6 @@
 import { firstText, wordOf } from "../../../base/text";
 import { SECOND, startOfDay } from "../../../base/time";
-import { hasPaidMark, moneyOf } from "../../../services/orders/rules/money/money";
+import { hasPaidMark, isGivenAway, moneyOf } from "../../../services/orders/rules/money/money";
 import { paymentsOf } from "../../../services/orders/rules/money/taken";
 import {
   isEditedPanelOrder,
@@ -69,7 +69,9 @@ function isAbandonedAtKiosk(order: OrderRow & { type?: string }, source: string)
 
 /** Additions are paid apart. */
 function isPaidInFull(order: OrderRow): boolean {
-  const { total, due, addonsDue, state } = moneyOf(order);
+  const money = moneyOf(order);
+  const { total, due, addonsDue, state } = money;
+  if (isGivenAway(money)) return true;
   return total > 0 && due === addonsDue && !["no-bill", "replaced", "cancelled"].includes(state);
 }
 

@@ -31,7 +31,11 @@ function open(): void {
   const top = Math.max(8, Math.min((anchor?.bottom ?? 14) + 6, innerHeight - 460));
 
   const apply = () => {
-    const [first, last] = [readDay(from), readDay(to) ?? readDay(from)].sort((a = 0, b = 0) => a - b);
+    const picked = isRange ? [from, to] : [from];
+    const [first, last = first] = picked
+      .map(readDay)
+      .filter((day) => day !== undefined)
+      .sort((one, other) => one - other);
     if (first !== undefined && last !== undefined) {
       const isToday = !isRange && first === startOfDay(currentTime());
       chooseDays(isToday ? undefined : { from: first, ...(isRange && { to: last }) });
@@ -115,7 +119,13 @@ function open(): void {
   });
   draw();
   document.body.append(layer);
-  layer.querySelector<HTMLElement>("#datePickerFrom")?.focus();
+  const day = layer.querySelector<HTMLInputElement>("#datePickerFrom")!;
+  day.focus();
+  try {
+    day.showPicker();
+  } catch {
+    // without a tap right before, the browser leaves the calendar to the next one
+  }
 }
 
 function readDay(text: string): number | undefined {

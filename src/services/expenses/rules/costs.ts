@@ -78,6 +78,8 @@ export function expensesOf(costs: Costs, { days, salesBase, card, lost = 0 }: Pe
     foodLoss: lost * foodCleanPackagingRatio,
     cardFee: (Math.max(0, card) * costs.merchantFeePercent) / 100,
   };
+  // each is shown, and what is shown adds up
+  for (const name of Object.keys(parts) as (keyof typeof parts)[]) parts[name] = Math.round(parts[name]);
   const total = Object.values(parts).reduce((all, part) => all + part, 0);
-  return { ...parts, total, net: salesBase - total };
+  return { ...parts, total, net: Math.round(salesBase) - total };
 }

@@ -2,10 +2,14 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { moneyText } from "../../../../base/money";
 import { firstText, textOf } from "../../../../base/text";
-import { SECOND } from "../../../../base/time";
+import { dayKey, SECOND } from "../../../../base/time";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import { isOrderOutDeliveryOrder } from "../../../../services/orders/rules/order-kinds";
-import { getOrderScheduledMs, hasUnsentWork } from "../../../../services/orders/rules/order-row";
+import {
+  getOrderDateMs,
+  getOrderScheduledMs,
+  hasUnsentWork,
+} from "../../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { type SignName, sign } from "../../../../ui/signs";
 import type { PlacedOrder } from "../order-times";
@@ -24,6 +28,9 @@ export function orderCard(
   const { refusal, localUpdatedAt } = order.__v2LocalMeta;
   const name = textOf(order.customerName);
   const phone = firstText(order.customerPhone, order.phone);
+  // each day begins its numbers anew
+  const date = new Date(getOrderDateMs(order));
+  const isOfOtherDay = getOrderScheduledMs(order) > 0 && dayKey(date.getTime()) !== dayKey(time);
   return html`<div
     class="order-card order-card-${special} ${isChosen ? "selected" : ""}"
     id=${order.screenKey}
@@ -33,6 +40,7 @@ export function orderCard(
     <div class="order-card-head">
       <b class="order-card-number-line ${isOrderOutDeliveryOrder(order) ? "order-card-code" : ""}">#${getDisplayNumber(order)}</b>
       <span class="order-card-marks">
+        ${isOfOtherDay ? html`<span class="order-card-tag">of ${date.getMonth() + 1}/${date.getDate()}</span>` : nothing}
         ${special === "cancelled-delivery" ? html`<span class="order-card-tag">CANCELLED</span>` : nothing}
         ${refusal ? html`<span class="order-card-refused">${sign("alert")}</span>` : hasUnsentWork(order) ? unsentMark(localUpdatedAt) : nothing}
         ${isCash ? html`<span class="order-card-cash"></span>` : nothing}
@@ -56,6 +64,7 @@ function unsentMark(since: number): TemplateResult {
 
 const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]]?: [SignName, string] } = {
   paid: ["circleCheck", "Paid"],
+  free: ["circleCheck", "Free"],
   unpaid: ["circle", "Unpaid"],
   "kitchen-done": ["plate", "Ready"],
   replaced: ["puzzle", "Replaced"],

@@ -1,6 +1,6 @@
 import { type Cents, readCents } from "../../../../base/money";
 import { firstText, wordOf } from "../../../../base/text";
-import { moneyOf, overText } from "../../../../services/orders/rules/money/money";
+import { isGivenAway, moneyOf, overText } from "../../../../services/orders/rules/money/money";
 import {
   isKitchenDonePanelOrder,
   isOrderOutDeliveryOrder,
@@ -17,7 +17,7 @@ export interface OrderFacts {
   due: Cents;
   /** What has to be said of money that was taken and is not owed. */
   over: string;
-  paid: "unpaid" | "partly-paid" | "paid" | "overpaid";
+  paid: "unpaid" | "partly-paid" | "paid" | "overpaid" | "free";
   /** Says more than the payment, and takes its place in the card's colour. */
   special?: "doordash" | "kitchen-done" | "replaced" | "cancelled" | "cancelled-delivery" | undefined;
   isCash: boolean;
@@ -33,7 +33,13 @@ export function factsOf(order: OrderRow, tab: BoardTab): OrderFacts {
     total,
     due,
     over: overText(money),
-    paid: isOpen ? "unpaid" : state === "partly-paid" || state === "overpaid" ? state : "paid",
+    paid: isGivenAway(money)
+      ? "free"
+      : isOpen
+        ? "unpaid"
+        : state === "partly-paid" || state === "overpaid"
+          ? state
+          : "paid",
     special: state === "replaced" ? state : specialOf(order, type, tab),
     isCash: isCashOrder(order),
   };

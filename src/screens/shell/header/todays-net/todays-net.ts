@@ -1,6 +1,8 @@
 import { currentTime } from "../../../../base/clock";
-import { dayKey, readTime } from "../../../../base/time";
-import { listOrders } from "../../../../services/counter/orders";
+import { dayKey, endOfDay, readTime, startOfDay } from "../../../../base/time";
+import { awaitAnswer } from "../../../../services/cloud/branch";
+import { readRange } from "../../../../services/cloud/records";
+import { findOrder, getTodaysState, listOrders, ordersChanged } from "../../../../services/counter/orders";
 import { loadCosts } from "../../../../services/expenses/expenses";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { readDocument, viewPathFor } from "../../../../services/menu/documents";
@@ -11,6 +13,7 @@ import {
   getOrderScheduledMs,
   type OrderRow,
 } from "../../../../services/orders/rules/order-row";
+import { withSoundLists } from "../../../../services/orders/rules/today/sound-lists";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { openModal } from "../../../../ui/overlays/modal";
 import { readHours, workingDay } from "./hours";
@@ -38,7 +41,11 @@ function show(): Promise<void> {
     const date = new Date(now);
     const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].join("-");
     let shown: Shown = { state: "loading" };
+    let isClosed = false;
+    let endFollowing = () => {};
     const close = () => {
+      isClosed = true;
+      endFollowing();
       modal.close();
       resolve();
     };
@@ -58,22 +65,47 @@ function show(): Promise<void> {
           },
         }),
     });
-    const figures = todaysNet(listOrders().filter((order) => countsOn(order, now)));
+    const others = readPaidToday(branch, now);
     // the hours only say how much of the day is over, and there are usual ones
     const hours = readDocument(viewPathFor(placeOf({ branch }))).then(
       (view) => view.data(),
       (error) => console.warn("[NET] The hours could not be read:", error),
     );
-    Promise.all([loadCosts(branch), hours])
-      .then(([costs, view]) => {
-        shown = { state: "ready", figures, costs, day: workingDay(readHours(view), now) };
-      })
-      .catch((error) => {
-        console.warn("[NET] The costs could not be read:", error);
-        shown = { state: "failed", figures };
-      })
-      .then(modal.redraw);
+    const costs = loadCosts(branch).catch((error) => {
+      console.warn("[NET] The costs could not be read:", error);
+      return undefined;
+    });
+    Promise.all([others, costs, hours]).then(([paidToday, costs, view]) => {
+      const draw = () => {
+        const state = getTodaysState();
+        if (state === "loading") return;
+        // what the device has of an order knows what was not sent yet
+        const elsewhere = paidToday?.filter(
+          ({ id, clientOrderId }) => !findOrder({ orderId: id, clientOrderId }),
+        );
+        const orders = [...listOrders(), ...(elsewhere ?? [])].filter((order) => countsOn(order, now));
+        const day = workingDay(readHours(view), currentTime());
+        const isPartial = state === "failed" || !paidToday;
+        shown = { state: "ready", figures: todaysNet(orders), costs, day, isPartial };
+        modal.redraw();
+      };
+      if (isClosed) return;
+      endFollowing = ordersChanged.listen(draw);
+      draw();
+    });
   });
+}
+
+/** Orders of any day for which somebody paid today; nothing when the cloud does not tell. */
+async function readPaidToday(branch: string, now: number): Promise<OrderRow[] | undefined> {
+  const today = [new Date(startOfDay(now)), new Date(endOfDay(now))] as const;
+  try {
+    const found = await awaitAnswer(readRange(`branches/${branch}/orders`, "paidAt", today));
+    return found.map(({ id, fields }) => withSoundLists<OrderRow>({ ...fields, id }));
+  } catch (error) {
+    console.warn("[NET] Orders of other days could not be read:", error);
+    return undefined;
+  }
 }
 
 /** By its last payment, as in the reports; what nobody has paid here, by the day for which it was made. */

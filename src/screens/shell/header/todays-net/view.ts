@@ -9,23 +9,35 @@ import "./todays-net.css";
 
 export type Shown =
   | { state: "loading" }
-  | { state: "ready"; figures: NetFigures; costs: Costs; day: WorkingDay }
-  /** Without the costs nobody can say what is left. */
-  | { state: "failed"; figures: NetFigures };
+  | {
+      state: "ready";
+      figures: NetFigures;
+      /** Without them nobody can say what is left. */
+      costs: Costs | undefined;
+      day: WorkingDay;
+      /** The cloud has not told all that was paid today. */
+      isPartial: boolean;
+    };
 
 export function netView(
   shown: Shown,
   { onRefresh, onDone }: { onRefresh: () => void; onDone: () => void },
 ): TemplateResult {
   return html`<div class="net">
-    ${shown.state === "loading" ? html`<p class="net-loading" role="status"><span class="ui-spinner"></span>Loading…</p>` : nothing}
-    ${shown.state === "failed" ? failed(shown.figures) : nothing}
-    ${shown.state === "ready" ? result(shown) : nothing}
+    ${
+      shown.state === "loading"
+        ? html`<p class="net-loading" role="status"><span class="ui-spinner"></span>Loading…</p>`
+        : html`${shown.isPartial ? notice("error", PARTIAL) : nothing}
+          ${shown.costs ? result(shown.figures, shown.costs, shown.day) : failed(shown.figures)}`
+    }
     <div class="ui-modal-actions">
       ${button({ label: "Refresh", onTap: onRefresh })} ${button({ label: "Done", look: "main", onTap: onDone })}
     </div>
   </div>`;
 }
+
+const PARTIAL =
+  "The cloud does not answer, so some orders that were paid today may be missing here. Check the connection, then tap Refresh.";
 
 function failed(figures: NetFigures) {
   return html`${notice(
@@ -35,7 +47,7 @@ function failed(figures: NetFigures) {
   ${sales(figures)}`;
 }
 
-function result({ figures, costs, day }: Extract<Shown, { state: "ready" }>) {
+function result(figures: NetFigures, costs: Costs, day: WorkingDay) {
   const { salesBase, card, lostSubtotal, lostOrders } = figures;
   const days = (part: number) => [{ weekday: day.weekday, part }];
   const now = expensesOf(costs, { days: days(day.part), salesBase, card, lost: lostSubtotal });

@@ -1,4 +1,4 @@
-import { type MoneyState, moneyOfAll } from "../../../../services/orders/rules/money/money";
+import { isGivenAway, type MoneyState, moneyOfAll } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
 
 export type FooterAction =
@@ -34,18 +34,21 @@ const CLOSED: { [State in MoneyState]?: string } = {
   "no-bill": "This ticket belongs to another order and cannot be changed by itself.",
 };
 
+const FREE = "The discount takes off all that this order costs, so there is nothing to pay.";
+
 /** Merge needs no order: it lists those that there are. */
 export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const [order] = tickets;
   if (!order) return NOTHING_SELECTED;
-  const { state, isLocked } = moneyOfAll(tickets);
+  const money = moneyOfAll(tickets);
+  const { state, isLocked } = money;
   const whenPaid = (reason: string) => (isPaidInFull(tickets) ? reason : undefined);
   const whenStarted = (reason: string) => (isLocked ? reason : undefined);
   const messages = PAID_ORDER_ACTION_MESSAGES;
   const closed = CLOSED[state];
   const locks = {
     void: closed ?? whenStarted(messages.void),
-    pay: closed ?? whenPaid(messages.pay),
+    pay: closed ?? (isGivenAway(money) ? FREE : whenPaid(messages.pay)),
     edit: closed,
   };
   if (order.__isLocalDraft) {

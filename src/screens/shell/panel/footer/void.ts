@@ -1,4 +1,5 @@
 import { moneyText } from "../../../../base/money";
+import { textOf } from "../../../../base/text";
 import { showPanelFriendlyMessage } from "../../../../services/counter/notices/messages";
 import { findOrder, keepOrder } from "../../../../services/counter/orders";
 import { hasPayment, withdrawOrder } from "../../../../services/counter/withdraw";
@@ -16,7 +17,10 @@ import { footerLocks, PAID_ORDER_ACTION_MESSAGES } from "./footer-state";
  * follows when it can.
  */
 export async function voidOrder(selected: TodayOrderRow): Promise<void> {
-  const reason = `Void Order #${getDisplayNumber(selected)}, ${moneyText(moneyOf(selected).total)}`;
+  // an order that was never sent leaves nothing else behind, and its number goes to another guest
+  const guest = [selected.customerName, selected.customerPhone].map(textOf).filter((text) => text !== "");
+  const what = [`Void Order #${getDisplayNumber(selected)}`, ...guest, moneyText(moneyOf(selected).total)];
+  const reason = what.join(", ");
   const approval = await psRequirePin("void", { reason, action: "void" });
   if (!approval) return;
   // while the PIN was entered, it may have been paid or split, or have reached the cloud

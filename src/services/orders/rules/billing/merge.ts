@@ -48,12 +48,18 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   });
 }
 
-/** Of the first one that has a guest. */
+/** Each is found by the own name. There is room for one phone and one address: those of the first who has left any. */
 function guestOf(sources: readonly OrderDoc[]): OrderDoc {
   const named = sources.find(({ customerName, customerPhone }) => customerName || customerPhone);
   if (!named) return {};
-  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress } = named;
-  return { customerName, customerPhone, customerPhoneNormalized, deliveryAddress };
+  const { customerPhone, customerPhoneNormalized, deliveryAddress } = named;
+  const names = sources.map((order) => textOf(order.customerName)).filter((name) => name !== "");
+  return {
+    customerName: [...new Set(names)].join(", "),
+    customerPhone,
+    customerPhoneNormalized,
+    deliveryAddress,
+  };
 }
 
 /** What was one line before it was split is one again. */

@@ -72,6 +72,11 @@ export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
   return { ...money, state: moneyState(money, isCancelled ? "cancelled" : "open") };
 }
 
+/** It costs nothing because all of it was taken off, not because its price is still to come. */
+export function isGivenAway({ state, discount }: OrderMoney): boolean {
+  return state === "free" && discount > 0;
+}
+
 /** What holds now, for whom looks at one order. Lists and paper show what was sold. */
 export function lessRefunds(money: OrderMoney): OrderMoney {
   const { refunded, due, over } = money;

@@ -1,4 +1,4 @@
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { currentTime } from "../../../../../base/clock";
 import { moneyText } from "../../../../../base/money";
@@ -32,9 +32,10 @@ export function openMerge(): void {
   // Each day begins its numbers anew, so only those of the board's day. What the cloud tells meanwhile moves no row
   // under the finger.
   const { days } = getView();
-  const orders = listOrders().filter(
-    (order) => canBeMerged(order) && isOnTab(order, { tab: "all", days }, currentTime()),
-  );
+  const isSelected = ({ screenKey }: TodayOrderRow) => screenKey === selected?.screenKey;
+  const orders = listOrders()
+    .filter((order) => canBeMerged(order) && isOnTab(order, { tab: "all", days }, currentTime()))
+    .sort((one, other) => Number(isSelected(other)) - Number(isSelected(one)));
   const chosen = new Set<TodayOrderRow>();
   const choose = (order: TodayOrderRow) => {
     if (!chosen.delete(order)) chosen.add(order);
@@ -45,7 +46,7 @@ export function openMerge(): void {
     const { customerName = "", customerPhone = "" } = order;
     return html`<li><label>
       <input type="checkbox" class="ui-tick" .checked=${live(chosen.has(order))} @change=${() => choose(order)} />
-      <span><b>#${getDisplayNumber(order)}</b><small>${`${customerName} ${customerPhone}`.trim()}</small></span>
+      <span><b>#${getDisplayNumber(order)}</b><small>${isSelected(order) ? html`<strong>Selected</strong> ` : nothing}${`${customerName} ${customerPhone}`.trim()}</small></span>
       <span class="ui-number">${moneyText(moneyOf(order).due)}</span>
     </label></li>`;
   };

@@ -28,6 +28,7 @@ const told = ({ tickets }: Division) =>
 test.each([
   ["B", ["3 soup 10.00, 1 tea 2.00, 1 tea 2 2.00", ""]],
   ["A soup, B", ["2 soup 6.67, 1 tea 2.00, 1 tea 2 2.00", "1 soup 3.33"]],
+  ["A soup, B, A soup, B", ["1 soup 3.33, 1 tea 2.00, 1 tea 2 2.00", "2 soup 6.67"]],
   ["A soup, B, B, B", ["1 tea 2.00, 1 tea 2 2.00", "3 soup 10.00"]],
   ["A soup, B, B, B, A", ["1 tea 2.00, 1 tea 2 2.00, 1 soup 3.33", "2 soup 6.67"]],
   ["A tea, B, A tea 2, B", ["3 soup 10.00", "2 tea 4.00"]],

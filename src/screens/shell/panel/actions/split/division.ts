@@ -13,7 +13,7 @@ export interface Division {
   /** The ticket that was tapped last. */
   active: number;
   /** The line in hand: the next tap on another ticket puts a unit of it there. */
-  selected?: { ticket: number; lineId: string } | undefined;
+  selected?: { ticket: number; lineId: string; hasMoved?: boolean } | undefined;
   /** By line, the first one of the same dish, on whatever ticket its units are. */
   dishes: ReadonlyMap<string, string>;
 }
@@ -26,11 +26,11 @@ export function beginDivision(order: OrderDoc): Division {
   return { tickets: [lines, []], active: 1, dishes };
 }
 
-/** Takes the line into the hand, or lays it down. */
+/** Takes the line into the hand, or lays it down. Whoever taps it right after a move wants to move one more. */
 export function tapLine(division: Division, ticket: number, lineId: string): Division {
   const { selected } = division;
   const isInHand = selected?.ticket === ticket && selected.lineId === lineId;
-  return { ...division, selected: isInHand ? undefined : { ticket, lineId } };
+  return { ...division, selected: isInHand && !selected.hasMoved ? undefined : { ticket, lineId } };
 }
 
 /** One unit of the line in hand moves to the ticket. The hand stays where more of it is, so that a tap back undoes. */
@@ -48,7 +48,7 @@ export function tapTicket(division: Division, target: number): Division {
   const isLast = left.quantity <= 0;
   return {
     ...next,
-    selected: isLast ? { ticket: target, lineId: moved.lineId } : selected,
+    selected: { ...(isLast ? { ticket: target, lineId: moved.lineId } : selected), hasMoved: true },
     tickets: tickets.map((lines, at) => {
       if (at === selected.ticket)
         return lines.flatMap((each) => (each === line ? (isLast ? [] : left) : each));

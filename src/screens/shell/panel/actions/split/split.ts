@@ -37,7 +37,10 @@ export function openSplit(order: TodayOrderRow): void {
       splitView({
         ...{ ...state, order, division },
         onLine: (ticket, lineId) => set(tapLine(division, ticket, lineId)),
-        onTicket: (ticket) => set(tapTicket(division, ticket)),
+        onTicket(ticket) {
+          if (!division.selected) showToast("Tap a dish first.");
+          set(tapTicket(division, ticket));
+        },
         onAdd() {
           set(addTicket(division));
           document.querySelector("#splitBoxesHost > .active")?.scrollIntoView({ inline: "nearest" });
