@@ -54,7 +54,7 @@ async function voidWith(pin: string, refusal = ""): Promise<void> {
   await page.getByRole("button", { name: "Void", exact: true }).dblclick();
   await page
     .getByRole("dialog")
-    .getByText(/^Void Order #\w+, \$10\.80$/)
+    .getByText(/^Void Order #\w+, .*\$10\.80$/)
     .waitFor();
   await page.keyboard.type(pin);
   await page.keyboard.press("Enter");

@@ -91,6 +91,7 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
 
 function follow({ currentTarget }: Event): void {
   const frame = currentTarget as HTMLElement;
+  frame.classList.toggle("at-end", frame.scrollLeft + frame.clientWidth >= frame.scrollWidth - 1);
   const perRow =
     (frame.querySelector("tbody tr:not(.orders-gap)") as HTMLElement | null)?.offsetHeight || ROW;
   const [next, count] = [frame.scrollTop, frame.clientHeight].map((length) =>
@@ -127,7 +128,7 @@ function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open:
       ${orderLink(order, open)}
     </td>
     <td class="orders-id"><div>${order.id}</div></td>
-    <td class="ui-number">${momentText(getReportOrderDate(sale))}</td>
+    <td class="ui-number orders-wraps">${momentText(getReportOrderDate(sale))}</td>
     <td>${firstText(order.branch, order.branchCode)}</td>
     <td>${normalizeReportOrderType(order)}</td>
     <td>${paymentPill(payment)}</td>
@@ -136,7 +137,7 @@ function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open:
     <td class="amount">${money$(amounts.tax)}</td>
     <td class="amount orders-sum">${money$(amounts.total)}</td>
     <td class="amount">${formatCurrency(money.tips)}</td>
-    <td>
+    <td class="orders-wraps">
       ${flagsOf(sale, rights.edited, older.isShownEmpty(sale)).map(
         (flag) =>
           html`<span class="ui-badge ui-badge-${flag === "REFUND" ? "unpaid" : "off"}">${flag}</span> `,
@@ -187,7 +188,7 @@ function times({ order }: Sale): TemplateResult {
   const day = created ?? sent ?? editedAtOf(order) ?? paidAtOf(order);
   return html`<td class="ui-number">${formatReportDateOnly(day) || "—"}</td>
     <td class="ui-number">${time(created)}</td>
-    <td class="ui-number">
+    <td class="ui-number orders-wraps">
       <span class=${isLate(created, sent) ? "late" : nothing}>${time(sent)}</span>
       ${mode ? html`<small>${mode}</small>` : nothing}
     </td>
