@@ -60,7 +60,14 @@ test("a dish is finished after a reload, at the price that its guest was told an
   await expect.poll(() => lines(till)).toEqual([cola, `$14.00, ${burger}, Extra bacon`]);
 
   await saveMenu(2, { itm_bacon_burger: { price: 15 }, itm_cheeseburger: { title: "Cheddar Burger" } });
+  await till.getByText("Menu update detected (will apply after the order)").waitFor();
+  // the order goes on with the prices that its guest was told, also after a reload
+  await till.reload();
+  await card(till, "Cheeseburger").waitFor();
+  await till.getByRole("button", { name: "Apply Menu Update Now" }).click();
+  await till.getByRole("button", { name: "Continue" }).click();
   await card(till, "Cheddar Burger").waitFor();
+  await till.getByRole("listitem").getByText("Well done").click();
   await tap(till, "Extra bacon");
   await expect.poll(() => lines(till)).toContain(`$16.00, ${burger}, Extra bacon (x2)`);
   await cloud.database.transaction((transaction) =>

@@ -34,9 +34,12 @@ async function refreshBranch(branch: string, via: Via): Promise<void> {
   brainEvents.emit({ event: "branch_config_updated", branch, exists, systemType, via });
 }
 
-/** The view's document also has its layout. */
 export async function refreshView(place: Place, via: Via = "refresh"): Promise<void> {
-  const document = await readDocument(viewPathFor(place));
+  await takeView(place, await readDocument(viewPathFor(place)), via);
+}
+
+/** The view's document also has its layout. */
+export async function takeView(place: Place, document: DocumentSnapshot, via: Via): Promise<void> {
   const required = document.get("m2RequiredLevels");
   const config: BrainViewConfig = {
     ...place,
@@ -48,7 +51,7 @@ export async function refreshView(place: Place, via: Via = "refresh"): Promise<v
     const { exists, systemType } = config;
     brainEvents.emit({ event: "view_config_updated", ...place, exists, systemType, via });
   }
-  takeLayout(place, document, via);
+  await takeLayout(place, document, via);
 }
 
 /** A device that the cloud no longer knows, or knows in another branch, keeps what it had. */

@@ -35,12 +35,12 @@ export type BrainEventDetail = { branch: string } & (
       viewId: string;
       items: number;
       customizations: number;
-      /** "edit" on the very screen that has changed it. */
-      via: "refresh" | "edit";
+      via: Via;
     }
 );
 
-export type Via = "refresh" | "poll" | "snapshot";
+/** "edit" on the very screen that has made the change. */
+export type Via = "refresh" | "poll" | "snapshot" | "edit";
 
 export const brainEvents = createSignal<BrainEventDetail>();
 

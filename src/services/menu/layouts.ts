@@ -1,7 +1,8 @@
 import type { DocumentSnapshot } from "firebase/firestore";
+import { keysWith } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { BRAIN_PREFIX, readCopy, takeOver } from "./copies";
-import { readCollection, readDocument, viewPathFor, writeFields } from "./documents";
+import { readDocument, viewPathFor, writeFields } from "./documents";
 import { brainEvents, type Via } from "./events";
 import { cloudPlaceOf, type Place, placeOf } from "./place";
 
@@ -10,7 +11,7 @@ import { cloudPlaceOf, type Place, placeOf } from "./place";
  * an open category ("cat:burgers"). What is in a layout is the order screen's business.
  */
 
-type Layout = Record<string, unknown>;
+export type Layout = Record<string, unknown>;
 
 export interface BrainLayoutCache extends Place {
   contextKey?: string;
@@ -68,33 +69,44 @@ export async function refreshViewLayoutContextFromFirestore({
   // a key with a slash can only be an id in its encoded form
   const isRawKnown = !encoded.exists() && !contextKey.includes("/");
   const document = isRawKnown ? await readDocument(contextPathFor(place, contextKey)) : encoded;
-  takeLayout(place, document, "refresh");
+  await takeLayout(place, document, "refresh");
   return document.exists();
 }
 
-/** Reads the layouts of all the view's contexts. One that is gone in the cloud stays on the device. */
-export async function refreshLayoutContexts(place: Place): Promise<void> {
-  const documents = await readCollection(contextPathFor(place, "").slice(0, -1));
+/** The layouts of all the view's contexts. One that is gone in the cloud stays on the device. */
+export async function takeLayoutContexts(
+  place: Place,
+  documents: readonly DocumentSnapshot[],
+  via: Via,
+): Promise<void> {
   const ids = new Set(documents.map(({ id }) => id));
   for (const document of documents) {
     const contextKey = decodeLayoutContextKey(document.id);
     const encoded = encodeLayoutContextKey(contextKey);
-    if (document.id === encoded || !ids.has(encoded)) takeLayout({ ...place, contextKey }, document, "poll");
+    if (document.id === encoded || !ids.has(encoded))
+      await takeLayout({ ...place, contextKey }, document, via);
   }
 }
 
 /** Keeps the layout that a document of the cloud holds, and tells this screen when it is another one. */
-export function takeLayout(
-  { contextKey, ...place }: LayoutPlace,
-  document: DocumentSnapshot,
-  via: Via,
-): void {
-  const key = layoutCacheKey({ ...place, contextKey });
-  const layout = document.get("layout") ?? undefined;
+export async function takeLayout(place: LayoutPlace, document: DocumentSnapshot, via: Via): Promise<void> {
+  const { withOwnLayoutEdits } = await import("./edits/layouts");
+  const layout = await withOwnLayoutEdits(place, document);
+  const key = layoutCacheKey(place);
   if (!layout && readCopy<BrainLayoutCache>(key)?.source === "menustate") return;
   const updatedAt = document.get("updatedAt");
-  const copy = { ...place, contextKey, exists: document.exists(), layout, updatedAt, savedAt: Date.now() };
-  keepLayout(key, copy, via);
+  keepLayout(key, { ...place, exists: document.exists(), layout, updatedAt, savedAt: Date.now() }, via);
+}
+
+/** This device has the layout from now on, whatever becomes of it in the cloud. */
+export function showLayout(place: LayoutPlace, layout: Layout): void {
+  keepLayout(layoutCacheKey(place), { ...place, exists: true, layout, savedAt: Date.now() }, "edit");
+}
+
+/** The contexts of which this device has a layout. */
+export function knownContexts({ branch, viewId }: Place): string[] {
+  const prefix = layoutCacheKey({ branch, viewId, contextKey: " " });
+  return keysWith(prefix).map((key) => decodeLayoutContextKey(key.slice(prefix.length)));
 }
 
 /** Keeps the layout that stands in a view's menu document, unless the view has one of its own. */
@@ -116,7 +128,7 @@ function layoutCacheKey({ branch, viewId, contextKey }: LayoutPlace): string {
   return `${BRAIN_PREFIX}${branch}:${viewId}:${kind}`;
 }
 
-function contextPathFor(place: Place, id: string): string {
+export function contextPathFor(place: Place, id: string): string {
   return `${viewPathFor(place)}/layoutContexts/${id}`;
 }
 

@@ -1,14 +1,14 @@
 import { onAuthStateChanged } from "firebase/auth";
-import type { DocumentSnapshot } from "firebase/firestore";
+import { collection, type DocumentSnapshot } from "firebase/firestore";
 import { MINUTE, SECOND } from "../../base/time";
 import { getCloud } from "../cloud/client";
-import { followDocument } from "../cloud/follow";
+import { followDocument, followQuery } from "../cloud/follow";
 import { findRestaurantContext } from "../identity/context";
 import { isOnline } from "../platform/online";
-import { refreshConfigs } from "./configs";
-import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor } from "./documents";
+import { refreshConfigs, takeView } from "./configs";
+import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { recordFailure, recordSuccess } from "./events";
-import { refreshLayoutContexts } from "./layouts";
+import { contextPathFor, takeLayoutContexts } from "./layouts";
 import { refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
@@ -22,7 +22,6 @@ import { followSubmenus } from "./submenus";
 
 const LOOK_AROUND_EVERY = 5 * SECOND;
 const CONFIGS_EVERY = 5 * MINUTE;
-const LAYOUT_CONTEXTS_EVERY = 10 * MINUTE;
 /** For whatever the live queries may have missed. */
 const LISTEN_SAFETY_INTERVAL_MS = 15 * MINUTE;
 /** A till that starts on a bad line has nothing to sell until the menu is there. */
@@ -97,7 +96,6 @@ function follow({ branch, viewId }: Place): () => void {
     refreshOnce(place)
       .then(() => readQuickMenu())
       .catch(recordFailure);
-  const layouts = () => refreshLayoutContexts(place);
   const followLive = (path: string, take: (document: DocumentSnapshot) => unknown) =>
     followDocument(path, (document) => attempt(() => take(document)), recordFailure);
 
@@ -107,7 +105,6 @@ function follow({ branch, viewId }: Place): () => void {
   const endings = [
     () => removeEventListener("online", refresh),
     every(CONFIGS_EVERY, () => refreshConfigs(place, "poll")),
-    every(LAYOUT_CONTEXTS_EVERY, layouts),
     every(LISTEN_SAFETY_INTERVAL_MS, refresh),
   ];
   // which kind of view it is decides how its menu is read
@@ -118,13 +115,19 @@ function follow({ branch, viewId }: Place): () => void {
       startAutoSync();
       return;
     }
-    attempt(layouts);
+    const contexts = collection(getCloud().database, contextPathFor(place, "").slice(0, -1));
     const isOfCards = !hasOnlyQuickViews && getEffectiveSystemType(place) !== "m2";
     const submenus = isOfCards
       ? followSubmenus(place, () => tellOfSubmenus(place, "snapshot"), recordFailure)
       : undefined;
     if (submenus) endings.push(submenus.end);
     endings.push(
+      followLive(viewPathFor(place), (document) => takeView(place, document, "snapshot")),
+      followQuery(
+        contexts,
+        ({ docs }) => attempt(() => takeLayoutContexts(place, docs, "snapshot")),
+        recordFailure,
+      ),
       followLive(menuPathFor(place), async (document) => {
         // what has changed with it comes first
         await submenus?.settled();

@@ -1,18 +1,52 @@
 import { readNumber } from "../../../base/money";
 import { readJson } from "../../../base/store";
 import { asRecord } from "../../../base/text";
-import { Brain } from "../../../services/menu/brain";
+import { getViewLayout } from "../../../services/menu/layouts";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
 import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import type { QuickTree } from "../../../services/menu/rules/quick/quick-tree";
-import { type Area, arrangedAreas, defaultAreas, readSteps } from "./geometry";
+import { type Area, areasOnScreen, openAreas, type Standing } from "./geometry";
 
-/** Which arrangement of the areas holds now: that of the open category, else the view's own, else the usual one. */
-export function areasOf(menu: QuickTree, category: string): Area[] {
-  const own = category ? Brain.getViewLayout({ contextKey: `cat:${category}` })?.layout : undefined;
-  const ofView = Brain.getViewLayout()?.layout;
-  const steps = readSteps((own ?? ofView)?.gridStep);
-  return arrangedAreas(own) ?? arrangedAreas(ofView) ?? defaultAreas(deepestLevelIn(menu, category), steps);
+/** How the areas stand now. They go by the layouts of the open category and of its view, as this device has them. */
+
+interface Opened {
+  viewId: string;
+  category: string;
+  deepest: number;
+}
+
+let opened: Opened = { viewId: "", category: "", deepest: 0 };
+let standing: Standing | undefined;
+let areas: Area[] = [];
+
+/** Only another category, or more levels in it, makes them others. */
+export function areasOf(menu: QuickTree, viewId: string, category: string): Area[] {
+  const next: Opened = { viewId, category, deepest: deepestLevelIn(menu, category) };
+  const isSame = Object.entries(next).every(([name, value]) => opened[name as keyof Opened] === value);
+  if (standing && isSame) return areas;
+  const own = category ? getViewLayout({ viewId, contextKey: contextOf(category) })?.layout : undefined;
+  const before = viewId === opened.viewId ? standing : undefined;
+  opened = next;
+  setStanding(openAreas({ own, ofView: getViewLayout({ viewId })?.layout, deepest: next.deepest, before }));
+  return areas;
+}
+
+export const contextOf = (category: string) => `cat:${category}`;
+
+/** The next drawing takes all of them from the layouts. */
+export function forgetAreas(): void {
+  standing = undefined;
+}
+
+/** For who arranges them. Nothing before the first drawing. */
+export function getStanding(): Standing | undefined {
+  return standing;
+}
+
+/** Holds until another category opens, or a layout is news. */
+export function setStanding(next: Standing): void {
+  standing = next;
+  areas = areasOnScreen(next);
 }
 
 const deepest = new WeakMap<QuickTree, Map<string, number>>();
@@ -34,7 +68,6 @@ function deepestLevelIn(menu: QuickTree, category: string): number {
   known.set(category, answer);
   return answer;
 }
-
 /** The part of the older page of 10 × 12 cells that a level stands for. Some devices keep other sizes. */
 export function boundsOf(level: QuickLevel) {
   const yellow = savedSize("Yellow");

@@ -1,17 +1,40 @@
 /** In which cell of its area each card stands. */
 
 export interface PlacedCard {
+  /** Names it on its level. */
+  key: string;
+  /** Names it wherever it stands: an option that several dishes have stands in the same cell in all of them. */
   id: string;
   /** Of older menus: row × 10 + column on a page of 10 × 12 cells, of which the area is a part. */
   cellNumber?: number | undefined;
 }
 
+/** A card as the menu draws it: an option with its group. */
+export interface CardName {
+  id: string;
+  group?: string | undefined;
+}
+
+export const cardKey = ({ id, group = "" }: CardName) => `${group}:${id}`;
+
 export interface CellGrid {
   cols: number;
   rows: number;
   /** The part of the old page that this area stands for. */
-  bounds?: { startCol: number; endCol: number; startRow: number; endRow: number };
+  bounds?: { startCol: number; endCol: number; startRow: number; endRow: number } | undefined;
 }
+
+/** What the restaurant has arranged in one area, by the ids of the cards. */
+export interface StoredCells {
+  cells: Readonly<Record<string, number>>;
+  /** How many columns the area had by then; where missing, those that it has now. */
+  columns: Readonly<Record<string, number>>;
+}
+
+export const NO_CELLS: StoredCells = { cells: {}, columns: {} };
+
+/** By the keys of the cards. */
+export type HeldCells = Readonly<Record<string, number>>;
 
 export interface PlacedCells {
   /** By the place of each card in the list. */
@@ -21,35 +44,42 @@ export interface PlacedCells {
 }
 
 /**
- * A cell that somebody gave a card comes first, then the number of older menus, then the first free cell. Cards with a
- * claim take their cells before the others fill the rest.
+ * Rule by rule, the cards take a cell that the area has and where nobody stands: the one in which they stand on this
+ * screen (`held`), row and column of the stored one, the number of the old page, the first free one.
  */
-export function placeCards(
+export function cellsOf(
   cards: readonly PlacedCard[],
   grid: CellGrid,
-  saved: Readonly<Record<string, number>> = {},
+  stored: StoredCells,
+  held: HeldCells = {},
 ): PlacedCells {
-  const total = Math.max(grid.rows, Math.ceil(cards.length / grid.cols)) * grid.cols;
+  const { cols } = grid;
+  const rows = Math.max(grid.rows, Math.ceil(cards.length / cols));
   const taken = new Set<number>();
   const cells = new Array<number>(cards.length).fill(-1);
   const claim = (cellOf: (card: PlacedCard) => number | undefined) => {
     for (const [at, card] of cards.entries()) {
       if (cells[at]! >= 0) continue;
       const cell = cellOf(card);
-      if (cell === undefined || !Number.isInteger(cell) || cell < 0 || cell >= total || taken.has(cell))
-        continue;
+      if (cell === undefined || !(cell >= 0 && cell < rows * cols) || taken.has(cell)) continue;
       taken.add(cell);
       cells[at] = cell;
     }
   };
-  claim(({ id }) => (Object.hasOwn(saved, id) ? saved[id] : undefined));
+  claim(({ key }) => held[key]);
+  claim(({ id }) => {
+    const cell = Object.hasOwn(stored.cells, id) ? stored.cells[id]! : undefined;
+    if (cell === undefined || !Number.isInteger(cell)) return undefined;
+    const before = stored.columns[id] || cols;
+    return cell % before < cols ? Math.floor(cell / before) * cols + (cell % before) : undefined;
+  });
   claim(({ cellNumber }) => (cellNumber === undefined ? undefined : cellOfNumber(cellNumber, grid)));
   let next = 0;
   claim(() => {
     while (taken.has(next)) next++;
     return next;
   });
-  return { cells, rows: total / grid.cols };
+  return { cells, rows };
 }
 
 function cellOfNumber(cellNumber: number, { cols, rows, bounds }: CellGrid): number | undefined {
@@ -59,4 +89,52 @@ function cellOfNumber(cellNumber: number, { cols, rows, bounds }: CellGrid): num
     column >= bounds.startCol && column <= bounds.endCol && row >= bounds.startRow && row <= bounds.endRow;
   const [localColumn, localRow] = [column - bounds.startCol, row - bounds.startRow];
   return isInside && localColumn < cols && localRow < rows ? localRow * cols + localColumn : undefined;
+}
+
+/** Somebody has put a card into a cell. A new card stands there as the last one of its level. */
+export interface Drop {
+  key: string;
+  cell: number;
+  cards: readonly PlacedCard[];
+  grid: CellGrid;
+  /** Where the cards stood on that screen, and what was stored of them then. */
+  held: HeldCells;
+  known: StoredCells;
+}
+
+/**
+ * The cells that a drop saves, by the cards' ids: its own, that of the card it meets, as the two change places, and those
+ * of all who would stand elsewhere at the next draw. Whoever got another cell meanwhile keeps that.
+ */
+export function cellsAfterDrop(stored: StoredCells, drop: Drop): Record<string, number> {
+  const { key, cell, cards, grid, known } = drop;
+  const isAsKnown = ({ id }: PlacedCard) =>
+    stored.cells[id] === known.cells[id] && stored.columns[id] === known.columns[id];
+  const still = cards.filter((card) => Object.hasOwn(drop.held, card.key) && isAsKnown(card));
+  const held = Object.fromEntries(still.map((card) => [card.key, drop.held[card.key]!]));
+  const wanted = cellsOf(cards, grid, stored, held).cells;
+  const at = cards.findIndex((card) => card.key === key);
+  if (at < 0) return {};
+  const met = wanted.indexOf(cell);
+  if (met >= 0) wanted[met] = wanted[at]!;
+  wanted[at] = cell;
+  const saved = new Map<string, number>();
+  let moved = met >= 0 ? [at, met] : [at];
+  while (moved.length > 0) {
+    for (const index of moved) saved.set(cards[index]!.id, wanted[index]!);
+    const next = cellsOf(cards, grid, withCells(stored, Object.fromEntries(saved), grid.cols)).cells;
+    moved = [...cards.keys()].filter(
+      (index) => next[index] !== wanted[index] && !saved.has(cards[index]!.id),
+    );
+  }
+  return Object.fromEntries(saved);
+}
+
+export function withCells(
+  { cells, columns }: StoredCells,
+  saved: Readonly<Record<string, number>>,
+  cols: number,
+): StoredCells {
+  const width = Object.fromEntries(Object.keys(saved).map((id) => [id, cols]));
+  return { cells: { ...cells, ...saved }, columns: { ...columns, ...width } };
 }

@@ -1,6 +1,7 @@
 import { readNumber } from "../../../base/money";
-import { isRecord } from "../../../base/text";
+import { isRecord, recordOf } from "../../../base/text";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
+import { QUICK_LEVELS, rankOf } from "../../../services/menu/rules/quick/quick-levels";
 
 /**
  * The menu is divided into areas, one for the categories and one for each level. Their places are fractions of the
@@ -21,6 +22,20 @@ export interface Rect {
   height: number;
 }
 
+/** An area as somebody has placed it. Its size follows the steps, its place does not. */
+export interface StandingArea extends Rect {
+  cols: number;
+  rows: number;
+  isShown: boolean;
+}
+
+/** How the areas stand: the opening of a category changes it, a drawing does not. */
+export interface Standing {
+  steps: Steps;
+  areas: Readonly<Record<QuickLevel, StandingArea>>;
+}
+
+/** An area on the screen. */
 export interface Area {
   level: QuickLevel;
   /** By which stored arrangements name the area and its cells. */
@@ -31,15 +46,15 @@ export interface Area {
   rows: number;
 }
 
-const AREAS: readonly Pick<Area, "level" | "id" | "gridId">[] = [
-  { level: "category", id: "m2RectYellow", gridId: "m2LevelYellowGrid" },
-  { level: "level1", id: "m2RectBlue", gridId: "submenu2Grid" },
-  { level: "level2", id: "m2RectGreen", gridId: "m2Level2Grid" },
-  { level: "level3", id: "m2RectRed", gridId: "m2Level3Grid" },
-  { level: "level4", id: "m2RectPurple", gridId: "m2Level4Grid" },
-  { level: "level5", id: "m2RectOrange", gridId: "m2Level5Grid" },
-  { level: "level6", id: "m2RectTeal", gridId: "m2Level6Grid" },
-];
+export const AREA_IDS: Readonly<Record<QuickLevel, Pick<Area, "id" | "gridId">>> = {
+  category: { id: "m2RectYellow", gridId: "m2LevelYellowGrid" },
+  level1: { id: "m2RectBlue", gridId: "submenu2Grid" },
+  level2: { id: "m2RectGreen", gridId: "m2Level2Grid" },
+  level3: { id: "m2RectRed", gridId: "m2Level3Grid" },
+  level4: { id: "m2RectPurple", gridId: "m2Level4Grid" },
+  level5: { id: "m2RectOrange", gridId: "m2Level5Grid" },
+  level6: { id: "m2RectTeal", gridId: "m2Level6Grid" },
+};
 
 /** Rows of levels 1 to 6, by how many levels there are. */
 const DEFAULT_ROWS: Record<number, readonly number[]> = {
@@ -49,38 +64,71 @@ const DEFAULT_ROWS: Record<number, readonly number[]> = {
   6: [2, 2, 2, 2, 1, 1],
 };
 
+const LEVEL_COLS = 7;
+
 /**
  * The areas of a view or category that nobody has arranged. `deepest` is the last level that something stands on: it
  * has room from the start, so that nothing moves when it opens.
  */
-export function defaultAreas(deepest: number, steps = DEFAULT_STEPS): Area[] {
-  const rows = DEFAULT_ROWS[Math.min(6, Math.max(3, deepest))]!;
-  let top = 0;
-  return AREAS.slice(0, rows.length + 1).map((area, at) => {
-    if (at === 0) return withCells(area, { left: 0, top: 0, width: 0.12, height: 1 }, steps);
-    const height = rows[at - 1]! / 10;
-    const rect = { left: 0.12, top, width: 0.84, height };
-    top += height;
-    return withCells(area, rect, steps);
+export function defaultAreas(deepest: number): Standing["areas"] {
+  const levels = DEFAULT_ROWS[Math.min(6, Math.max(3, deepest))]!;
+  let above = 0;
+  return eachLevel((level, rank) => {
+    if (rank === 0) return { left: 0, top: 0, width: 0.12, height: 1, cols: 1, rows: 10, isShown: true };
+    const rows = levels[rank - 1] ?? 1;
+    const top = Math.min(9, above) / 10;
+    above += rows;
+    const place = { left: 0.12, top, width: 0.84, height: rows / 10 };
+    return { ...place, cols: LEVEL_COLS, rows, isShown: rank <= levels.length };
   });
 }
 
-/** The areas as somebody has arranged them; nothing for a layout of another kind. */
-export function arrangedAreas(layout: unknown): Area[] | undefined {
+function eachLevel<Made>(make: (level: QuickLevel, rank: number) => Made): Record<QuickLevel, Made> {
+  return Object.fromEntries(QUICK_LEVELS.map((level, rank) => [level, make(level, rank)])) as Record<
+    QuickLevel,
+    Made
+  >;
+}
+
+/** What was stored of the areas; nothing for a layout of another kind, or one that has only steps. */
+export function readAreas(layout: unknown): Record<string, unknown> | undefined {
   if (!isRecord(layout) || layout.type !== "m2_blue_page" || !isRecord(layout.rects)) return undefined;
-  const steps = readSteps(layout.gridStep);
-  const { rects } = layout;
-  const areas = AREAS.flatMap((area) => {
-    const stored = rects[area.id];
-    if (!isRecord(stored) || stored.visible === false) return [];
-    return withCells(area, readRect(stored, steps), steps);
+  return layout.rects;
+}
+
+export interface Opening {
+  /** The layouts of the category and of the view, as they are stored. */
+  own?: unknown;
+  ofView?: unknown;
+  /** The last level on which anything of the category stands. */
+  deepest: number;
+  /** How the areas stand so far. Without it all seven are taken from the layouts: at a start, or when one is news. */
+  before?: Standing | undefined;
+}
+
+/** How the areas stand once a category is open. An area of which nothing is stored stays as it stands. */
+export function openAreas({ own, ofView, deepest, before }: Opening): Standing {
+  const steps = readSteps(recordOf(own).gridStep ?? recordOf(ofView).gridStep);
+  const stored = readAreas(own) ?? (before ? undefined : readAreas(ofView)) ?? {};
+  const usual = defaultAreas(3);
+  const isArranged = QUICK_LEVELS.some((level, rank) => rank > 0 && isRecord(stored[AREA_IDS[level].id]));
+  const standing = !isArranged && deepest > 3 ? defaultAreas(deepest) : (before?.areas ?? usual);
+  const areas = eachLevel((level, rank): StandingArea => {
+    if (rank === 0 && before) return before.areas.category;
+    const isUsual = (standing === before?.areas ? usual : standing)[level].isShown;
+    const record = stored[AREA_IDS[level].id];
+    const area = isRecord(record)
+      ? readArea(record, steps, isUsual)
+      : { ...standing[level], isShown: isUsual };
+    // without these two nothing could be sold
+    return rank <= 1 ? { ...area, isShown: true } : area;
   });
-  return areas.some(({ level }) => level === "level1") ? areas : undefined;
+  return { steps, areas };
 }
 
 /** Steps of an area's cells, from 5 to 50 percent. */
 export function readSteps(stored: unknown): Steps {
-  const record = isRecord(stored) ? stored : {};
+  const record = recordOf(stored);
   const read = (value: unknown, otherwise: number) =>
     Math.min(0.5, Math.max(0.05, readNumber(value) || otherwise));
   return {
@@ -89,25 +137,97 @@ export function readSteps(stored: unknown): Steps {
   };
 }
 
-function readRect(stored: Record<string, unknown>, steps: Steps): Rect {
+function readArea(stored: Record<string, unknown>, steps: Steps, isUsual: boolean): StandingArea {
   const fraction = (value: unknown) => Math.min(1, Math.max(0, readNumber(value) ?? 0));
-  // a size follows the steps, a place is free
-  const size = (span: unknown, step: number, stated: unknown) => {
-    const units = readNumber(span);
-    return units === undefined
-      ? Math.max(step, fraction(stated))
-      : Math.min(1, Math.max(1, Math.round(units)) * step);
+  const units = (span: unknown, size: unknown, step: number) =>
+    Math.max(1, Math.round(readNumber(span) ?? fraction(size) / step));
+  const cols = units(stored.colSpan, stored.widthPct, steps.width);
+  const rows = units(stored.rowSpan, stored.heightPct, steps.height);
+  return {
+    left: fraction(stored.leftPct ?? (readNumber(stored.leftCol) ?? 0) * steps.width),
+    top: fraction(stored.topPct ?? (readNumber(stored.topRow) ?? 0) * steps.height),
+    width: fraction(stored.widthPct ?? cols * steps.width),
+    height: fraction(stored.heightPct ?? rows * steps.height),
+    ...{ cols, rows },
+    isShown: typeof stored.visible === "boolean" ? stored.visible : isUsual,
   };
-  const width = size(stored.colSpan, steps.width, stored.widthPct);
-  const height = size(stored.rowSpan, steps.height, stored.heightPct);
-  const left = fraction(stored.leftPct ?? (readNumber(stored.leftCol) ?? 0) * steps.width);
-  const top = fraction(stored.topPct ?? (readNumber(stored.topRow) ?? 0) * steps.height);
-  return { left: Math.min(left, 1 - width), top: Math.min(top, 1 - height), width, height };
 }
 
-function withCells(area: Pick<Area, "level" | "id" | "gridId">, rect: Rect, steps: Steps): Area {
-  // two fractions that mean seven steps are 6.999999 of them
-  const count = (size: number, step: number) => Math.max(1, Math.ceil(size / step - 1e-6));
-  const cols = area.level === "category" ? 1 : count(rect.width, steps.width);
-  return { ...area, rect, cols, rows: count(rect.height, steps.height) };
+/** Two fractions that mean the same edge differ in their last digits. */
+const NEARLY = 1e-6;
+
+interface Edges {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** The areas as they fit on the screen. What does not loses whole columns and rows here, and nowhere else. */
+export function areasOnScreen({ steps, areas }: Standing): Area[] {
+  const shown = QUICK_LEVELS.filter((level) => areas[level].isShown);
+  const edges = eachLevel((level): Edges => {
+    const { left, top, cols, rows } = areas[level];
+    const [right, bottom] = [left + cols * steps.width, top + rows * steps.height];
+    return { left, top, right: Math.min(1, right), bottom: Math.min(1, bottom) };
+  });
+  const { category, ...levels } = edges;
+  for (const own of Object.values(levels)) if (isOver(own, category)) own.left = category.right;
+  return shown.map((level): Area => {
+    const others = shown.filter((other) => other !== level && other !== "category");
+    if (level !== "category") for (const other of others) makeWay(areas[level], edges[level], edges[other]);
+    const { left, top, right, bottom } = edges[level];
+    const columns = fit(right - left, areas[level].cols, steps.width);
+    const lines = fit(bottom - top, areas[level].rows, steps.height);
+    const rect = {
+      left: Math.max(0, Math.min(left, 1 - columns.size)),
+      top: Math.max(0, Math.min(top, 1 - lines.size)),
+      width: columns.size,
+      height: lines.size,
+    };
+    return {
+      level,
+      ...AREA_IDS[level],
+      rect,
+      cols: level === "category" ? 1 : columns.count,
+      rows: lines.count,
+    };
+  });
+}
+
+/** Larger steps lay no level over one that it left free. Two that somebody has put over each other stay so. */
+function makeWay(placed: Rect, own: Edges, other: Edges): void {
+  if (!isOver(own, other)) return;
+  if (placed.top + placed.height <= other.top + NEARLY) own.bottom = other.top;
+  else if (placed.left + placed.width <= other.left + NEARLY) own.right = other.left;
+}
+
+function isOver(one: Edges, other: Edges): boolean {
+  return (
+    one.left < other.right - NEARLY &&
+    other.left < one.right - NEARLY &&
+    one.top < other.bottom - NEARLY &&
+    other.top < one.bottom - NEARLY
+  );
+}
+
+function fit(room: number, units: number, step: number): { size: number; count: number } {
+  const size = Math.min(1, units * step);
+  if (room >= size - NEARLY) return { size, count: Math.ceil(size / step - NEARLY) };
+  const count = Math.max(1, Math.floor(room / step + NEARLY));
+  return { size: Math.min(1, count * step), count };
+}
+
+/** One level more, below the last one; over its last row where there is no room. Nothing when there are six. */
+export function withNextLevel({ steps, areas }: Standing): Standing | undefined {
+  const last = QUICK_LEVELS.findLast((level) => areas[level].isShown) ?? "level1";
+  const next = QUICK_LEVELS[rankOf(last) + 1];
+  if (!next) return undefined;
+  const below = Math.min(1, areas[last].top + areas[last].rows * steps.height + 0.02);
+  const units = (size: number, step: number) => Math.max(1, Math.floor(size / step + 0.5 + NEARLY));
+  const rows = units(Math.min(0.25, (1 - below) * 0.8), steps.height);
+  const cols = units(0.84, steps.width);
+  const [width, height] = [Math.min(1, cols * steps.width), rows * steps.height];
+  const place = { left: Math.min(0.12, 1 - width), top: Math.min(below, 1 - height), width, height };
+  return { steps, areas: { ...areas, [next]: { ...place, cols, rows, isShown: true } } };
 }

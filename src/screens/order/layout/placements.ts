@@ -1,13 +1,15 @@
+import type { DocumentSnapshot } from "firebase/firestore";
 import { readNumber } from "../../../base/money";
 import { createSignal } from "../../../base/signal";
 import { readJson, writeJson } from "../../../base/store";
-import { asRecord, isRecord } from "../../../base/text";
+import { asRecord, isRecord, recordOf } from "../../../base/text";
 import { followDocument } from "../../../services/cloud/follow";
 import { menuPathFor } from "../../../services/menu/documents";
 import type { Place } from "../../../services/menu/place";
+import { NO_CELLS, type StoredCells } from "./cells";
 
-/** The cells that the restaurant gave its cards: by area, the cell of each card. */
-export type Placements = Readonly<Record<string, Readonly<Record<string, number>>>>;
+/** The cells that the restaurant gave its cards, by the areas' grids. */
+export type Placements = Readonly<Record<string, StoredCells>>;
 
 /** Fires when another device has arranged the cards anew. */
 export const placementsChanged = createSignal();
@@ -19,35 +21,61 @@ let current: { place: string; placements: Placements } | undefined;
 
 export function getPlacements(place: Place): Placements {
   const key = copyKey(place);
-  if (current?.place !== key) current = { place: key, placements: read(readJson(key, asRecord)) };
+  if (current?.place !== key) {
+    const { columns } = readJson(metaKey(place), asRecord) ?? {};
+    current = { place: key, placements: readPlacements(readJson(key, asRecord), columns) };
+  }
   return current.placements;
 }
 
-/** The cloud's arrangement is the one that every till shows. */
+export const cellsIn = (placements: Placements, gridId: string): StoredCells =>
+  placements[gridId] ?? NO_CELLS;
+
+export const placementsPathFor = (place: Place) => menuPathFor(place).replace(/[^/]+$/, "m2CellPlacementsV1");
+
+/** The cloud's arrangement is the one that every till shows, with what has been arranged here since. */
 export function followPlacements(place: Place): () => void {
-  const path = menuPathFor(place).replace(/[^/]+$/, "m2CellPlacementsV1");
-  return followDocument(
-    path,
-    (document) => {
-      const placements = read(document.get("placements"));
-      const updatedAtMs = readNumber(document.get("updatedAtMs")) ?? 0;
-      if (JSON.stringify(placements) === JSON.stringify(getPlacements(place))) return;
-      writeJson(copyKey(place), placements);
-      writeJson(metaKey(place), { updatedAtMs, source: document.exists() ? "cloud" : "cloud_empty" });
-      current = { place: copyKey(place), placements };
-      placementsChanged.emit();
-    },
-    (error) => console.warn("[M2] The arrangement of the cards cannot be followed:", error),
-  );
+  let latest: DocumentSnapshot | undefined;
+  const take = async (document: DocumentSnapshot) => {
+    latest = document;
+    const { withOwnDrops } = await import("./arrange");
+    const placements = await withOwnDrops(place, document);
+    if (latest !== document || JSON.stringify(placements) === JSON.stringify(getPlacements(place))) return;
+    const updatedAtMs = readNumber(document.get("updatedAtMs")) ?? 0;
+    keepPlacements(place, placements, { updatedAtMs, source: document.exists() ? "cloud" : "cloud_empty" });
+    placementsChanged.emit();
+  };
+  const warn = (error: unknown) =>
+    console.warn("[M2] The arrangement of the cards cannot be followed:", error);
+  return followDocument(placementsPathFor(place), (document) => void take(document).catch(warn), warn);
 }
 
-function read(stored: unknown): Placements {
-  const grids = Object.entries(isRecord(stored) ? stored : {}).map(([grid, cards]) => {
-    const cells = Object.entries(isRecord(cards) ? cards : {}).flatMap(([id, cell]) => {
-      const index = readNumber(cell);
-      return index === undefined ? [] : [[id, index] as const];
-    });
-    return [grid, Object.fromEntries(cells)] as const;
+/** This device shows them from now on. */
+export function keepPlacements(
+  place: Place,
+  placements: Placements,
+  meta: { updatedAtMs: number; source: "cloud" | "cloud_empty" | "local" },
+): void {
+  const grids = Object.entries(placements);
+  const columns = Object.fromEntries(grids.map(([grid, stored]) => [grid, stored.columns]));
+  writeJson(copyKey(place), Object.fromEntries(grids.map(([grid, { cells }]) => [grid, cells])));
+  writeJson(metaKey(place), { ...meta, columns });
+  current = { place: copyKey(place), placements };
+}
+
+/** From the fields of the document, which the device keeps apart. */
+export function readPlacements(placements: unknown, columns: unknown): Placements {
+  const widths = recordOf(columns);
+  const grids = Object.entries(recordOf(placements)).map(([grid, cells]) => {
+    return [grid, { cells: readNumbers(cells), columns: readNumbers(widths[grid]) }] as const;
   });
   return Object.fromEntries(grids);
+}
+
+function readNumbers(stored: unknown): Record<string, number> {
+  const numbers = Object.entries(isRecord(stored) ? stored : {}).flatMap(([id, value]) => {
+    const number = readNumber(value);
+    return number === undefined ? [] : [[id, number] as const];
+  });
+  return Object.fromEntries(numbers);
 }

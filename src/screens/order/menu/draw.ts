@@ -11,19 +11,21 @@ import {
   type QuickPicks,
   stockOf,
 } from "../../../services/menu/rules/quick/quick-choices";
+import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import { findMissing } from "../../../services/menu/rules/quick/quick-missing";
 import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
-import { areasOf, boundsOf } from "../layout/areas";
-import { placeCards } from "../layout/cells";
+import { areasOf } from "../layout/areas";
+import { cardKey } from "../layout/cells";
 import type { Area } from "../layout/geometry";
-import { getPlacements } from "../layout/placements";
+import { placeCards } from "../layout/standing-cells";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { getState } from "../state";
+import { areaTools, cardTools } from "./tools";
 import "./menu.css";
 
 const NO_COPY = `No local menu cache found for this branch/view.
@@ -38,14 +40,15 @@ Fix: open Admin Panel online to sync/cache the menu on this device, then reload 
  */
 export function drawMenu(place: HTMLElement): void {
   const menu = getQuickMenu();
-  const { picks, viewId } = getState();
+  const { picks, viewId, isAdminMode } = getState();
   const context = findRestaurantContext();
   if (!menu || !picks || !context) {
     const text = isLocalOnly() ? NO_COPY : "The menu is being loaded";
     render(html`<p class="menu-state" role="status">${text}</p>`, place);
     return;
   }
-  if (menu.categories.length === 0) {
+  // whoever sets up a menu begins with its empty areas
+  if (menu.categories.length === 0 && !isAdminMode) {
     const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
     const text = hasView
       ? "This menu has no dishes yet. Add them in the menu editor."
@@ -57,7 +60,7 @@ export function drawMenu(place: HTMLElement): void {
   const way = pagesTo(menu, category);
   const tabs = menu.categories.filter(({ ofCards }) => ofCards?.isTab && ofCards.under === way[0]);
   const at: Place = { branch: context.branch, viewId };
-  const areas = areasOf(menu, category);
+  const areas = areasOf(menu, viewId, category);
   const required = getCachedViewConfig(at)?.m2RequiredLevels ?? [];
   const missing = picks.edit ? findMissing(menu, picks, required) : [];
   const levels = new Map(levelsOf(menu, picks.path).map((content) => [content.level, content]));
@@ -76,7 +79,8 @@ export function drawMenu(place: HTMLElement): void {
                   .map((item) => categoryFace(menu, item, way[0]!))
               : levelFaces(menu, picks, levels.get(level));
           const text = missing.find((choice) => choice.levels.includes(level))?.text;
-          return areaView(area, faces, at, category, {
+          const above = picks.path.filter((id) => rankOf(menu.items.get(id)?.level) < rankOf(level));
+          return areaView(area, faces, at, above, {
             isRequired: required.includes(level),
             missing: text,
           });
@@ -110,13 +114,15 @@ function tabBar(menu: QuickMenu, tabs: readonly QuickItem[], way: readonly strin
 }
 
 interface Face extends CardFace {
+  /** By which its cell is stored. */
+  cellId: string;
   cellNumber?: number | undefined;
 }
 
 function categoryFace(menu: QuickMenu, item: QuickItem, open: string): Face {
   const { id, cellNumber, imageUrl } = item;
   const isSoldOut = menu.isSoldOut(stockOf(item));
-  return { id, title: titleOf(item), imageUrl, isChosen: id === open, isSoldOut, cellNumber };
+  return { id, cellId: id, title: titleOf(item), imageUrl, isChosen: id === open, isSoldOut, cellNumber };
 }
 
 function levelFaces(
@@ -131,7 +137,7 @@ function levelFaces(
     const isStep = item.ofCards?.needs !== undefined;
     const isChosen = picks.path.includes(id);
     const title = item.ofCards?.finishes?.label ?? titleOf(item);
-    const face = { id, title, imageUrl, isChosen, isSoldOut, cellNumber, isStep };
+    const face = { id, cellId: id, title, imageUrl, isChosen, isSoldOut, cellNumber, isStep };
     return isOfCards ? { ...face, detail: item.description, set: presetText(id) } : face;
   });
   const options = (content?.groups ?? []).flatMap((group) => {
@@ -140,6 +146,7 @@ function levelFaces(
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
       return {
         id: option.id,
+        cellId: option.isUnnamed ? `${group.id}_${option.id}` : option.id,
         group: group.id,
         title: option.label,
         isChosen: count > 0,
@@ -175,37 +182,40 @@ function areaView(
   area: Area,
   faces: readonly Face[],
   at: Place,
-  category: string,
+  above: readonly string[],
   { isRequired, missing }: LevelState,
 ): TemplateResult {
   const { id, gridId, level, rect } = area;
-  const { cells, rows } = cellsOf(area, faces, at, level === "category" ? "" : category);
+  const cards = faces.map((face) => ({ key: cardKey(face), id: face.cellId, cellNumber: face.cellNumber }));
+  const { cells, rows } = placeCards(at, area, above, cards);
   const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
   const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;
   return html`<section id=${id} class="m2p-rect" data-level=${level} style=${place}>
     <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
-      ${repeat(faces, keyOf, (face, index) => cardView(face, cells[index]!, area.cols))}
+      ${repeat(faces, cardKey, (face, index) => cardView(face, cells[index]!, area))}
     </div>
+    ${getState().isAdminMode ? areaTools(area) : nothing}
     ${faces.length === 0 && level === "level2" ? hint() : nothing}
     ${level === "category" ? nothing : levelMark(level, faces.length > 0, isRequired, missing)}
   </section>`;
 }
 
-const keyOf = ({ id, group = "" }: Face) => `${group}:${id}`;
-
 /** A face is made anew at each drawing; its card only when something on it has changed. */
-function cardView(face: Face, cell: number, cols: number) {
+function cardView(face: Face, cell: number, { level, cols }: Area) {
   const { title, detail, set, imageUrl, isChosen, isSoldOut, count, run } = face;
   const column = cell % cols;
   const isStart = run && (run.isStart || column === 0);
   const isEnd = run && (run.isEnd || column === cols - 1);
+  const place = `${Math.floor(cell / cols) + 1} / ${column + 1}`;
+  const tools = getState().isAdminMode ? cardTools({ ...face, level, place }) : undefined;
   const says = [title, detail, set, imageUrl, isChosen, isSoldOut, count];
-  return guard([cell, cols, isStart, isEnd, ...says], () =>
-    menuCard(
+  return guard([cell, cols, isStart, isEnd, tools?.mark, ...says], () => {
+    const card = menuCard(
       { ...face, run: run && { isStart: isStart === true, isEnd: isEnd === true } },
-      `${Math.floor(cell / cols) + 1} / ${column + 1}`,
-    ),
-  );
+      place,
+    );
+    return tools ? html`${card}${tools.view()}` : card;
+  });
 }
 
 function hint() {
@@ -222,30 +232,3 @@ function levelMark(level: QuickLevel, isOpen: boolean, isRequired: boolean, miss
 }
 
 const starSign = () => sign("star");
-
-/** Where cards stand now. A new menu or another tap on the way moves none of them under a finger. */
-let standing = { place: "", cells: new Map<string, Record<string, number>>() };
-
-function cellsOf(area: Area, faces: readonly Face[], at: Place, category: string) {
-  const place = `${at.branch}/${at.viewId}`;
-  if (standing.place !== place) standing = { place, cells: new Map() };
-  const key = JSON.stringify([area.id, category, area.cols, area.rows, faces[0]?.id]);
-  const saved = getPlacements(at)[area.gridId] ?? {};
-  const before = standing.cells.get(key);
-  const cards = faces.map((face) => ({ id: keyOf(face), cellNumber: face.cellNumber }));
-  const claims = Object.fromEntries(
-    faces.flatMap((face) => {
-      const cell = before?.[keyOf(face)] ?? saved[face.id];
-      return cell === undefined ? [] : [[keyOf(face), cell]];
-    }),
-  );
-  const bounds = boundsOf(area.level);
-  const placed = placeCards(cards, { cols: area.cols, rows: area.rows, ...(bounds && { bounds }) }, claims);
-  standing.cells.set(key, Object.fromEntries(cards.map(({ id }, index) => [id, placed.cells[index]!])));
-  return placed;
-}
-
-/** Another arrangement by the restaurant holds from now on. */
-export function forgetCells(): void {
-  standing = { place: "", cells: new Map() };
-}

@@ -3,7 +3,7 @@ import { followStock } from "../../../services/menu/out-of-stock";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { followPlacements } from "../layout/placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
-import { followQuickMenu } from "../quick/menu";
+import { followSoldOut } from "../quick/menu";
 import { onDraw } from "../state";
 import { drawMenu } from "./draw";
 import { startUpdateGate } from "./update-gate";
@@ -13,10 +13,10 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   const branch = findRestaurantContext()?.branch;
   if (!branch) return;
   followStock(branch);
-  followQuickMenu();
+  startUpdateGate();
+  followSoldOut();
   startQuickLevels();
   if (!isLocalOnly()) followPlacements({ branch, viewId });
-  startUpdateGate();
   place.addEventListener("click", tap);
   place.addEventListener("contextmenu", tap);
   place.addEventListener("keydown", (event) => {

@@ -1,47 +1,88 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { brainEvents } from "../../../services/menu/events";
-import { isCardView } from "../../../services/menu/place";
+import { currentTime } from "../../../base/clock";
+import { pause } from "../../../base/pause";
+import { readJson, remove, writeJson } from "../../../base/store";
+import { asRecord } from "../../../base/text";
+import { type BrainEventDetail, brainEvents } from "../../../services/menu/events";
+import { isCardView, type Place, placeOf } from "../../../services/menu/place";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { letMenuChange } from "../commands";
+import { forgetAreas } from "../layout/areas";
 import { placementsChanged } from "../layout/placements";
-import { getQuickMenu, takeMenu } from "../quick/menu";
-import { cart, getState, redraw } from "../state";
-import { forgetCells } from "./draw";
+import { forgetCells } from "../layout/standing-cells";
+import { getQuickMenu, getShownRecords, isOtherKind, showMenu, takeMenu } from "../quick/menu";
+import { cart, getState, onDraw, redraw } from "../state";
 
 /**
- * What moves cards under a finger waits until nobody is choosing from the menu: another arrangement, and a newer menu of
- * cards. The device has both already.
+ * What moves cards under a finger, or changes what a guest was told, waits until nobody is served: a newer menu and another
+ * arrangement. The device has both already. An arrangement also waits while somebody arranges here; a menu that was changed
+ * on this screen shows at once.
  */
+
+/** Whoever changes a menu saves many things one after the other. */
+const SETTLES_AFTER = 250;
 
 let hasArrangement = false;
 let hasMenu = false;
+/** Since the menu was taken. */
+let isOwnChange = false;
+let settling: ReturnType<typeof setTimeout> | undefined;
+
+const hereNow = () => placeOf({ viewId: getState().viewId });
 
 export function startUpdateGate(): void {
-  const arrange = () => {
-    hasArrangement = true;
-    letThrough();
-  };
-  placementsChanged.listen(arrange);
-  brainEvents.listen((news) => {
-    if (news.event === "layout_updated") arrange();
-    if (news.event === "menu_updated" && isCardView(getState().viewId)) offerMenu();
-  });
+  if (!takeHeldMenu()) takeMenu();
+  placementsChanged.listen(offerArrangement);
+  brainEvents.listen(takeNews);
   // also when payment has ended, or somebody has opened a new order
   cart.changed.listen(() => (hasArrangement || hasMenu) && letGuestThrough());
   letMenuChange.fill(letGuestThrough);
+  let wasArranging = false;
+  onDraw(() => {
+    const { isAdminMode } = getState();
+    if (wasArranging && !isAdminMode) letGuestThrough();
+    wasArranging = isAdminMode;
+  });
+}
+
+function takeNews(news: BrainEventDetail): void {
+  const { viewId } = getState();
+  const isHere = "viewId" in news && (news.viewId === viewId || news.viewId === "legacy");
+  if (!isHere) return;
+  const { event, via } = news;
+  if (event === "layout_updated" && via !== "edit") offerArrangement();
+  if (event === "view_config_updated") {
+    // only now it may be known which kind of view it is, or on which levels something has to be chosen
+    if (isOtherKind()) takeMenu();
+    else redraw();
+  }
+  if (event !== (isCardView(viewId) ? "menu_updated" : "m2_quick_updated")) return;
+  isOwnChange ||= via === "edit" || via === "saveMenuState";
+  clearTimeout(settling);
+  // on a device without a menu somebody waits for the first one
+  settling = setTimeout(() => pause().then(offerMenu), getQuickMenu() ? SETTLES_AFTER : 0);
 }
 
 function offerMenu(): void {
-  // whoever has no menu yet waits for it
-  if (!getQuickMenu()?.categories.length) {
-    takeMenu();
+  const isFirst = !getQuickMenu()?.categories.length;
+  if (isFirst || isOwnChange || cart.lines.length === 0) {
+    applyMenu();
     return;
   }
-  if (!hasMenu) showToast("Menu update detected (will apply after the order)", "info", { ttlMs: 3_500 });
+  if (!hasMenu) {
+    showToast("Menu update detected (will apply after the order)", "info", { ttlMs: 3_500 });
+    keepForReload();
+  }
   hasMenu = true;
   redraw();
+}
+
+/** Cells and areas come one after the other, and are meant together. */
+function offerArrangement(): void {
+  if (!hasArrangement) setTimeout(letThrough, SETTLES_AFTER);
+  hasArrangement = true;
 }
 
 /** The moment between two guests. */
@@ -52,17 +93,60 @@ function letGuestThrough(): void {
 }
 
 function letThrough(): void {
-  if (!hasArrangement || cart.lines.length > 0) return;
+  if (!hasArrangement || cart.lines.length > 0 || getState().isAdminMode) return;
   hasArrangement = false;
+  forgetAreas();
   forgetCells();
   redraw();
 }
 
 function applyMenu(): void {
+  const hasWaited = hasMenu;
   hasMenu = false;
-  forgetCells();
+  isOwnChange = false;
+  // where somebody arranges, each card stays where it stands
+  if (!getState().isAdminMode) forgetCells();
   takeMenu();
+  if (!hasWaited) return;
   showToast("✅ Menu update applied", "success", { ttlMs: 2_500 });
+  forgetWaiting(hereNow());
+}
+
+/** Notes that a newer menu waits. */
+const waitingKey = ({ branch, viewId }: Place) => `zel:m2:menuUpdate:v1:${branch}:${viewId}`;
+
+function forgetWaiting(place: Place): void {
+  remove(waitingKey(place));
+  import("./held-menu").then(({ dropHeldMenu }) => dropHeldMenu()).catch(console.warn);
+}
+
+function keepForReload(): void {
+  const [place, menu] = [hereNow(), getShownRecords()];
+  if (!menu) return;
+  import("./held-menu")
+    .then(({ holdMenu }) => holdMenu(place, menu))
+    .then(() => hasMenu && writeJson(waitingKey(place), { updateAvailable: true, pendingAt: currentTime() }))
+    .catch((error) => console.warn("[M2] After a reload the newer menu holds:", error));
+}
+
+/** An order that was half made before a reload goes on with its menu. Answers whether there is one. */
+function takeHeldMenu(): boolean {
+  const place = hereNow();
+  const isWaiting = readJson(waitingKey(place), asRecord)?.updateAvailable === true;
+  if (!isWaiting) return false;
+  if (cart.lines.length === 0) {
+    forgetWaiting(place);
+    return false;
+  }
+  import("./held-menu")
+    .then(({ readHeldMenu }) => readHeldMenu(place))
+    .catch(console.warn)
+    .then((menu) => {
+      hasMenu = menu !== undefined;
+      if (menu) showMenu(menu);
+      else takeMenu();
+    });
+  return true;
 }
 
 async function applyNow(): Promise<void> {

@@ -6,6 +6,7 @@ import {
   dropSoldOut,
   endEdit,
   firstPicks,
+  keepPicks,
   type QuickCard,
   type QuickMenu,
   type QuickPicks,
@@ -20,6 +21,7 @@ import {
   takeOff,
 } from "../../../services/menu/rules/quick/quick-line";
 import { leastText } from "../../../services/menu/rules/quick/quick-missing";
+import { keepWay, walkTo } from "../../../services/menu/rules/quick/quick-walk";
 import { type PathEntry, withPath } from "../../../services/orders/rules/items/line";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
@@ -60,6 +62,10 @@ function takeNews(): void {
 
 /** What was open and chosen goes on, as far as the menu still has it. */
 function keep(menu: QuickMenu, picks: QuickPicks | undefined, lineId: string | undefined): void {
+  if (getState().isAdminMode && picks) {
+    change({ picks: keepWay(menu, picks) });
+    return;
+  }
   const line = cart.lines.find((other) => other.lineId === lineId);
   const kept = picks ? keepOpen(menu, picks, line) : firstPicks(menu);
   change({ picks: kept, ...(kept.edit && { editedLine: lineId }) });
@@ -94,12 +100,19 @@ function takeOffSoldOut(menu: QuickMenu, line: CartLine | undefined): void {
   for (const name of soldOut) sayOutOfStock(name);
 }
 
+let wasAdminMode = false;
+
 /** Makes the picks fit what other parts of the screen have changed, before these draw. */
 function keepUp(): void {
   const menu = getQuickMenu();
-  const { picks, editedLine } = getState();
+  const { picks, editedLine, isAdminMode } = getState();
   if (!menu) return;
-  if (!picks) change({ picks: firstPicks(menu) });
+  const isOtherMode = isAdminMode !== wasAdminMode;
+  wasAdminMode = isAdminMode;
+  // a dish that was only looked at is not sold, and one that was being sold is not what is looked at
+  if (isOtherMode && picks) {
+    change({ picks: isAdminMode ? keepWay(menu, picks) : keepPicks(menu, picks), editedLine: undefined });
+  } else if (!picks) change({ picks: firstPicks(menu) });
   else if (picks.edit && editedLine === undefined) change({ picks: endEdit(menu, picks) });
   storePicks();
 }
@@ -107,8 +120,12 @@ function keepUp(): void {
 /** A tap on a card of the menu: what is open and chosen changes, and the cart hears what it means. */
 export function tapQuickCard(card: QuickCard): void {
   const menu = getQuickMenu();
-  const before = getState().picks;
+  const { picks: before, isAdminMode } = getState();
   if (!menu || !before) return;
+  if (isAdminMode) {
+    change({ picks: walkTo(menu, before, card) });
+    return;
+  }
   const { picks, does, soldOut, needs, says } = tapCard(menu, before, card);
   if (soldOut !== undefined) sayOutOfStock(soldOut);
   if (needs) showToast(leastText(1, needs.title), "warning", { ttlMs: 2400, place: "left" });

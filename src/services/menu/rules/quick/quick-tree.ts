@@ -42,6 +42,8 @@ export interface QuickGroup {
 export interface QuickOption extends QuickCustomizationOption {
   /** Names it in its group. */
   id: string;
+  /** That is only its label. */
+  isUnnamed?: boolean;
   isDefault: boolean;
 }
 
@@ -125,7 +127,11 @@ function optionGroup({ id, level, title, options, rules, isChoice }: QuickCustom
   const named = (Array.isArray(options) ? options : []).flatMap((option): QuickOption | [] => {
     const label = textOf(option.label);
     if (label === "") return [];
-    return { ...option, label, id: firstText(option.id, label), isDefault: readFlag(option.default) };
+    const id = textOf(option.id);
+    return {
+      ...{ ...option, label, id: id || label, isDefault: readFlag(option.default) },
+      ...(id === "" && { isUnnamed: true }),
+    };
   });
   return {
     id,

@@ -1,0 +1,96 @@
+import { type DocumentSnapshot, doc, serverTimestamp } from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
+import { changeTogether } from "../../../services/cloud/branch";
+import { getCloud } from "../../../services/cloud/client";
+import { readDocument } from "../../../services/menu/documents";
+import { createEditQueue, type Edit, hasEdit, type Saving } from "../../../services/menu/edits/unsent";
+import type { Place } from "../../../services/menu/place";
+import { redraw } from "../state";
+import { type CardName, cardKey, cellsAfterDrop, type Drop, withCells } from "./cells";
+import {
+  cellsIn,
+  getPlacements,
+  keepPlacements,
+  type Placements,
+  placementsPathFor,
+  readPlacements,
+} from "./placements";
+import { drawnLevel, forgetCells } from "./standing-cells";
+
+/**
+ * The one writer of the cards' cells. Each drop is kept as what somebody did, and done again over the cells that the cloud
+ * has by then: so two people can arrange one menu.
+ */
+
+interface GridDrop extends Drop {
+  gridId: string;
+  /** "drag_drop_item", or "quick_add_item_cell" for a new card. */
+  reason: string;
+}
+
+const queue = createEditQueue<GridDrop>("cells", {
+  title: "The arrangement of the menu was not saved.",
+  send,
+  async takeBack(place) {
+    show(place, await withOwnDrops(place, await readDocument(placementsPathFor(place))));
+  },
+});
+
+/**
+ * Puts a card of this area into a cell; the one that stands there takes its place. A card that is not on screen yet was just
+ * made for the cell.
+ */
+export async function moveCard(gridId: string, card: CardName, cell: number): Promise<Saving> {
+  const level = drawnLevel(gridId);
+  if (!level) throw new Error("This level is not open.");
+  const { place, grid, held } = level;
+  const key = cardKey(card);
+  const isNew = !level.cards.some((other) => other.key === key);
+  const cards = isNew ? [...level.cards, { key, id: card.id }] : level.cards;
+  const known = cellsIn(getPlacements(place), gridId);
+  const reason = isNew ? "quick_add_item_cell" : "drag_drop_item";
+  const drop: GridDrop = { ...{ gridId, reason, key, cell, cards, grid, held }, known };
+  return queue.add(place, [drop], () => show(place, withDrop(getPlacements(place), drop), gridId));
+}
+
+function show(place: Place, placements: Placements, gridId?: string): void {
+  keepPlacements(place, placements, { updatedAtMs: currentTime(), source: "local" });
+  forgetCells(gridId);
+  redraw();
+}
+
+function withDrop(placements: Placements, drop: GridDrop): Placements {
+  const stored = cellsIn(placements, drop.gridId);
+  return { ...placements, [drop.gridId]: withCells(stored, cellsAfterDrop(stored, drop), drop.grid.cols) };
+}
+
+/** What the cloud has, and over it what was arranged here and has not arrived there. */
+export async function withOwnDrops(place: Place, document: DocumentSnapshot): Promise<Placements> {
+  const drops = await queue.missingIn(place, document.get("lastEdits"));
+  return drops.reduce(withDrop, readPlacements(document.get("placements"), document.get("columns")));
+}
+
+async function send(edit: Edit<GridDrop>): Promise<void> {
+  const { change: drop, place, device, number } = edit;
+  const reference = doc(getCloud().database, placementsPathFor(place));
+  await changeTogether(async (transaction) => {
+    const document = await transaction.get(reference);
+    if (edit.isTried && hasEdit(document.get("lastEdits"), edit)) return;
+    const stored = cellsIn(readPlacements(document.get("placements"), document.get("columns")), drop.gridId);
+    const cells = cellsAfterDrop(stored, drop);
+    const columns = Object.fromEntries(Object.keys(cells).map((id) => [id, drop.grid.cols]));
+    transaction.set(
+      reference,
+      {
+        schemaVersion: 1,
+        placements: { [drop.gridId]: cells },
+        columns: { [drop.gridId]: columns },
+        reason: drop.reason,
+        updatedAtMs: currentTime(),
+        updatedAt: serverTimestamp(),
+        lastEdits: { [device]: number },
+      },
+      { merge: true },
+    );
+  });
+}

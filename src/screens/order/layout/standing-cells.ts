@@ -1,0 +1,53 @@
+import type { Place } from "../../../services/menu/place";
+import { boundsOf } from "./areas";
+import { type CellGrid, cellsOf, type HeldCells, type PlacedCard, type PlacedCells } from "./cells";
+import type { Area } from "./geometry";
+import { cellsIn, getPlacements } from "./placements";
+
+/**
+ * Where cards stand on this screen. A newer menu or another tap on the way moves none of them under a finger, until the
+ * gate lets another arrangement through.
+ */
+
+/** A level as it was drawn last. */
+export interface DrawnLevel {
+  place: Place;
+  cards: readonly PlacedCard[];
+  grid: CellGrid;
+  held: HeldCells;
+}
+
+let at = "";
+/** By area and the path above it: what stands there changes, the way to it does not. */
+let held = new Map<string, HeldCells>();
+const drawn = new Map<string, DrawnLevel>();
+
+export function placeCards(
+  place: Place,
+  area: Area,
+  above: readonly string[],
+  cards: readonly PlacedCard[],
+): PlacedCells {
+  const name = `${place.branch}/${place.viewId}`;
+  if (at !== name) forgetCells();
+  at = name;
+  const { gridId, cols, rows } = area;
+  const key = JSON.stringify([gridId, cols, rows, ...above]);
+  const grid = { cols, rows, bounds: boundsOf(area.level) };
+  const placed = cellsOf(cards, grid, cellsIn(getPlacements(place), gridId), held.get(key));
+  const standing = Object.fromEntries(cards.map((card, index) => [card.key, placed.cells[index]!]));
+  held.set(key, standing);
+  drawn.set(gridId, { place, cards, grid, held: standing });
+  return placed;
+}
+
+/** What the restaurant has arranged holds from now on, everywhere or in one area. */
+export function forgetCells(gridId?: string): void {
+  const isLeft = (key: string) => gridId !== undefined && JSON.parse(key)[0] !== gridId;
+  held = new Map([...held].filter(([key]) => isLeft(key)));
+}
+
+/** For who arranges the cards. Nothing for an area that is not on screen. */
+export function drawnLevel(gridId: string): DrawnLevel | undefined {
+  return drawn.get(gridId);
+}

@@ -1,0 +1,27 @@
+import type { TemplateResult } from "lit-html";
+import { createHook } from "../../../base/hook";
+import type { QuickLevel } from "../../../services/menu/rules/menu-types";
+import type { CardFace } from "../../../services/menu/views/card";
+import type { Area } from "../layout/geometry";
+
+/**
+ * What Admin Mode adds to the menu. Its modules load with it and fill these: no cashier pays for them.
+ */
+
+export interface CardOnScreen extends CardFace {
+  level: QuickLevel;
+  /** The grid area in which the card is drawn, for what stands over it. */
+  place: string;
+}
+
+export interface CardTools {
+  /** Another one draws the card anew. */
+  mark: unknown;
+  view(): TemplateResult;
+}
+
+/** Over each card, in its cell. */
+export const cardTools = createHook<[card: CardOnScreen], CardTools | undefined>();
+
+/** In each area, over its cells. */
+export const areaTools = createHook<[area: Area], TemplateResult | undefined>();

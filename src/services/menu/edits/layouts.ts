@@ -1,0 +1,98 @@
+import { type DocumentSnapshot, doc, serverTimestamp } from "firebase/firestore";
+import { isRecord, recordOf } from "../../../base/text";
+import { changeTogether } from "../../cloud/branch";
+import { getCloud } from "../../cloud/client";
+import { readCollection, readDocument, viewPathFor } from "../documents";
+import {
+  contextPathFor,
+  encodeLayoutContextKey,
+  getViewLayout,
+  knownContexts,
+  type Layout,
+  type LayoutPlace,
+  showLayout,
+  takeLayout,
+  takeLayoutContexts,
+} from "../layouts";
+import { cloudPlaceOf, type Place } from "../place";
+import { createEditQueue, type Edit, hasEdit, type Saving } from "./unsent";
+
+/** The one writer of layouts: how the areas of a view stand, and those of each of its contexts. */
+
+export interface LayoutEdit {
+  /** Only in this context, such as an open category; without it in the view and in all its contexts. */
+  contextKey?: string;
+  /** Joined with what is stored. */
+  patch: Layout;
+  /** For a context that has no areas of its own yet: all of them, as an area without a record is not its own. */
+  whole?: Layout;
+}
+
+const queue = createEditQueue<LayoutEdit>("layouts", {
+  title: "The layout of the menu was not saved.",
+  send,
+  async takeBack(place) {
+    await takeLayout(place, await readDocument(viewPathFor(place)), "refresh");
+    await takeLayoutContexts(place, await readCollection(contextsPathFor(place)), "refresh");
+  },
+});
+
+const contextsPathFor = (place: Place) => contextPathFor(place, "").slice(0, -1);
+
+/** Shows on this device at once. Fails with a sentence when nothing was saved. */
+export function editLayout(wanted: Partial<Place>, edit: LayoutEdit): Promise<Saving> {
+  const place = cloudPlaceOf(wanted);
+  return queue.add(place, [edit], () => {
+    const others = knownContexts(place).filter(
+      (contextKey) => getViewLayout({ ...place, contextKey })?.layout,
+    );
+    for (const contextKey of edit.contextKey ? [edit.contextKey] : [undefined, ...others]) {
+      const at = { ...place, ...(contextKey && { contextKey }) };
+      showLayout(at, withEdit(getViewLayout(at)?.layout, edit));
+    }
+  });
+}
+
+function withEdit(stored: unknown, { patch, whole }: LayoutEdit): Layout {
+  return joined(stored, whole && !isRecord(recordOf(stored).rects) ? whole : patch);
+}
+
+/** As the cloud joins fields: record by record, and all else is replaced. */
+function joined(stored: unknown, patch: Layout): Layout {
+  const fields = Object.entries(patch).map(([name, value]) => {
+    return [name, isRecord(value) ? joined(recordOf(stored)[name], value) : value];
+  });
+  return { ...recordOf(stored), ...Object.fromEntries(fields) };
+}
+
+/** What the cloud has, and over it what was changed here and has not arrived there. */
+export async function withOwnLayoutEdits(
+  { contextKey, ...place }: LayoutPlace,
+  document: DocumentSnapshot,
+): Promise<Layout | undefined> {
+  const edits = await queue.missingIn(place, document.get("lastEdits"));
+  const own = edits.filter((edit) => !edit.contextKey || edit.contextKey === contextKey);
+  const stored = document.get("layout") ?? undefined;
+  // a context without a layout gets none from what is changed everywhere
+  const isThere = document.exists() || !contextKey;
+  return own.filter((edit) => edit.contextKey || isThere).reduce<Layout | undefined>(withEdit, stored);
+}
+
+async function send(edit: Edit<LayoutEdit>): Promise<void> {
+  const { change, place, device, number } = edit;
+  const { database } = getCloud();
+  const { contextKey } = change;
+  const paths = contextKey
+    ? [contextPathFor(place, encodeLayoutContextKey(contextKey))]
+    : [viewPathFor(place), ...(await readCollection(contextsPathFor(place))).map(({ ref }) => ref.path)];
+  await changeTogether(async (transaction) => {
+    const first = await transaction.get(doc(database, paths[0]!));
+    if (edit.isTried && hasEdit(first.get("lastEdits"), edit)) return;
+    const isNew = !isRecord(recordOf(first.get("layout")).rects);
+    const layout = contextKey && change.whole && isNew ? change.whole : change.patch;
+    for (const path of paths) {
+      const fields = { layout, updatedAt: serverTimestamp(), lastEdits: { [device]: number } };
+      transaction.set(doc(database, path), fields, { merge: true });
+    }
+  });
+}
