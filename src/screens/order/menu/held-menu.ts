@@ -12,7 +12,7 @@ const open = () => openRecords("heldMenus");
 const nameOf = ({ branch, viewId }: Place) => `${branch}/${viewId}/`;
 
 /** Records in a part: storing a large menu at once would hold up a tap. */
-const PART = 200;
+const PART = 400;
 
 export async function holdMenu(place: Place, menu: QuickRecords): Promise<void> {
   const store = await open();

@@ -71,12 +71,13 @@ function offerMenu(): void {
     applyMenu();
     return;
   }
-  if (!hasMenu) {
-    showToast("Menu update detected (will apply after the order)", "info", { ttlMs: 3_500 });
-    keepForReload();
-  }
+  if (hasMenu) return;
   hasMenu = true;
   redraw();
+  keepForReload().then(() => {
+    if (!hasMenu) return;
+    showToast("Menu update detected (will apply after the order)", "info", { ttlMs: 3_500 });
+  });
 }
 
 /** Cells and areas come one after the other, and are meant together. */
@@ -120,13 +121,16 @@ function forgetWaiting(place: Place): void {
   import("./held-menu").then(({ dropHeldMenu }) => dropHeldMenu()).catch(console.warn);
 }
 
-function keepForReload(): void {
+async function keepForReload(): Promise<void> {
   const [place, menu] = [hereNow(), getShownRecords()];
   if (!menu) return;
-  import("./held-menu")
-    .then(({ holdMenu }) => holdMenu(place, menu))
-    .then(() => hasMenu && writeJson(waitingKey(place), { updateAvailable: true, pendingAt: currentTime() }))
-    .catch((error) => console.warn("[M2] After a reload the newer menu holds:", error));
+  try {
+    const { holdMenu } = await import("./held-menu");
+    await holdMenu(place, menu);
+    if (hasMenu) writeJson(waitingKey(place), { updateAvailable: true, pendingAt: currentTime() });
+  } catch (error) {
+    console.warn("[M2] After a reload the newer menu holds:", error);
+  }
 }
 
 /** An order that was half made before a reload goes on with its menu. Answers whether there is one. */
