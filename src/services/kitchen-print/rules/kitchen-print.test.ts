@@ -95,6 +95,7 @@ test("each station reads what it makes: its dishes with all that is on them, and
       "2  Papas y refresco",
       "Fries and soda",
       "2  Aros de cebolla",
+      "Ranch",
       "Onion Rings",
       "Ranch",
     ]

@@ -13,13 +13,13 @@ export interface LineText {
 export interface TextOptions {
   /** Paper puts counts first and prices elsewhere; the kitchen has its own words for many things. */
   on?: "screen" | "paper" | "kitchen";
-  /** The menu's second language where it has a text in it, or only what it has. */
-  language?: "second" | "onlySecond";
+  /** The menu's second language where it has a text in it: nobody who reads only that may miss a "No lettuce". */
+  language?: "second";
 }
 
 /** The texts of a line, its name first, each once. Paper does not tell of what was voided. */
 export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[] {
-  const { on = "screen", language } = options;
+  const { on = "screen" } = options;
   if (line.voided && on !== "screen") return [];
   const texts: LineText[] = [];
   const said = new Set<string>();
@@ -31,7 +31,6 @@ export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[
   const notes = line.note.split("\n");
   const name = nameOf(line, line.isNote ? notes.shift()! : line.name);
   const text = textFor(name, options);
-  if (text === "" && language === "onlySecond") return [];
   add({ kind: "name", text, price: line.basePrice });
   if (text === "") said.add(name.label.toLowerCase());
   for (const entry of line.path) {
@@ -40,7 +39,6 @@ export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[
   // a dish of which the kitchen need not know: what was chosen for it stands in its place
   if (texts[0] === undefined) return [];
   texts[0].kind = "name";
-  if (language === "onlySecond") return texts;
   if (line.level) add({ kind: "level", text: `Level: ${line.level}`, price: 0 });
   for (const [index, label] of notes.entries()) {
     const price = index === notes.length - 1 ? line.notePrice : 0;
@@ -68,7 +66,6 @@ function textFor(words: Words, { on = "screen", language }: TextOptions): string
   const { label, count, printToKitchen = "", printToKitchenSecondLanguage } = words;
   if (on === "screen") return isControl(label) ? "" : label;
   const second = language && printToKitchenSecondLanguage;
-  if (language === "onlySecond" && !second) return "";
   const text = second || (on === "kitchen" && printToKitchen) || label;
   const isForGuestOnly = text.startsWith("//");
   if (isControl(text) || isControl(printToKitchen) || (on === "kitchen" && isForGuestOnly)) return "";

@@ -27,7 +27,6 @@ function answersOf(item: object, answers: object) {
     paper: texts(item, "paper"),
     kitchen: texts(item, "kitchen"),
     ...("kitchenSecond" in answers && { kitchenSecond: texts(item, "kitchen", "second") }),
-    ...("kitchenOnlySecond" in answers && { kitchenOnlySecond: texts(item, "kitchen", "onlySecond") }),
   };
 }
 

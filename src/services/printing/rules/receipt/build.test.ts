@@ -177,6 +177,7 @@ No cutlery
    Discount 10%
 2  Pollo                  $31.98
    2x Queso
+   Cut in half
    Shawarma
    2x Extra Cheese
    Cut in half`,
@@ -231,6 +232,7 @@ No cutlery
 ------------------------
 2  Pollo          $31.98
       2x Queso
+      Cut in half
    Shawarma
       2x Extra Cheese
       Cut in half
@@ -379,6 +381,7 @@ bold 284 Delivery
 100 --------------------------
 142 2  Pollo_______$31.98 >$31.98
 99 ____2x Queso $0.90
+99 ____Cut in half
 142    Shawarma
 99 ____2x Extra Cheese $0.90
 99 ____Cut in half

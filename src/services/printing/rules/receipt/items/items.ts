@@ -39,7 +39,7 @@ function inLanguages(line: OrderLine, { languages, showsPrimary, showsSecond }: 
   if (languages === "second") return [{ line, language: "second", place: "alone" }];
   if (languages !== "both" || !line.printToKitchenSecondLanguage) return [{ line, place: "alone" }];
   return [
-    ...(showsSecond ? [{ line, language: "onlySecond", place: "above" } as const] : []),
+    ...(showsSecond ? [{ line, language: "second", place: "above" } as const] : []),
     ...(showsPrimary ? [{ line, place: "below" } as const] : []),
   ];
 }
