@@ -57,7 +57,11 @@ export const voidLine: Turn = (ticket, at) => {
 
 export const addItem: Turn = (ticket, at) => {
   const items = ticket.items ?? [];
-  const added = { ...items[0], lineId: `${items[0]?.lineId}_2` };
+  const added = {
+    ...items[0],
+    lineId: `${items[0]?.lineId}_2`,
+    ...(moneyOf(ticket).isLocked && { addedAfterPayment: true }),
+  };
   // what has been paid before is no longer all of it
   return [{ ...withItems(ticket, [...items, added]), ...edited(at, "items_added"), paidAt: undefined }];
 };

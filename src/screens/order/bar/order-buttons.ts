@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
-import { ORDER_TYPES, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
+import { ORDER_TYPES } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
 import { isTableScreen } from "../../../services/platform/order-screen-form";
 import { notBuiltText } from "../../../ui/not-built";
@@ -13,6 +13,7 @@ import { openNote } from "../dialogs/note";
 import { openQuantity } from "../dialogs/quantity";
 import { openReadyTime } from "../dialogs/ready-time";
 import { menuUpdateButton } from "../menu/update-gate";
+import { findMissingGuestInfo } from "../session/details";
 import { leaveScreen } from "../session/leave";
 import { lockedTerms } from "../session/lock";
 import { openSettings } from "../settings/settings";
@@ -86,7 +87,7 @@ function customerButton() {
   const { guest } = getState();
   const { orderType, name, phone } = guest;
   const set = name || phone || (orderType === "walkin" ? "" : ORDER_TYPES[orderType]);
-  const isMissing = validateCustomerOrderInfo(guest) !== undefined;
+  const isMissing = findMissingGuestInfo() !== undefined;
   return barButton({
     id: "customerBtn",
     label: "Customer",

@@ -9,6 +9,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { presetOf } from "../cart/add";
 import { sayLocked, tappedLine } from "../cart/edit";
+import { canHaveMore } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { cart, change, getState } from "../state";
 import "./dialogs.css";
@@ -23,7 +24,8 @@ export function openQuantity(): void {
   if (line) {
     ask("Quantity:", line.name, line.quantity, (quantity) => {
       const now = cart.lines.find(({ lineId }) => lineId === line.lineId);
-      if (now) cart.set(replaceLine(cart.lines, { ...now, quantity }));
+      if (now && (quantity <= now.quantity || canHaveMore(now)))
+        cart.set(replaceLine(cart.lines, { ...now, quantity }));
     });
     return;
   }

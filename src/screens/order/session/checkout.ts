@@ -5,12 +5,6 @@ import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choice
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
-import {
-  type CustomerInfo,
-  customerFields,
-  validateCustomerOrderInfo,
-} from "../../../services/orders/rules/customer-info";
-import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
@@ -20,7 +14,8 @@ import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf, openDish } from "../quick/required";
-import { cart, getState, type Session } from "../state";
+import { cart, getState } from "../state";
+import { findMissingGuestInfo } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
 import { payNext, postDone, shellWindow } from "./tell-shell";
@@ -83,18 +78,10 @@ function isLeftOut(): boolean {
 }
 
 async function hasCustomer(): Promise<boolean> {
-  const { session, guest } = getState();
-  if (isAsItWas(guest, session) || validateCustomerOrderInfo(guest) === undefined) return true;
+  const { session } = getState();
+  if (findMissingGuestInfo() === undefined) return true;
   // the shell may have opened something else while the question stood there
   return (await askCustomer()) && getState().session === session;
-}
-
-/** An order that is changed has what its own way of ordering asked for: a platform names no phone and no address. */
-function isAsItWas(guest: CustomerInfo, { mode, startDetails }: Session): boolean {
-  const said = Object.entries(customerFields(guest));
-  return (
-    mode !== "new" && said.every(([field, value]) => startDetails?.[field as keyof OrderDetails] === value)
-  );
 }
 
 function takeOrder(way: Way): void {

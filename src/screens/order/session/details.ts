@@ -1,6 +1,6 @@
 import { currentTime } from "../../../base/clock";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
-import { customerFields } from "../../../services/orders/rules/customer-info";
+import { customerFields, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import type { OrderDoc } from "../../../services/orders/rules/order-document";
 import { change, getState } from "../state";
@@ -26,6 +26,19 @@ export function fieldsOf({ scheduledFor, kitchenLeadTimeMin, ...said }: OrderDet
     ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
     updatedAt: currentTime(),
   };
+}
+
+/**
+ * What has to be said of the guest before the order can be taken. One that is changed has what its own way of ordering
+ * asked for: a delivery platform names no phone and no address.
+ */
+export function findMissingGuestInfo(): string | undefined {
+  const { guest, session } = getState();
+  const said = Object.entries(customerFields(guest));
+  const isAsItWas = said.every(
+    ([field, value]) => session.startDetails?.[field as keyof OrderDetails] === value,
+  );
+  return session.mode !== "new" && isAsItWas ? undefined : validateCustomerOrderInfo(guest);
 }
 
 /** The order is on screen as it was opened: what differs from now on was changed here. */
