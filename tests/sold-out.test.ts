@@ -41,6 +41,8 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   // it is in somebody's cart already
   await counter.frameLocator("#m2Frame").getByText("Out of stock: Double Smash").waitFor();
   await menu.getByText("Out of stock").first().waitFor();
+  await counter.frameLocator("#m2Frame").getByTitle("One more").click();
+  expect(await counter.frameLocator("#m2Frame").locator(".qty-text").innerText()).toBe("1");
   await menu.getByText("Cheeseburger", { exact: true }).click({ force: true });
   await counter.frameLocator("#m2Frame").getByText("Out of stock: Cheeseburger").waitFor();
 

@@ -17,6 +17,7 @@ import { missingOf, openDish } from "../quick/required";
 import { cart, getState } from "../state";
 import { findMissingGuestInfo } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
+import { followSentOrder } from "./progress";
 import { saveOrder } from "./save";
 import { payNext, postDone, shellWindow } from "./tell-shell";
 
@@ -103,6 +104,7 @@ function takeOrder(way: Way): void {
   getOrdersStore()?.upsertLocalOrder(order);
   sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
   postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
+  if (!shellWindow()) followSentOrder(key, way);
   if (way === "kitchen" && !shellWindow()) say("Order queued (syncing in background)...", "info", 5000);
   else if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
   else if (isLocalOnly()) say(`✅ Saved #${orderNumber} (local + cloud sync)`, "success", 2400);

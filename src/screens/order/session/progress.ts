@@ -1,23 +1,28 @@
-import { textOf } from "../../../base/text";
 import { readResolvedOrder } from "../../../services/orders/resolves";
-import { QUEUES } from "../../../services/outbox/tasks";
+import { onUnsentWork, QUEUES, readTask } from "../../../services/outbox/tasks";
 import { showToast } from "../../../ui/overlays/toast";
 
-/** Without a shell nobody else says what becomes of an order that was sent in the background. */
-export function tellOfSentOrders(): void {
-  const late = new Set<string>();
-  addEventListener("zel:outbox", ({ detail: { outboxKey, event, task } }) => {
-    if (outboxKey !== QUEUES.checkout) return;
-    if (event === "task_failed" && !late.has(task.id)) {
-      late.add(task.id);
-      showToast("Network issue: order queued, will retry automatically", "info", {
-        ...{ place: "left", ttlMs: 7000 },
-      });
+/**
+ * Without a shell nobody else says what becomes of an order that was sent in the background. Another window of the device
+ * may be the one that sends it.
+ */
+export function followSentOrder(key: string, way: "checkout" | "kitchen"): void {
+  let isTold = false;
+  const end = onUnsentWork(() => {
+    const task = readTask(QUEUES.checkout, key);
+    const isLate = task?.lastError != null;
+    if (isLate && !isTold) {
+      isTold = true;
+      const text = "Network issue: order queued, will retry automatically";
+      showToast(text, "info", { place: "left", ttlMs: 7000 });
     }
-    const isForKitchen = "sentMode" in task.payload && task.payload.sentMode === "kitchen";
-    if (event !== "task_success" || !isForKitchen) return;
-    const number = textOf(readResolvedOrder(task.id)?.displayNumber);
-    const text = number === "" ? "Order synced to kitchen" : `Order #${number} sent to kitchen`;
+    if (task) return;
+    end();
+    const sent = readResolvedOrder(key);
+    if (!sent || way === "checkout") return;
+    const text = sent.displayNumber
+      ? `Order #${sent.displayNumber} sent to kitchen`
+      : "Order synced to kitchen";
     showToast(text, "success", { place: "left", ttlMs: 6000 });
   });
 }

@@ -13,7 +13,6 @@ import type { Regions } from "../regions";
 import { openAskedOrder } from "../session/asked";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
-import { tellOfSentOrders } from "../session/progress";
 import { change, onDraw, redraw } from "../state";
 import { followLook } from "./look";
 
@@ -32,7 +31,6 @@ export function startScreen(context: RestaurantContext, { header, menu, cart, ba
   if (header) onDraw(() => render(orderHeader(), header));
   takeCommands();
   if (parent === window) {
-    tellOfSentOrders();
     // in a frame the screen around it is the counter
     const counter = import("../../../services/counter/start").then(({ startCounter }) =>
       startCounter(context, { notices: document.body, isLocalOnly: isLocalOnly() }),
