@@ -17,6 +17,7 @@ import {
 import {
   changeStock,
   moveStockMark,
+  type Renaming,
   type StockChange,
   type StockPatch,
   withPatch,
@@ -75,9 +76,9 @@ export function saveStock(changes: readonly StockChange[]): Promise<"saved" | "l
   return savePatch((settings) => changeStock(settings, changes, currentTime()));
 }
 
-/** After a preparation got another name in the menus. */
-export function renameStockMark(from: string, to: string): Promise<"saved" | "later"> {
-  return savePatch((settings) => moveStockMark(settings, { from, to }, currentTime()));
+/** When something gets another name: what has sold out stays so, until the same moment. */
+export function renameStockMark(renaming: Renaming): Promise<"saved" | "later"> {
+  return savePatch((settings) => moveStockMark(settings, renaming, currentTime()));
 }
 
 async function savePatch(

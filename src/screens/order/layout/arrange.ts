@@ -3,10 +3,15 @@ import { currentTime } from "../../../base/clock";
 import { changeTogether } from "../../../services/cloud/branch";
 import { getCloud } from "../../../services/cloud/client";
 import { readDocument } from "../../../services/menu/documents";
+import { editLayout, type LayoutEdit } from "../../../services/menu/edits/layouts";
 import { createEditQueue, type Edit, hasEdit, type Saving } from "../../../services/menu/edits/unsent";
 import type { Place } from "../../../services/menu/place";
-import { redraw } from "../state";
+import type { QuickLevel } from "../../../services/menu/rules/menu-types";
+import { QUICK_LEVELS } from "../../../services/menu/rules/quick/quick-levels";
+import { getState, redraw } from "../state";
+import { contextOf, forgetAreas, getStanding, setStanding } from "./areas";
 import { type CardName, cardKey, cellsAfterDrop, type Drop, withCells } from "./cells";
+import { AREA_IDS, areaRecord, type Standing, type StandingArea, type Steps, stepsRecord } from "./geometry";
 import {
   cellsIn,
   getPlacements,
@@ -18,7 +23,7 @@ import {
 import { drawnLevel, forgetCells } from "./standing-cells";
 
 /**
- * The one writer of the cards' cells. Each drop is kept as what somebody did, and done again over the cells that the cloud
+ * For who arranges the menu: where its cards and areas stand. Each drop is kept as what somebody did, and done again over the cells that the cloud
  * has by then: so two people can arrange one menu.
  */
 
@@ -51,6 +56,55 @@ export async function moveCard(gridId: string, card: CardName, cell: number): Pr
   const reason = isNew ? "quick_add_item_cell" : "drag_drop_item";
   const drop: GridDrop = { ...{ gridId, reason, key, cell, cards, grid, held }, known };
   return queue.add(place, [drop], () => show(place, withDrop(getPlacements(place), drop), gridId));
+}
+
+/**
+ * Gives an area another place or size, or shows or hides it. The categories stand so in the whole view, a level only in the
+ * open category.
+ */
+export function changeArea(level: QuickLevel, change: Partial<StandingArea>): Promise<Saving> {
+  return arrangeAreas((standing) => {
+    const { steps, areas } = standing;
+    const { cols = 1, rows = 1 } = change;
+    const size = {
+      ...(change.cols && { width: Math.min(1, cols * steps.width) }),
+      ...(change.rows && { height: Math.min(1, rows * steps.height) }),
+    };
+    const area = { ...areas[level], ...size, ...change };
+    const next = { ...areas, [level]: area };
+    const patch = { ...LAYOUT, rects: { [AREA_IDS[level].id]: areaRecord(area, steps) } };
+    if (level === "category") return { standing: { steps, areas: next }, edit: { patch } };
+    const all = QUICK_LEVELS.map((other) => [AREA_IDS[other].id, areaRecord(next[other], steps)]);
+    const whole = { ...LAYOUT, gridStep: stepsRecord(steps), rects: Object.fromEntries(all) };
+    const contextKey = contextOf(getState().picks?.path[0] ?? "");
+    return { standing: { steps, areas: next }, edit: { contextKey, patch, whole } };
+  });
+}
+
+/** Larger or smaller cells, in the whole view. */
+export function changeSteps(steps: Steps): Promise<Saving> {
+  return arrangeAreas(({ areas }) => {
+    return { standing: { steps, areas }, edit: { patch: { ...LAYOUT, gridStep: stepsRecord(steps) } } };
+  });
+}
+
+const LAYOUT = { schemaVersion: 2, type: "m2_blue_page" };
+
+async function arrangeAreas(
+  change: (standing: Standing) => { standing: Standing; edit: LayoutEdit },
+): Promise<Saving> {
+  const before = getStanding();
+  if (!before) throw new Error("The menu is not open.");
+  const { standing, edit } = change(before);
+  setStanding(standing);
+  redraw();
+  try {
+    return await editLayout({ viewId: getState().viewId }, edit);
+  } catch (error) {
+    forgetAreas();
+    redraw();
+    throw error;
+  }
 }
 
 function show(place: Place, placements: Placements, gridId?: string): void {

@@ -231,3 +231,19 @@ export function withNextLevel({ steps, areas }: Standing): Standing | undefined 
   const place = { left: Math.min(0.12, 1 - width), top: Math.min(below, 1 - height), width, height };
   return { steps, areas: { ...areas, [next]: { ...place, cols, rows, isShown: true } } };
 }
+
+/** As a layout keeps an area, and the steps that its size counts. */
+export function areaRecord(area: StandingArea, steps: Steps) {
+  const { left, top, width, height, cols, rows, isShown } = area;
+  return {
+    visible: isShown,
+    ...{ leftPct: left, topPct: top, widthPct: width, heightPct: height },
+    ...{ leftCol: Math.round(left / steps.width), topRow: Math.round(top / steps.height) },
+    ...{ colSpan: cols, rowSpan: rows, cols, rows },
+  };
+}
+
+export function stepsRecord({ width, height }: Steps) {
+  const percent = { colPct: Math.round(width * 100), rowPct: Math.round(height * 100) };
+  return { ...percent, widthStepPct: width, heightStepPct: height };
+}

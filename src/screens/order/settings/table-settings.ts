@@ -14,7 +14,7 @@ import { selectField, textField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { logOut } from "../start/log-out";
-import { getState } from "../state";
+import { cart, getState } from "../state";
 import "./settings.css";
 
 /** What a device at a table can be set to, by those who may. */
@@ -55,6 +55,7 @@ export async function openTableSettings(): Promise<void> {
     if (wanted === "") return say("Enter a viewId.");
     // it names a document, and must not lead to another place
     if (wanted.includes("/")) return say("No view has such an id.");
+    if (cart.lines.length > 0) return say("Send or clear the order first.");
     if (!chooseView(wanted)) return say("This device's storage is full, so nothing was saved.");
     say(`Saved: ${wanted}`);
     location.reload();

@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { messageOf, textOf } from "../../../base/text";
+import { orderCart } from "../../../services/cart/cart";
 import { awaitWrite } from "../../../services/cloud/branch";
 import { describeDevice } from "../../../services/devices/binding";
 import { deviceChanges } from "../../../services/devices/preferences";
@@ -96,6 +97,8 @@ export const devicePage: OpenSettingsPage = (settings) => {
 
 /** Answers what came of it. A menu that is not on the device yet comes first: else there would be nothing to sell from. */
 async function setOrderView(place: { branch: string; viewId: string }, name: string): Promise<string> {
+  // its dishes stand in the menu that it began with
+  if (orderCart("shell").lines.length > 0) return "New Order has an order in it. Send or clear that first.";
   try {
     if (!getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
   } catch (error) {

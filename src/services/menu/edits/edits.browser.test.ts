@@ -5,6 +5,7 @@ import { Brain } from "../brain";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "../documents";
 import type { QuickItem } from "../rules/menu-types";
 import { withQuickRecord } from "../rules/quick/quick-changes";
+import { editLayout } from "./layouts";
 import { editQuickMenu } from "./quick-records";
 
 let own: SignedInForTest;
@@ -68,4 +69,23 @@ test("what the cloud refuses is taken back, and says so", async () => {
   });
   await expect(setDish("tea", { price: 4 })).rejects.toThrow("may not change the menu");
   await waitFor(() => shown("tea")?.price).toBe(3);
+});
+
+test("the first change of a category's areas saves all of them, the next one only its own", async () => {
+  const place = { branch: own.branch, viewId };
+  const rects = { m2RectBlue: { colSpan: 7 }, m2RectGreen: { colSpan: 7 } };
+  const context = doc(cloud, `${viewPathFor(place)}/layoutContexts/cat%3Aburgers`);
+  const edit = (contextKey: string | undefined, changed: object) =>
+    editLayout(place, {
+      ...(contextKey && { contextKey, whole: { type: "m2_blue_page", rects: { ...rects, ...changed } } }),
+      patch: { type: "m2_blue_page", rects: changed },
+    });
+  await edit("cat:burgers", { m2RectBlue: { colSpan: 5 } });
+  expect((await getDoc(context)).get("layout.rects")).toEqual({ ...rects, m2RectBlue: { colSpan: 5 } });
+  await setDoc(context, { layout: { rects: { m2RectBlue: { colSpan: 4 } } } }, { merge: true });
+  await edit("cat:burgers", { m2RectGreen: { colSpan: 3 } });
+  await edit(undefined, { m2RectYellow: { colSpan: 2 } });
+  const all = { m2RectBlue: { colSpan: 4 }, m2RectGreen: { colSpan: 3 }, m2RectYellow: { colSpan: 2 } };
+  expect((await getDoc(context)).get("layout.rects")).toEqual(all);
+  expect(Brain.getViewLayout({ viewId })?.layout).toMatchObject({ rects: { m2RectYellow: { colSpan: 2 } } });
 });

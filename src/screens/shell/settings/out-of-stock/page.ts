@@ -161,7 +161,7 @@ export async function openOutOfStock(): Promise<void> {
     say(`Renaming "${row.label}" to "${next}"...`);
     try {
       const { values, documents: count } = await renamePrep(keyOf("prep", row.id), next);
-      await renameStockMark(row.id, next);
+      await renameStockMark({ kind: "prep", from: row.id, to: next });
       await load();
       say(`Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`);
     } catch (error) {

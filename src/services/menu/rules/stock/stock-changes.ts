@@ -2,6 +2,7 @@ import { isRecord, recordOf, textOf } from "../../../../base/text";
 import { DAY, endOfDay, HOUR } from "../../../../base/time";
 import {
   endOfMark,
+  NO_MARKS,
   readStockMarks,
   STOCK_FIELDS,
   type StockMark,
@@ -69,21 +70,32 @@ export function changeStock(
   return patch;
 }
 
-/** A preparation gets another name: its mark goes along as it is, and one that the new name already has stays. */
+export interface Renaming {
+  kind: keyof StockMarks;
+  from: string;
+  to: string;
+}
+
+/**
+ * Something gets another name: its mark goes along with its end, and one that the new name already has stays. A preparation
+ * is renamed in all menus, so its old name is free; a dish of that name may stand in another menu, and stays sold out.
+ */
 export function moveStockMark(
   settings: Record<string, unknown>,
-  { from, to }: { from: string; to: string },
+  { kind, from, to }: Renaming,
   now: number,
 ): StockPatch {
-  const marks = readStockMarks(settings, now).prep;
-  const [old, next] = [keyOf("prep", from), keyOf("prep", to)];
-  const mark = marks[old];
+  const marks = readStockMarks(settings, now)[kind];
+  const [old, next] = [keyOf(kind, from), keyOf(kind, to)];
+  const mark = markOf({ ...NO_MARKS, [kind]: marks }, { kind, id: from, label: from });
   if (!mark) return {};
-  const patch = changeStock(settings, [{ kind: "prep", id: from, label: from }], now);
+  const isPrep = kind === "prep";
+  const patch = isPrep ? changeStock(settings, [{ kind, id: from, label: from }], now) : {};
   if (marks[next] && next !== old) return patch;
   const { duration = "", untilMs = null } = mark;
-  patch[STOCK_FIELDS.prep]![next] = { prep: withoutQuantity(to), active: true, duration, untilMs };
-  return patch;
+  const about = isPrep ? { prep: withoutQuantity(to) } : { id: to, label: to, mode: kind };
+  const field = STOCK_FIELDS[kind];
+  return { ...patch, [field]: { ...patch[field], [next]: { ...about, active: true, duration, untilMs } } };
 }
 
 export function withPatch(settings: Record<string, unknown>, patch: StockPatch): Record<string, unknown> {

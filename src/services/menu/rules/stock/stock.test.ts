@@ -93,8 +93,18 @@ test.each([
   const { prepOutOfStockByPrep } = settings;
   const dip = { prep: "Dip", active: true, duration: "lifetime", untilMs: null };
   const before = { prepOutOfStockByPrep: { ...prepOutOfStockByPrep, dip } };
-  const { prep } = readStockMarks(withPatch(before, moveStockMark(before, { from: "Fries", to }, NOW)), NOW);
+  const { prep } = readStockMarks(
+    withPatch(before, moveStockMark(before, { kind: "prep", from: "Fries", to }, NOW)),
+    NOW,
+  );
   expect(prep).toMatchObject({ dip: { duration: "lifetime" } });
   for (const [name, end] of Object.entries(ends)) expect(prep[name]?.untilMs).toBe(end);
   expect(Object.keys(prep)).toHaveLength(to === "Dip" ? 1 : 2);
+});
+
+test("a renamed dish stays sold out until the same moment, and so does its namesake in another menu", () => {
+  const before = { outOfStockByItem: { burger: { id: "Burger", active: true, untilMs: NOW + HOUR } } };
+  const moved = moveStockMark(before, { kind: "item", from: "Burger", to: "Big Burger" }, NOW);
+  const { item } = readStockMarks(withPatch(before, moved), NOW);
+  expect([item.burger?.untilMs, item["big burger"]?.untilMs]).toEqual([NOW + HOUR, NOW + HOUR]);
 });

@@ -1,0 +1,69 @@
+import { doc, getDoc, setDoc } from "firebase/firestore";
+import { afterEach, beforeAll, expect, test } from "vitest";
+import { type SignedInForTest, signInForTest } from "../../../services/cloud/test-cloud";
+import { viewPathFor } from "../../../services/menu/documents";
+import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
+import { change } from "../state";
+import { areasOf } from "./areas";
+import { changeArea, moveCard } from "./arrange";
+import { openAreas } from "./geometry";
+import { cellsIn, followPlacements, getPlacements, placementsPathFor } from "./placements";
+import { placeCards } from "./standing-cells";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  localStorage.setItem("restaurantUid", own.uid);
+  localStorage.setItem("restaurantBranch", own.branch);
+});
+afterEach(() => own.setFaults({}));
+
+const area = {
+  ...({ level: "level1", id: "m2RectBlue", gridId: "submenu2Grid", cols: 4, rows: 3 } as const),
+  rect: { left: 0, top: 0, width: 1, height: 1 },
+};
+const cards = ["a", "b", "c"].map((id) => ({ key: `:${id}`, id }));
+
+test("a card that was moved without the cloud stays there, and goes over what others have arranged", async () => {
+  const place = { branch: own.branch, viewId: "main" };
+  const path = doc(own.cloud.database, placementsPathFor(place));
+  const standing = () => placeCards(place, area, ["burgers"], cards).cells;
+  const stored = async () => (await getDoc(path)).get("placements.submenu2Grid");
+  expect(standing()).toEqual([0, 1, 2]);
+  expect(await moveCard("submenu2Grid", { id: "b" }, 5)).toBe("saved");
+  expect(standing()).toEqual([0, 5, 2]);
+  expect(await stored()).toEqual({ b: 5, c: 2 });
+
+  await own.setFaults({ connection: "closed" });
+  expect(await moveCard("submenu2Grid", { id: "a" }, 9)).toBe("later");
+  expect(standing()).toEqual([9, 5, 2]);
+  await own.setFaults({});
+  await setDoc(path, { placements: { submenu2Grid: { c: 3 } } }, { merge: true });
+  const end = followPlacements(place);
+  dispatchEvent(new Event("online"));
+  await expect.poll(stored, { timeout: 20_000 }).toEqual({ a: 9, b: 5, c: 3 });
+  await expect.poll(() => cellsIn(getPlacements(place), "submenu2Grid").cells).toEqual({ a: 9, b: 5, c: 3 });
+  end();
+
+  await own.setFaults({ documents: [{ path: placementsPathFor(place), refuse: "write" }] });
+  await expect(moveCard("submenu2Grid", { id: "a" }, 0)).rejects.toThrow("may not change the menu");
+  await expect.poll(() => standing()[0]).toBe(9);
+});
+
+test("an area that was made larger is so in its category, on every till, until the cloud refuses it", async () => {
+  const place = { branch: own.branch, viewId: "main" };
+  change({ viewId: "main", picks: { path: ["burgers"], chosen: {} } });
+  const menu = indexQuickMenu({ items: [], customizations: [] });
+  const rows = () => areasOf(menu, "main", "burgers").map((shown) => shown.rows);
+  expect(rows()).toEqual([10, 4, 3, 3]);
+  expect(await changeArea("level1", { rows: 2 })).toBe("saved");
+  const path = `${viewPathFor(place)}/layoutContexts/cat%3Aburgers`;
+  const layout = (await getDoc(doc(own.cloud.database, path))).get("layout");
+  expect(openAreas({ own: layout, deepest: 3 }).areas.level1).toMatchObject({ rows: 2, height: 0.2 });
+  expect(Object.keys(layout.rects)).toHaveLength(7);
+
+  await own.setFaults({ documents: [{ path, refuse: "write" }] });
+  await expect(changeArea("level1", { rows: 1 })).rejects.toThrow("may not change the menu");
+  expect(rows()).toEqual([10, 2, 3, 3]);
+});
