@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { DocumentSnapshot } from "firebase/firestore";
 import type { Browser } from "playwright";
 import { build, type Rolldown } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -8,6 +9,7 @@ import { mayRead, mayWrite } from "../local/access/rules";
 import { openDatabase } from "../local/database/database";
 import { databaseService } from "../local/database/service";
 import { type Database, Timestamp } from "../local/database/types";
+import { cardMenu } from "../local/demo/menu/card-menu";
 import type { Service } from "../local/http";
 import { startServer } from "../local/server/server";
 import { createSwitches } from "../local/switches/switches";
@@ -171,3 +173,36 @@ test.each(["", "?longPolling"])(
     await rm(folder, { recursive: true });
   },
 );
+
+test("full documents that waited for the network arrive, and one saved again as it was holds nothing up", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "database-"));
+  const database = await openDatabase(folder);
+  const server = await serve(database);
+  const tab = await browser.newPage();
+  await tab.goto(server.address);
+  const isPending = await tab.evaluate(
+    async (fields) => {
+      const { kit, till } = page;
+      await kit.disableNetwork(till);
+      const documents = Array.from({ length: 6 }, (_, at) => kit.doc(till, `branches/A/orders/${at}`));
+      for (const each of documents) void kit.setDoc(each, fields);
+      await kit.enableNetwork(till);
+      await kit.waitForPendingWrites(till);
+      const news: boolean[] = [];
+      kit.onSnapshot(documents[0]!, { includeMetadataChanges: true }, ({ metadata }: DocumentSnapshot) => {
+        news.push(metadata.hasPendingWrites);
+      });
+      await kit.getDocFromServer(documents[0]!);
+      await kit.setDoc(documents[0]!, fields);
+      await kit.getDocFromServer(documents[0]!);
+      return news.at(-1);
+    },
+    { branch: "A", copies: Array(16).fill(cardMenu()) },
+  );
+  expect(isPending).toBe(false);
+  expect(database.query({ collection: "branches/A/orders" })).toHaveLength(6);
+  await tab.close();
+  await server.close();
+  await database.close();
+  await rm(folder, { recursive: true });
+});

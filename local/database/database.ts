@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { joinFields, newFields, updateFields } from "./changes";
 import { readyQuery } from "./queries";
 import { DatabaseRefusal } from "./refusal";
@@ -96,6 +97,8 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
     checkPath(path);
     const before = readDocument(store, path);
     const fields = change(before);
+    // a new time would make the transactions of others start anew for nothing
+    if (before && fields && isDeepStrictEqual(before.fields, fields)) return;
     if (fields) checkSize(path, fields);
     const after = fields && { path, fields, createTime: before?.createTime ?? version, updateTime: version };
     writeDocument(store, path, before, after);
@@ -146,7 +149,8 @@ const LONGEST_PATH = 1_000;
 /** Fails on a path that no document can have. */
 export function checkPath(path: string): void {
   const names = path.split("/");
-  const isSound = names.length % 2 === 0 && !names.includes("") && Buffer.byteLength(path) <= LONGEST_PATH;
+  const isName = (name: string) => name !== "" && !/^__.*__$/.test(name);
+  const isSound = names.length % 2 === 0 && names.every(isName) && Buffer.byteLength(path) <= LONGEST_PATH;
   if (isSound) return;
   throw new DatabaseRefusal("INVALID_ARGUMENT", `"${path.slice(0, 100)}" is no path for a document.`);
 }

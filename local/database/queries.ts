@@ -18,7 +18,8 @@ export interface Condition {
   value: Value;
 }
 
-const RANGES = new Set<Comparison>(["<", "<=", ">", ">=", "!=", "not-in"]);
+/** What orders a result by its field, when nothing else does. */
+export const RANGES = new Set<Comparison>(["<", "<=", ">", ">=", "!=", "not-in"]);
 
 export function readyQuery({ collection, where = [], orderBy = [], limit }: Query): ReadyQuery {
   const conditions = where.map(([field, comparison, value]) => ({
@@ -76,21 +77,22 @@ function fieldOf(
 function holds({ comparison, value: wanted }: Condition, value: Value | undefined): boolean {
   if (value === undefined) return false;
   const isWanted = (candidate: Value) => compareValues(value, candidate) === 0;
+  // no value equals these in a list
+  const inList = () => (wanted as Value[]).filter((one) => one !== null && !Number.isNaN(one));
   switch (comparison) {
     case "==":
       return isWanted(wanted);
     case "!=":
       return value !== null && !isWanted(wanted);
     case "in":
-      return (wanted as Value[]).some(isWanted);
+      return inList().some(isWanted);
     case "not-in":
       return value !== null && !(wanted as Value[]).some(isWanted);
     case "array-contains":
       return Array.isArray(value) && value.some((entry) => compareValues(entry, wanted) === 0);
     case "array-contains-any":
       return (
-        Array.isArray(value) &&
-        (wanted as Value[]).some((one) => value.some((entry) => compareValues(entry, one) === 0))
+        Array.isArray(value) && inList().some((one) => value.some((entry) => compareValues(entry, one) === 0))
       );
   }
   // a range holds only values of the same kind as its bound

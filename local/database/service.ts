@@ -37,8 +37,10 @@ export function databaseService({ database, readToken, ...access }: DatabaseServ
   const channels = createChannels(
     ({ url }, channel, token) => {
       if (url.pathname.startsWith(`${CHANNELS}Listen/`)) return listen(channel, () => callerOf(token));
-      return openWriteStream(channel, (root, writes) =>
-        commitWrites({ database, access, caller: signedIn(token) }, root, writes),
+      return openWriteStream(
+        channel,
+        () => void callerOf(token),
+        (root, writes) => commitWrites({ database, access, caller: signedIn(token) }, root, writes),
       );
     },
     (token) => token !== undefined && readToken(token) !== undefined,

@@ -135,7 +135,8 @@ test("a token ends after an hour, is renewed, and cannot be forged", async () =>
   const { auth, call, signIn } = device();
   await signIn(email, password);
   const check = () => call("verifyEmployeePin", { pin: "1", branchCode: branch });
-  const [header, claims = "", signature] = (await auth.currentUser!.getIdToken()).split(".");
+  const token = await auth.currentUser!.getIdToken();
+  const [header, claims = "", signature] = token.split(".");
   const longer = { ...JSON.parse(Buffer.from(claims, "base64url").toString()), exp: now };
   const forged = [header, Buffer.from(JSON.stringify(longer)).toString("base64url"), signature].join(".");
   const answer = await fetch(`${cloud.address}/p/us-central1/verifyEmployeePin`, {
@@ -147,6 +148,12 @@ test("a token ends after an hour, is renewed, and cannot be forged", async () =>
 
   now += 3_601_000;
   await expect(check()).rejects.toMatchObject({ code: "functions/unauthenticated" });
+  // said before the first write: the kit renews only what is refused then, and else sends the same for ever
+  const stream = `${cloud.address}/google.firestore.v1.Firestore/Write/channel`;
+  const hello = { headers: `Authorization:Bearer ${token}`, req0___data__: '{"database":"any"}' };
+  const opened = await fetch(stream, { method: "POST", body: new URLSearchParams(hello) });
+  const [, id] = /"c","([^"]+)"/.exec(await opened.text()) ?? [];
+  expect(await (await fetch(`${stream}?SID=${id}&CI=1`)).text()).toContain("UNAUTHENTICATED");
   await auth.currentUser!.getIdToken(true);
   expect(await check()).toMatchObject({ valid: false });
 });

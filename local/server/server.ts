@@ -12,8 +12,11 @@ export interface RunningServer {
   close(): Promise<void>;
 }
 
-/** The largest request is a picture of 10 MB, or a batch of writes of about that size. */
-const MAX_BODY_BYTES = 16 * 1024 * 1024;
+/**
+ * The client kit sends up to ten waiting documents in one request. A full one has 1 MB, and four to eight times as many
+ * bytes on its way: the more of them, the shorter its fields are.
+ */
+const MAX_BODY_BYTES = 100 * 1024 * 1024;
 
 /**
  * Serves the services, the first that takes a request answers it. `names` are those of the Internet under which it is

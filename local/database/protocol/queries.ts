@@ -1,6 +1,8 @@
 import { isRecord, recordOf } from "../../../src/base/text";
+import { RANGES } from "../queries";
 import { DatabaseRefusal } from "../refusal";
 import type { Comparison, Query } from "../types";
+import { NAME } from "../values";
 import { listAt, readFieldPath, readName, readValue, recordAt } from "./json";
 
 const COMPARISONS = new Map<unknown, Comparison>(
@@ -35,18 +37,35 @@ export function readQuery(root: string, parent: unknown, query: Record<string, u
     }
   }
   const path = readName(root, parent);
+  const where = readFilter(root, query.where);
+  const orderBy = listAt(query, "orderBy").map((order): [string, "asc" | "desc"] => [
+    fieldOf(order),
+    isRecord(order) && order.direction === "DESCENDING" ? "desc" : "asc",
+  ]);
+  checkOrder(
+    where,
+    orderBy.map(([field]) => field),
+  );
   return {
     collection: path === "" ? collectionId : `${path}/${collectionId}`,
-    where: readFilter(root, query.where),
-    orderBy: listAt(query, "orderBy").map((order) => [
-      fieldOf(order),
-      isRecord(order) && order.direction === "DESCENDING" ? "desc" : "asc",
-    ]),
+    where,
+    orderBy,
     limit: typeof query.limit === "number" ? query.limit : undefined,
   };
 }
 
 const UNKNOWN = new Set(["allDescendants", "startAt", "endAt", "offset", "select", "findNearest"]);
+
+/** Refuses what a real project refuses. */
+function checkOrder(where: Where, [first, ...others]: string[]): void {
+  const ranges = where.filter(([, comparison]) => RANGES.has(comparison)).map(([field]) => field);
+  if (first !== undefined && ranges.length > 0 && !ranges.includes(first)) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", `The order has to begin with "${ranges[0]}".`);
+  }
+  if ([first, ...others].slice(0, -1).includes(NAME)) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", "Nothing can follow the key in an order.");
+  }
+}
 
 function readFilter(root: string, filter: unknown): Where {
   if (!isRecord(filter)) return [];

@@ -72,14 +72,11 @@ export async function commitWrites(
     }),
   );
   return await database.transaction((transaction) => {
-    const updateTime = timeText(transaction.version);
-    const writeResults = writes.map((write) => {
-      const transformResults = carryOut(write);
-      return transformResults.length > 0 ? { updateTime, transformResults } : { updateTime };
-    });
-    return { commitTime: updateTime, writeResults };
+    const deletedHere = new Set<string>();
+    const writeResults = writes.map(carryOut);
+    return { commitTime: timeText(transaction.version), writeResults };
 
-    function carryOut(write: unknown): TypedValue[] {
+    function carryOut(write: unknown): WriteAnswer["writeResults"][number] {
       const { update, delete: deleted, verify } = recordOf(write);
       const path = readName(root, isRecord(update) ? update.name : (deleted ?? verify));
       const stored = transaction.get(path);
@@ -90,11 +87,23 @@ export async function commitWrites(
         ? access.mayRead(caller, path, stored?.fields)
         : access.mayWrite(caller, path, fields, stored?.fields);
       if (!allowed) throw permissionDenied();
-      checkCondition(`${root}/${path}`, recordAt(write, "currentDocument"), stored);
+      const condition = recordAt(write, "currentDocument");
+      if (condition.exists === true && deletedHere.has(path)) {
+        throw new DatabaseRefusal("INVALID_ARGUMENT", `The same batch deletes ${path} before.`);
+      }
+      checkCondition(`${root}/${path}`, condition, stored);
       if (fields) transaction.set(path, fields);
-      else if (deleted) transaction.delete(path);
+      else if (deleted) {
+        transaction.delete(path);
+        deletedHere.add(path);
+      }
       if (!verify) access.noteWrite?.(caller, transaction, path, fields);
-      return results.map((value) => typedValue(root, value));
+      // a write that changed nothing has the document's old time: the kit waits until it hears of a newer one
+      const { updateTime = transaction.version } = transaction.get(path) ?? {};
+      return {
+        updateTime: timeText(updateTime),
+        ...(results.length > 0 && { transformResults: results.map((value) => typedValue(root, value)) }),
+      };
     }
   });
 }
