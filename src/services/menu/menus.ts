@@ -3,7 +3,7 @@ import { MENU_CACHE_PREFIX, readCopy, renewCopies, takeOver, writeCopy } from ".
 import { legacyMenuPathFor, menuPathFor, readDocument } from "./documents";
 import { brainEvents } from "./events";
 import { maybeCacheLayoutFromMenustate } from "./layouts";
-import { getEffectiveSystemType, type Place, placeOf } from "./place";
+import { getEffectiveSystemType, mayHaveCards, type Place, placeOf } from "./place";
 import type { Documents } from "./rules/cards/join";
 import { isOtherMenu, type MenuBundle, makeMenuBundle, menuSignature } from "./rules/menu-bundle";
 import { type BrainMenuState, toMenuState } from "./rules/menu-state";
@@ -32,7 +32,7 @@ export function getMenuState({ preferView = true, ...wanted }: MenuWanted = {}):
   const bundle = isOwn ? own : readMenuBundleByPath(legacyMenuPathFor(place.branch));
   if (!bundle || isMissing(bundle)) return undefined;
   const systemType = getEffectiveSystemType(place);
-  const submenus = systemType === "m2" || !preferView ? NONE : getSubmenus(place);
+  const submenus = mayHaveCards(place) ? (preferView ? getSubmenus(place) : NONE) : undefined;
   const key = `${menuPathFor(place)}:${preferView}`;
   const last = lastStates.get(key);
   if (last?.bundle === bundle && last.submenus === submenus && last.state.systemType === systemType) {
@@ -44,7 +44,10 @@ export function getMenuState({ preferView = true, ...wanted }: MenuWanted = {}):
 }
 
 const NONE: Documents = {};
-const lastStates = new Map<string, { bundle: MenuBundle; submenus: Documents; state: BrainMenuState }>();
+const lastStates = new Map<
+  string,
+  { bundle: MenuBundle; submenus: Documents | undefined; state: BrainMenuState }
+>();
 
 export function readMenuBundleByPath(menuPath: string): MenuBundle | undefined {
   return readCopy(MENU_CACHE_PREFIX + menuPath);
@@ -88,7 +91,7 @@ export function tellOfSubmenus(place: Place, via?: "snapshot" | "saveMenuState")
 /** Reads the view's menu from the cloud, or the older one when the view has none. Says which there was. */
 export async function refreshMenuFromFirestore(place: Place): Promise<"view" | "legacy" | "none"> {
   // first: nobody sells from the old copies inside the menu document
-  const hasNews = getEffectiveSystemType(place) !== "m2" && (await refreshSubmenus(place));
+  const hasNews = mayHaveCards(place) && (await refreshSubmenus(place));
   const own = await readDocument(menuPathFor(place));
   const isTold = takeMenu(place, own);
   if (hasNews && !isTold) tellOfSubmenus(place);

@@ -122,12 +122,17 @@ export function getEffectiveSystemType(wanted: Partial<Place> = {}): string {
   );
 }
 
+/** Some views were made before they had types, and their branch's type says nothing about them. */
+export function mayHaveCards(place: Place): boolean {
+  return getCachedViewConfig(place)?.systemType !== "m2";
+}
+
 /**
  * Whether an order screen shows this view as a menu of cards. It takes every view for a quick one, unless its page or the
  * device says otherwise.
  */
 export function isCardView(viewId: string): boolean {
-  return mayShowCards() && getCachedViewConfig({ viewId })?.systemType !== "m2";
+  return mayShowCards() && mayHaveCards(placeOf({ viewId }));
 }
 
 export function mayShowCards(): boolean {

@@ -10,7 +10,7 @@ import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } fro
 import { recordFailure, recordSuccess } from "./events";
 import { contextPathFor, takeLayoutContexts } from "./layouts";
 import { refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
-import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, type Place } from "./place";
+import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import type { QuickMenuMeta } from "./rules/menu-types";
 import { followSubmenus } from "./submenus";
@@ -116,10 +116,10 @@ function follow({ branch, viewId }: Place): () => void {
       return;
     }
     const contexts = collection(getCloud().database, contextPathFor(place, "").slice(0, -1));
-    const isOfCards = !hasOnlyQuickViews && getEffectiveSystemType(place) !== "m2";
-    const submenus = isOfCards
-      ? followSubmenus(place, () => tellOfSubmenus(place, "snapshot"), recordFailure)
-      : undefined;
+    const submenus =
+      !hasOnlyQuickViews && mayHaveCards(place)
+        ? followSubmenus(place, () => tellOfSubmenus(place, "snapshot"), recordFailure)
+        : undefined;
     if (submenus) endings.push(submenus.end);
     endings.push(
       followLive(viewPathFor(place), (document) => takeView(place, document, "snapshot")),

@@ -5,6 +5,7 @@ import type { Clock } from "../clock";
 import { ACCOUNT, BRANCH, type ShopCloud, secretOf } from "../cloud/cloud";
 import { Line } from "../cloud/connection";
 import type * as Counter from "../screens/counter";
+import type * as Editor from "../screens/editor";
 import type * as Kitchen from "../screens/kitchen";
 import type * as Shell from "../screens/shell";
 import type { Story } from "../story";
@@ -18,6 +19,7 @@ export interface Programs {
   shell(globals: object): typeof Shell;
   counter(globals: object): typeof Counter;
   kitchen(globals: object): typeof Kitchen;
+  editor(globals: object): typeof Editor;
 }
 
 export interface Page {
@@ -35,6 +37,11 @@ export interface Till extends Page {
   counter: typeof Counter;
 }
 
+/** Somebody edits a menu in it. */
+export interface EditorPage extends Page {
+  editor: typeof Editor;
+}
+
 export interface DeviceOptions {
   name: string;
   /** By how many milliseconds its own clock is fast. */
@@ -42,7 +49,8 @@ export interface DeviceOptions {
   clock: Clock;
   random: Random;
   cloud: ShopCloud;
-  programs: Programs;
+  /** Those that are opened on it. */
+  programs: Partial<Programs>;
   story: Story;
 }
 
@@ -116,8 +124,8 @@ export class Device {
     const counter = this.openWindow({ window: { parent }, parent, document: PAGE });
     this.tills.push({
       ...this.pageOf(shell, counter),
-      shell: programs.shell(shell.globals),
-      counter: programs.counter(counter.globals),
+      shell: programs.shell!(shell.globals),
+      counter: programs.counter!(counter.globals),
     });
   }
 
@@ -125,7 +133,13 @@ export class Device {
     const top = {};
     const window = this.openWindow({ window: top, parent: top, document: PAGE });
     this.kitchens.push(this.pageOf(window));
-    this.options.programs.kitchen(window.globals).openKitchen();
+    this.options.programs.kitchen!(window.globals).openKitchen();
+  }
+
+  openEditor(): EditorPage {
+    const top = {};
+    const window = this.openWindow({ window: top, parent: top, document: PAGE });
+    return { ...this.pageOf(window), editor: this.options.programs.editor!(window.globals) };
   }
 
   private pageOf(...windows: BrowserWindow[]): Page {
@@ -151,7 +165,7 @@ export class Device {
     this.closeWindows(page);
   }
 
-  private closeWindows({ windows }: Page): void {
+  closeWindows({ windows }: Page): void {
     this.windows = this.windows.filter((window) => !windows.includes(window));
     for (const window of windows) {
       window.close();

@@ -5,7 +5,14 @@ import { type CardCharge, newestCharges } from "../../../local/card-reader/charg
 import { approve, cardEndpoints, decline } from "../../../local/card-reader/endpoints";
 import { commitWrites } from "../../../local/database/protocol/writes";
 import { DatabaseRefusal } from "../../../local/database/refusal";
-import { type Fields, type StoredDocument, Timestamp, type Value } from "../../../local/database/types";
+import {
+  DocumentReference,
+  type Fields,
+  type StoredDocument,
+  Timestamp,
+  type Value,
+} from "../../../local/database/types";
+import { NAME } from "../../../local/database/values";
 import { createOrderCheck } from "../../../local/functions/order-check";
 import { syncOrderOps, withOrderOps } from "../../../local/functions/order-ops";
 import { orderFunctions } from "../../../local/functions/orders";
@@ -121,7 +128,11 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
       if (id !== undefined) return [database.get(`${query.collection}/${id}`) ?? []].flat();
       return database.query({
         ...query,
-        where: where.map(([field, is, value]) => [field, is, toValue(value)]),
+        where: where.map(([field, is, value]) => [
+          field,
+          is,
+          field === NAME ? new DocumentReference(`${query.collection}/${value}`) : toValue(value),
+        ]),
       });
     },
     split: (id) => splitElsewhere(database, BRANCH, id),

@@ -66,6 +66,9 @@ const FATES = ["never arrives", "answer lost", "no answer at all", "late answer"
 const BROKEN: CallOutcome = { refusal: { code: "internal", message: "internal" } };
 const REFUSABLE = ["placeOrder", "updateOrderPayment", "updateOrderItemsInline"];
 const REFUSED: CallOutcome = { refusal: { code: "failed-precondition", message: "The books are closed." } };
+const NO_RIGHT: CallOutcome = {
+  refusal: { code: "permission-denied", message: "Insufficient permissions." },
+};
 const GIVEN_UP: CallOutcome = { refusal: { code: "deadline-exceeded", message: "deadline-exceeded" } };
 const UNREACHED: CallOutcome = { refusal: { code: "unavailable", message: "Could not reach the cloud." } };
 
@@ -75,6 +78,10 @@ export class Line {
   trouble = 0;
   /** Whether the cloud decides against all orders and payments. */
   isRefused = false;
+  /** Whether what has arrived once can arrive again. */
+  mayRepeat = true;
+  /** Which documents the account has lost the right to write. */
+  lockedPaths: RegExp | undefined;
   private isUp = true;
   private readonly live = new Set<LiveQuery>();
   /** What the kit keeps on the device of each query's last result. */
@@ -146,7 +153,10 @@ export class Line {
         new Promise((resolve) => {
           const answer = (ms: number, outcome = UNREACHED) => later(ms, () => resolve(outcome));
           answer(MINUTE);
-          this.send("a transaction", () => this.cloud.commit(writes), answer);
+          const isLocked = writes.some((write) =>
+            this.lockedPaths?.test(JSON.stringify(write.update ?? write.delete)),
+          );
+          this.send("a transaction", async () => (isLocked ? NO_RIGHT : this.cloud.commit(writes)), answer);
         }),
       write: (writes) =>
         new Promise((resolve) => this.outbox.add(writes, (outcome) => later(0, () => resolve(outcome)))),
@@ -193,7 +203,8 @@ export class Line {
       else answer(fate === "late answer" ? this.random.whole(5_000, 60_000) : this.latency(), outcome);
     };
     this.clock.after(this.latency(), carryOut);
-    if (fate === "arrives twice") this.clock.after(this.random.whole(100, 20_000), carryOut);
+    if (fate === "arrives twice" && this.mayRepeat)
+      this.clock.after(this.random.whole(100, 20_000), carryOut);
   }
 
   /** Whoever asks again for an order that is there gets it, whatever has changed since. */

@@ -3,7 +3,7 @@
  * without the network too, and leaves the rest to the device's `connection`.
  */
 import type { CallOutcome, Connection, Found, KitQuery } from "./connection";
-import { type KitWrite, ROOT, type SetOptions, setting, updating } from "./writes";
+import { type KitWrite, ROOT, type SetOptions, setting, updating, updatingAt } from "./writes";
 
 export { deleteField, FieldPath, increment, serverTimestamp } from "./writes";
 
@@ -93,6 +93,7 @@ export const doc = (within: Place, ...names: string[]): Reference => {
 export const where = (...condition: NonNullable<KitQuery["where"]>[number]): Clause => ({
   where: [condition],
 });
+export const documentId = () => "__name__";
 export const orderBy = (field: string, direction: "asc" | "desc" = "asc"): Clause => ({
   orderBy: [[field, direction]],
 });
@@ -187,8 +188,12 @@ class Transaction {
   set({ path }: Reference, data: object, options?: SetOptions): void {
     this.writes.set(path, setting(path, data, options));
   }
-  update({ path }: Reference, data: object): void {
-    this.writes.set(path, updating(path, data));
+  update({ path }: Reference, ...changes: [object] | [object, ...unknown[]]): void {
+    const write = changes.length === 1 ? updating(path, changes[0]) : updatingAt(path, changes);
+    this.writes.set(path, write);
+  }
+  delete({ path }: Reference): void {
+    this.writes.set(path, { delete: `${ROOT}/${path}` });
   }
   /** What was only read must not have changed either. */
   listWrites(): KitWrite[] {

@@ -43,6 +43,24 @@ export function updating(path: string, data: object): KitWrite {
   return { ...toWrite(path, data, named), currentDocument: { exists: true } };
 }
 
+/** The same for single entries of records in it: paths and values, one after the other. */
+export function updatingAt(path: string, changes: readonly unknown[]): KitWrite {
+  const data = {};
+  const named: string[][] = [];
+  for (let at = 0; at < changes.length; at += 2) {
+    const { names } = changes[at] as FieldPath;
+    const last = names.at(-1)!;
+    let record: Record<string, unknown> = data;
+    for (const name of names.slice(0, -1)) {
+      record[name] ??= {};
+      record = record[name] as Record<string, unknown>;
+    }
+    record[last] = changes[at + 1];
+    named.push(names);
+  }
+  return { ...toWrite(path, data, named), currentDocument: { exists: true } };
+}
+
 /** `changed` names the fields that are replaced; without it all are. */
 function toWrite(path: string, data: object, changed?: string[][] | "leaves"): KitWrite {
   const leaves: string[] = [];

@@ -17,13 +17,13 @@ export interface BrainMenuState extends MenuMaps, Pick<MenuBundle, "manifest" | 
   raw: MenuState;
 }
 
-/** `submenus` are those of the view that have documents of their own. */
+/** `submenus` are those of a card view that have documents of their own. */
 export function toMenuState(
   { raw: stored, manifest, savedAt, sourcePath }: MenuBundle,
   view: Pick<BrainMenuState, "branch" | "viewId" | "systemType">,
-  submenus: Documents = {},
+  submenus?: Documents,
 ): BrainMenuState {
-  const raw = view.systemType === "m2" ? stored : joinMenu({ ...submenus, menustate: { ...stored } });
+  const raw = submenus ? joinMenu({ ...submenus, menustate: { ...stored } }) : stored;
   const publishedAt = toMillis(raw.publishedAt) || undefined;
   return {
     ...view,
