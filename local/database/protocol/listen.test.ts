@@ -75,3 +75,10 @@ test("whoever is taken off a restaurant hears nothing more of it", async () => {
   await takeOrder("1");
   expect(heard.join()).not.toContain("orders/1");
 });
+
+test("windows that share a device's copy miss no order of a query that came second", async () => {
+  await takeOrder("1");
+  const timeOf = (heard: string[]) => JSON.parse(heard.at(-1)!).targetChange.readTime as string;
+  const [first, second] = [follow("EQUAL"), follow("EQUAL")].map(timeOf);
+  expect(second! > first!).toBe(true);
+});

@@ -67,11 +67,11 @@ function show(): Promise<void> {
     });
     const others = readPaidToday(branch, now);
     // the hours only say how much of the day is over, and there are usual ones
-    const hours = readDocument(viewPathFor(placeOf({ branch }))).then(
+    const hours = awaitAnswer(readDocument(viewPathFor(placeOf({ branch })))).then(
       (view) => view.data(),
       (error) => console.warn("[NET] The hours could not be read:", error),
     );
-    const costs = loadCosts(branch).catch((error) => {
+    const costs = awaitAnswer(loadCosts(branch)).catch((error) => {
       console.warn("[NET] The costs could not be read:", error);
       return undefined;
     });
