@@ -32,10 +32,13 @@ function lineLength(words: readonly string[], lines: number): number {
   return Math.max(1, Math.min(...lengths));
 }
 
-/** What else is said takes the name's second line; without a picture there may be room for two more. */
-function lettersOf({ title, detail, set, imageUrl }: CardFace): string {
+/**
+ * What else is said takes a line from the name, where an option or a picture leaves it no more than two. Without either
+ * there may be room for four.
+ */
+function lettersOf({ title, detail, set, imageUrl, group }: CardFace): string {
   const words = title.trim().split(/\s+/);
-  if (detail || set) return `--letters:${lineLength(words, 1)}`;
+  if (detail || set) return `--letters:${lineLength(words, imageUrl || group ? 1 : 2)}`;
   const letters = `--letters:${lineLength(words, 2)}`;
   return imageUrl ? letters : `${letters};--letters-of-four:${lineLength(words, 4)}`;
 }
