@@ -22,7 +22,7 @@ interface Ticket {
 
 const STATIONS = ["main", COLD];
 
-/** Each dish was asked for once, and each ticket came out once; of what did not come out staff were told. */
+/** Each dish was asked for once, and each ticket came out once; of what did not come out each till has told. */
 export function checkKitchen({ shop }: Run): void {
   const tickets = shop.cloud
     .find({ collection: `branches/${BRANCH}/printJobs` })
@@ -57,7 +57,7 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
     if (at >= 0) papers.splice(at, 1);
     return at >= 0;
   };
-  const isTold = ({ id }: Ticket) => shop.devices.some(({ toldOfTickets }) => toldOfTickets.get(id));
+  const isTold = ({ id }: Ticket) => shop.devices.every(({ toldOfTickets }) => toldOfTickets.get(id));
   for (const ticket of tickets.filter(({ status }) => status !== "error")) {
     if (ticket.status !== "done" || !takeAway(ticket)) shop.fault("kitchen", `lacks ${ticket.text}`);
   }

@@ -4,6 +4,7 @@ import {
   increment,
   query,
   serverTimestamp,
+  Timestamp,
   type UpdateData,
   updateDoc,
   waitForPendingWrites,
@@ -38,15 +39,22 @@ const LOOK_AGAIN = 10 * SECOND;
 /** A ticket that old would only be cooked by mistake. */
 const GIVEN_UP_AFTER = 12 * HOUR;
 
-/** Follows all jobs that are not done, whoever they are for. */
-export function followOpenJobs(take: (jobs: readonly Job[]) => void): () => void {
-  const found = new Map<string, Job[]>();
-  const endings = ["pending", "printing"].map((status) =>
+/** Follows all jobs that are not done, whoever they are for; on request also those that failed since then. */
+export function followOpenJobs(take: (jobs: readonly Job[]) => void, failedSince?: number): () => void {
+  const found = new Map<number, Job[]>();
+  const wanted = [
+    [where("status", "==", "pending")],
+    [where("status", "==", "printing")],
+    ...(failedSince
+      ? [[where("status", "==", "error"), where("requestedAt", ">=", Timestamp.fromMillis(failedSince))]]
+      : []),
+  ];
+  const endings = wanted.map((conditions, at) =>
     followQuery(
-      query(branchCollection("printJobs"), where("status", "==", status)),
+      query(branchCollection("printJobs"), ...conditions),
       (result) => {
         found.set(
-          status,
+          at,
           result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id })),
         );
         const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;

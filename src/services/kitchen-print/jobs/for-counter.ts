@@ -1,8 +1,8 @@
 import { doc, getDocFromServer, serverTimestamp, updateDoc } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
-import { firstText, messageOf, textOf, wordOf } from "../../../base/text";
-import { MINUTE, SECOND } from "../../../base/time";
+import { firstText, messageOf, recordOf, textOf, wordOf } from "../../../base/text";
+import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { getStoredDeviceId } from "../../devices/binding";
 import { printByContext } from "../../printing/print";
@@ -34,21 +34,23 @@ export const ticketTroubles = createSignal<TicketTrouble | { jobId: string; sent
 export function startPanelPrintJobs(branch: string): () => void {
   const endings = [followKitchenPrinters(branch)];
   const deviceId = getStoredDeviceId();
-  let hasPrinted = (_: Job) => false;
+  let isSeenTo = (_: Job) => false;
+  let isAboutToPrint = (_: Job) => false;
   // somebody's own browser has none, and no printers either
   if (deviceId !== "") {
+    const takes = (job: Job) => {
+      const own = findOwnBindings();
+      return (
+        !isPanelRoutedJob(job) &&
+        textOf(job.targetDeviceId) === deviceId &&
+        own !== undefined &&
+        mayPrintJob(own, job) &&
+        (areKitchenPrintersKnown() || !isKv2CloudPrintJob(job))
+      );
+    };
     const consumer = consumeJobs({
       deviceId,
-      takes(job) {
-        const own = findOwnBindings();
-        return (
-          !isPanelRoutedJob(job) &&
-          textOf(job.targetDeviceId) === deviceId &&
-          own !== undefined &&
-          mayPrintJob(own, job) &&
-          (areKitchenPrintersKnown() || !isKv2CloudPrintJob(job))
-        );
-      },
+      takes,
       print: (order, job) => {
         if (isKv2CloudPrintJob(job) && getKitchenPrinters().length > 0) return printCloudJob(order, job);
         const isTicket = wordOf(job.kind) === "kitchen_ticket";
@@ -61,11 +63,12 @@ export function startPanelPrintJobs(branch: string): () => void {
         ticketTroubles.emit({
           jobId: job.id,
           order: numberOf(job),
-          sentence: `${help ?? `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`}`,
+          sentence: help ?? failureText(job, error),
           printAgain: () => consumer.printAgain(job),
         }),
     });
-    hasPrinted = consumer.hasPrinted;
+    isSeenTo = consumer.hasPrinted;
+    isAboutToPrint = takes;
     endings.push(
       consumer.end,
       followOwnBindings(),
@@ -73,7 +76,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       ownBindingsChanged.listen(consumer.look),
     );
   }
-  endings.push(watchWaitingJobs((job) => hasPrinted(job)));
+  endings.push(watchMissingTickets({ isSeenTo, isAboutToPrint }));
   return () => {
     for (const end of endings) end();
   };
@@ -87,35 +90,51 @@ function printerOf(job: Job): string {
   return getKitchenPrinters().find((printer) => printer.id === id)?.name ?? (id || job.profileId);
 }
 
-/** Whoever the job is for: that device may be the one that is off. */
-function watchWaitingJobs(hasPrinted: (job: Job) => boolean): () => void {
+const failureText = (job: Job, error: string) =>
+  `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`;
+
+/** What this window knows of a job by itself. */
+interface OwnJobs {
+  /** It came out here, or failed here, and was told. */
+  isSeenTo: (job: Job) => boolean;
+  isAboutToPrint: (job: Job) => boolean;
+}
+
+/**
+ * After a minute every counter hears of a ticket that waits or has failed, whoever it is for: that device may be off, or
+ * nobody may stand there.
+ */
+function watchMissingTickets({ isSeenTo, isAboutToPrint }: OwnJobs): () => void {
   let jobs: readonly Job[] = [];
-  const told = new Set<string>();
-  /** Those told that have not come out since, as far as is known. */
-  const waiting = new Set<string>();
+  /** By job, the sentence that stands on the screen. */
+  const told = new Map<string, string>();
+  const sentenceOf = (job: Job) => {
+    if (job.status === "error")
+      return textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
+    if (isPanelRoutedJob(job))
+      return "The receipt that the kitchen is to print is still waiting. See whether the kitchen's device is on and online.";
+    if (isAboutToPrint(job))
+      return `The ticket for ${printerOf(job)} is late. This till is about to print it.`;
+    return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
+  };
   const look = () => {
     for (const job of jobs) {
-      if (told.has(job.id) || hasPrinted(job) || ageOf(job, currentTime()) < MINUTE) continue;
-      told.add(job.id);
-      waiting.add(job.id);
-      const sentence = isPanelRoutedJob(job)
-        ? "The receipt that the kitchen is to print is still waiting. See whether the kitchen's device is on and online."
-        : `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
+      if (isSeenTo(job) || ageOf(job, currentTime()) < MINUTE) continue;
+      const sentence = sentenceOf(job);
+      if (told.get(job.id) === sentence) continue;
+      told.set(job.id, sentence);
       ticketTroubles.emit({ jobId: job.id, order: numberOf(job), sentence });
     }
   };
   const takeBack = async (jobId: string) => {
-    waiting.delete(jobId);
     const job = await getDocFromServer(doc(branchCollection("printJobs"), jobId)).catch(() => undefined);
-    const status = job?.get("status");
-    if (status === "done") ticketTroubles.emit({ jobId });
-    else if (status !== "error") waiting.add(jobId);
+    if (job?.get("status") === "done" && told.delete(jobId)) ticketTroubles.emit({ jobId });
   };
   const endFollowing = followOpenJobs((found) => {
     jobs = found;
-    for (const jobId of waiting) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
+    for (const jobId of told.keys()) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
     look();
-  });
+  }, currentTime() - HOUR);
   const timer = setInterval(look, 10 * SECOND);
   return () => {
     endFollowing();

@@ -156,7 +156,8 @@ function createKitchen(printers: KitchenPrintV2Printer[] = stations) {
       const units = (items as { name: string; quantity: number }[]).map(
         ({ name, quantity }) => `${quantity} ${name}`,
       );
-      return `${printer.id} ${number}: ${type === "cancel_after_kitchen" ? "not " : ""}${units.join(", ")}`;
+      const kind = type === "cancel_after_kitchen" ? "not " : ticket.__kitchenAddition ? "added " : "";
+      return `${printer.id} ${number}: ${kind}${units.join(", ")}`;
     });
   }
 }
@@ -168,8 +169,8 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
   expect(cook({ items: [dish] })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
   expect(cook({ items: [dish] })).toEqual([]);
   expect(cook({ items: [{ ...dish, quantity: 3 }, dessert] })).toEqual([
-    "kitchen 2: 1 Rings, 1 Pie",
-    "fryer 2: 1 Rings",
+    "kitchen 2: added 1 Rings, 1 Pie",
+    "fryer 2: added 1 Rings",
   ]);
   expect(cook({ items: [dish] })).toEqual(["kitchen 3: not 1 Rings, 1 Pie", "fryer 3: not 1 Rings"]);
   // taken apart: the bills have what the kitchen made, and one of them orders something more
@@ -177,7 +178,7 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
   const bill = { parentOrderId: "o1", isVisibleToKitchen: false };
   const half = { ...dish, quantity: 1, kitchenQuantity: 1 };
   expect(cook({ ...bill, id: "o2", items: [half] })).toEqual([]);
-  expect(cook({ ...bill, id: "o3", items: [half, dessert] })).toEqual(["kitchen 1: 1 Pie"]);
+  expect(cook({ ...bill, id: "o3", items: [half, dessert] })).toEqual(["kitchen 1: added 1 Pie"]);
   expect(cook({ ...bill, id: "o3", items: [half, dessert], noshow: true })).toEqual([
     "kitchen 2: not 1 Rings, 1 Pie",
     "fryer 1: not 1 Rings",
@@ -192,16 +193,19 @@ test("a dish that is wanted otherwise is taken back and asked for anew, where th
     return { items: [{ lineId: "a", name: "Burger", quantity: 2, path }] };
   };
   expect(cook(burger("Rare"))).toEqual(["kitchen 1: 2 Burger", "fryer 1: 2 Fries and soda"]);
-  const changed = ["kitchen 2: 2 Burger", "kitchen 3: not 2 Burger"];
+  const changed = ["kitchen 2: not 2 Burger", "kitchen 3: added 2 Burger"];
   expect(cook(burger("Rare", "No nuts"))).toEqual(changed);
   expect(cook(burger("No nuts", "Rare"))).toEqual([]);
   const bill = { id: "o2", mergedFrom: ["o1"], isVisibleToKitchen: false };
   expect(cook({ ...bill, ...burger("No nuts", "Rare") })).toEqual([]);
-  expect(cook({ ...bill, ...burger("No nuts") })).toEqual(["kitchen 1: 2 Burger", "kitchen 2: not 2 Burger"]);
+  expect(cook({ ...bill, ...burger("No nuts") })).toEqual([
+    "kitchen 1: not 2 Burger",
+    "kitchen 2: added 2 Burger",
+  ]);
   expect(cook({ ...bill, ...burger("No nuts") })).toEqual([]);
   expect(cook({ items: [{ ...burger("No nuts", "Rare").items[0], path: [] }] })).toEqual([
-    "kitchen 4: 2 Burger",
-    "kitchen 5: not 2 Burger",
+    "kitchen 4: not 2 Burger",
+    "kitchen 5: added 2 Burger",
     "fryer 2: not 2 Fries and soda",
   ]);
 });
@@ -215,7 +219,7 @@ test("a station that is added later makes what is ordered from then on", () => {
   expect(cook(rings(2))).toEqual(["kitchen 1: 2 Rings"]);
   printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
   expect(cook(rings(2))).toEqual([]);
-  expect(cook(rings(3))).toEqual(["kitchen 2: 1 Rings", "printer-2000000000000 1: 1 Rings"]);
+  expect(cook(rings(3))).toEqual(["kitchen 2: added 1 Rings", "printer-2000000000000 1: added 1 Rings"]);
   const shake = { id: "s", label: "Shake", extraPrinterRoutes: ["new"] };
   const meal = (...path: object[]) => ({
     ...{ id: "o9", items: [{ lineId: "b", name: "Burger", quantity: 1, path }] },
@@ -223,7 +227,7 @@ test("a station that is added later makes what is ordered from then on", () => {
   printers.pop();
   cook(meal());
   printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
-  expect(cook(meal(shake)).at(-1)).toBe("printer-2000000000000 1: 1 Shake");
+  expect(cook(meal(shake)).at(-1)).toBe("printer-2000000000000 1: added 1 Shake");
   expect(cook(meal(shake))).toEqual([]);
 });
 
@@ -251,7 +255,7 @@ test("a bill that is taken apart or put together again and again is cooked once,
   expect(cook(soup(3))).toEqual(["kitchen 1: 3 Soup"]);
   // a fourth one was added a moment before the guests asked to pay apart
   const parts = [bill("o2", 1, { parentOrderId: "o1" }), bill("o3", 3, { parentOrderId: "o1" })];
-  expect(cook({ ...soup(4), isSplitParent: true }, ...parts)).toEqual(["kitchen 1: 1 Soup"]);
+  expect(cook({ ...soup(4), isSplitParent: true }, ...parts)).toEqual(["kitchen 1: added 1 Soup"]);
   expect(
     cook(
       { ...parts[1], isSplitParent: true },

@@ -53,8 +53,8 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
       isFor(job, printers[0]!) && (readTime(job.requestedAt) ?? Infinity) < addedAt(printer);
     const jobsOf = (id: string) =>
       jobs.filter((job) => job.orderId === id && !isCopy(job) && (isFor(job, printer) || isPast(job)));
-    const told = jobsOf(orderIdOf(order));
-    const had = unitsOn(told, printer);
+    const had = unitsOn(jobsOf(orderIdOf(order)), printer);
+    const isAddition = hadTickets(order, orders, (id) => jobsOf(id).length > 0);
     const past: Past = {
       orders,
       toldFor: (id, lineId) => unitsOn(jobsOf(id), printer).get(lineId),
@@ -88,13 +88,33 @@ export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitc
     const takenItems = itemsOf(false);
     const fresh: PrintedOrder = {
       ...withItems(order, itemsOf(true)),
-      ...((told.length > 0 || takenItems.length > 0) && { __kitchenAddition: true }),
+      ...((isAddition || takenItems.length > 0) && { __kitchenAddition: true }),
     };
     const taken: PrintedOrder = { ...withItems(order, takenItems), type: "cancel_after_kitchen" };
-    return [fresh, taken]
+    // who reads "no onion after all" stops the old one first
+    return [taken, fresh]
       .filter((ticket) => (ticket.items as object[]).length > 0 && hasContentFor(ticket, printer))
       .map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
+}
+
+/** Also of an order that the bill was made of: a ticket like the first one would be taken for a repeat of it. */
+function hadTickets(
+  order: OrderRow,
+  orders: readonly OrderRow[],
+  isTold: (id: string) => boolean,
+  seen = new Set<string>(),
+): boolean {
+  const id = orderIdOf(order);
+  if (seen.has(id)) return false;
+  seen.add(id);
+  return (
+    isTold(id) ||
+    sourcesOf(order).some((source) => {
+      const row = orders.find((each) => orderIdOf(each) === source);
+      return row ? hadTickets(row, orders, isTold, seen) : isTold(source);
+    })
+  );
 }
 
 const isCopy = ({ orderPayload }: Partial<PrintJob>) => orderPayload?.__kitchenReceiptCopy === true;
