@@ -14,3 +14,8 @@ export function withLimit<T>(work: Promise<T>, limitMs: number, message = "No an
 export function delay(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
 }
+
+/** For a part of the page that it cannot do without: what the network kept away is loaded a moment later. */
+export function loadForSure<Part>(load: () => Promise<Part>): Promise<Part> {
+  return load().catch(() => delay(2_000).then(() => loadForSure(load)));
+}

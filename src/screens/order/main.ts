@@ -1,6 +1,7 @@
 import "./start/start";
 import "./commands";
 
+import { loadForSure } from "../../base/wait";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { buildRegions } from "./regions";
@@ -10,6 +11,9 @@ import { startScreen } from "./start/screen";
 const root = document.body.appendChild(document.createElement("div"));
 root.className = "order-screen";
 fitToWindow(root);
+
+/** In a frame the screen around it is the counter, and nothing of one is loaded. */
+const alone = parent === window ? loadForSure(() => import("./session/alone")) : undefined;
 
 startSignIn({
   element: root,
@@ -23,5 +27,6 @@ startSignIn({
   onSignedIn(context, askAndLogOut) {
     logOut.fill(() => void askAndLogOut());
     startScreen(context, buildRegions(root));
+    void alone?.then(({ startAlone }) => startAlone(context));
   },
 });

@@ -1,6 +1,7 @@
 import "./start";
 
 import { readFlag, wordOf } from "../../base/text";
+import { loadForSure } from "../../base/wait";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
@@ -12,9 +13,8 @@ import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
-import { branchFault, bringAskedOrder, followOrder } from "./load";
 import { hideResult } from "./result";
-import { getOrder, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
+import { isShown, onDraw, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -36,6 +36,9 @@ if (parent !== window) {
   });
 }
 
+/** In a frame the screen around it is the counter, and nothing of one is loaded. */
+const alone = parent === window ? loadForSure(() => import("./alone")) : undefined;
+
 startSignIn({
   element: root,
   login: { title: "Payment", subtitle: "Sign in to take payments", footer: "Corvanta · Point of sale" },
@@ -55,26 +58,9 @@ async function start(context: RestaurantContext): Promise<void> {
   if (/^(1|true|yes|on|0|false|no|off)$/.test(testMode)) setPaymentTestModeOverride(readFlag(testMode));
   const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
-  if (parent !== window) {
-    await takeOrdersOfShell();
-    takeUpCharges();
-    return;
-  }
-  const fault = branchFault(address.get("branchCode") ?? address.get("branch") ?? "");
-  if (fault) {
-    say(fault, true);
-    return;
-  }
-  const { startCounter } = await import("../../services/counter/start");
-  const { store } = await startCounter(context, { notices: document.body });
-  useOrders(store, window);
+  if (alone) return (await alone).startAlone(context);
+  await takeOrdersOfShell();
   takeUpCharges();
-  if (address.get("shell") === "v2" && readFlag(address.get("localOnly"))) {
-    if (!getOrder()) say("Order not found locally.", true);
-    return;
-  }
-  followOrder(store);
-  await bringAskedOrder();
 }
 
 /** The shell has its orders as soon as the device's store is read, and set right after a power cut. */

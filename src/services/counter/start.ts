@@ -9,7 +9,6 @@ import { recoverUnsentWork } from "../outbox/journal";
 import { sendQueuedWork } from "../sign-in/queues";
 import { followCloudState } from "./cloud-state";
 import { type DayWork, followDays } from "./days";
-import { followDeadTasks } from "./dead-tasks";
 import { startNotices } from "./notices/start";
 import { initPanelWarningBanner } from "./notices/warning-banner";
 import { warnOfWrongClock } from "./notices/wrong-clock";
@@ -23,7 +22,8 @@ import type { CounterPage } from "./page";
 export async function startCounter(context: RestaurantContext, page: CounterPage): Promise<DayWork> {
   initPanelWarningBanner(page.notices);
   warnOfWrongClock();
-  followDeadTasks();
+  // for technicians: nobody at the counter waits for it
+  import("./dead-tasks").then(({ followDeadTasks }) => followDeadTasks(), console.error);
   if (!page.isLocalOnly) followTaxRate(context.branch);
   await recoverUnsentWork().catch((error) =>
     console.error("[COUNTER] What was taken right before a power cut cannot be found:", error),

@@ -10,7 +10,6 @@ import { startCart } from "../cart/box";
 import { takeCommands } from "../commands";
 import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
-import { openAskedOrder } from "../session/asked";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
 import { change, onDraw, redraw } from "../state";
@@ -30,11 +29,6 @@ export function startScreen(context: RestaurantContext, { header, menu, cart, ba
   onDraw(() => render(orderButtons(), bar));
   if (header) onDraw(() => render(orderHeader(), header));
   takeCommands();
-  if (parent === window) {
-    // in a frame the screen around it is the counter
-    const counter = import("../../../services/counter/start").then(({ startCounter }) =>
-      startCounter(context, { notices: document.body, isLocalOnly: isLocalOnly() }),
-    );
-    void openAskedOrder(counter);
-  } else if (!isLocalOnly()) followTaxRate(context.branch);
+  // as a counter it does so itself
+  if (parent !== window && !isLocalOnly()) followTaxRate(context.branch);
 }

@@ -1,5 +1,4 @@
 import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "../../../services/counter/days";
-import { clearDeletedOrders } from "../../../services/counter/dead-tasks";
 import { ZelEventSourcing } from "../../../services/ledger";
 import type { OrderStore } from "../../../services/ledger/order-store";
 import type { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
@@ -64,6 +63,7 @@ export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): 
     },
     __paymentOutboxDeadLetter: () => listDeadLetters(QUEUES.payments),
     __paymentOutboxRequeueDead: () => requeueDeadLetters(QUEUES.payments),
-    __paymentOutboxClearDeleted: clearDeletedOrders,
+    __paymentOutboxClearDeleted: async () =>
+      (await import("../../../services/counter/dead-tasks")).clearDeletedOrders(),
   } satisfies Partial<Window>);
 }

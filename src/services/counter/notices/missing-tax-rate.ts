@@ -1,3 +1,4 @@
+import { showToast } from "../../../ui/overlays/toast";
 import { getTaxRate, isTaxRateMissing, taxRateChanged } from "../../orders/tax-rate";
 import { showPanelWarningBanner } from "./warning-banner";
 
@@ -7,7 +8,11 @@ export function tellOfMissingTaxRate(): void {
   const tell = () => {
     takeAway();
     if (!isTaxRateMissing()) return;
-    const work = async () => (await import("../../orders/views/tax-rate")).openTaxRate();
+    const work = () =>
+      import("../../orders/views/tax-rate").then(
+        ({ openTaxRate }) => openTaxRate(),
+        () => showToast("This could not be opened. Check the connection, then try again.", "error"),
+      );
     takeAway = showPanelWarningBanner(
       `Nobody has set this branch's tax rate: its orders are charged ${getTaxRate()}%. Set it before the first order.`,
       { persist: false, action: { label: "Set tax rate", work } },

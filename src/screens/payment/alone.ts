@@ -1,16 +1,41 @@
 import { doc } from "firebase/firestore";
-import { messageOf } from "../../base/text";
+import { messageOf, readFlag } from "../../base/text";
 import { branchCollection } from "../../services/cloud/branch";
 import { followDocument } from "../../services/cloud/follow";
 import { bringOrder } from "../../services/counter/bring-order";
-import { findRestaurantContext, getAllowedBranches } from "../../services/identity/context";
+import { startCounter } from "../../services/counter/start";
+import {
+  findRestaurantContext,
+  getAllowedBranches,
+  type RestaurantContext,
+} from "../../services/identity/context";
 import { isLikelyLocalId } from "../../services/orders/rules/ids";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
-import { getOrder, getPayment, say } from "./state";
+import { takeUpCharges } from "../../services/payments/card/run";
+import { getOrder, getPayment, say, useOrders } from "./state";
+
+/** Without the shell around it, the screen is a counter itself, for the order that its address names. */
+export async function startAlone(context: RestaurantContext): Promise<void> {
+  const address = new URLSearchParams(location.search);
+  const fault = branchFault(address.get("branchCode") ?? address.get("branch") ?? "");
+  if (fault) {
+    say(fault, true);
+    return;
+  }
+  const { store } = await startCounter(context, { notices: document.body });
+  useOrders(store, window);
+  takeUpCharges();
+  if (address.get("shell") === "v2" && readFlag(address.get("localOnly"))) {
+    if (!getOrder()) say("Order not found locally.", true);
+    return;
+  }
+  followOrder(store);
+  await bringAskedOrder();
+}
 
 /** Why this device must not look for an order of that branch: here the same number is another guest's. */
-export function branchFault(branch: string): string | undefined {
+function branchFault(branch: string): string | undefined {
   if (branch === "" || branch === findRestaurantContext()?.branch) return undefined;
   return getAllowedBranches().includes(branch)
     ? "This order belongs to another branch. Log in there to pay it."
@@ -18,7 +43,7 @@ export function branchFault(branch: string): string | undefined {
 }
 
 /** For an order of another day, or one that this device has not heard of yet. */
-export async function bringAskedOrder(): Promise<void> {
+async function bringAskedOrder(): Promise<void> {
   const payment = getPayment();
   if (!payment || getOrder()) return;
   try {
@@ -33,7 +58,7 @@ export async function bringAskedOrder(): Promise<void> {
  * Without the shell nobody else tells this window what other tills do to its order, and what they have taken for it would
  * be asked for again. Midnight does not take it away either.
  */
-export function followOrder(orders: TodayOrdersStore): void {
+function followOrder(orders: TodayOrdersStore): void {
   let followed = "";
   const follow = () => {
     const id = getOrder()?.id ?? "";
