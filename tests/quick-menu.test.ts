@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import type { Fields } from "../local/database/types";
-import { tabMenu } from "../local/demo/menu/card-menu";
+import { cardMenu, tabMenu } from "../local/demo/menu/card-menu";
 import { quickMenu } from "../local/demo/menu/quick-menu";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { startJourneys } from "./journeys";
@@ -113,4 +113,16 @@ test("a menu of cards sells by its last step, and a newer one waits for the next
   await card(till, "Cheeseburger").waitFor();
   await till.getByRole("button", { name: "Clear", exact: true }).click();
   await card(till, "Cheddar Burger").waitFor();
+
+  const menu = cardMenu();
+  await cloud.database.transaction((transaction) =>
+    transaction.set(`${branch}/views/main/menu/menustate`, { ...(menu as Fields), updatedAt: Date.now() }),
+  );
+  await card(till, "Cheeseburger").waitFor();
+  // a submenu that has a document of its own changes without the menu
+  const burgers = JSON.stringify(menu.kioskSubmenus!.sub_burgers).replaceAll("Cheeseburger", "Swiss Burger");
+  await cloud.database.transaction((transaction) =>
+    transaction.set(`${branch}/views/main/menu/sub__sub_burgers`, JSON.parse(burgers)),
+  );
+  await card(till, "Swiss Burger").waitFor();
 });

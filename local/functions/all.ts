@@ -2,6 +2,7 @@ import { reconcileStripeOrder } from "../card-reader/book";
 import { createM2ConnectionToken, createM2PaymentIntent } from "../card-reader/terminal";
 import { generateDeviceSecret } from "./devices";
 import { clearManagerSessionScope, setManagerSessionScope } from "./manager";
+import { cloneViewMenu } from "./menus";
 import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
 import { createPayout } from "./payouts";
@@ -12,6 +13,7 @@ import type { CallableFunctions } from "./types";
 /** Every function that screens can call, by its name. */
 export const callableFunctions: CallableFunctions = {
   clearManagerSessionScope,
+  cloneViewMenu,
   createM2ConnectionToken,
   createM2PaymentIntent,
   createPayout,

@@ -235,6 +235,14 @@ test("menus leave room for orders, and none leaves the screen for want of room",
     Brain.saveMenuState({ viewId: each, menustate: large(price) });
   }
   expect(stored()).toEqual(["three", "four"]);
+  // the counter's stays, whatever else is opened here
+  goTo("one");
+  now.mockReturnValue(0);
+  Brain.saveMenuState({ viewId: "one", menustate: large(0) });
+  now.mockReturnValue(9);
+  for (const each of ["two", "three"])
+    Brain.saveMenuState({ viewId: each, menustate: large(views.indexOf(each)) });
+  expect(stored()).toEqual(["one", "three"]);
   now.mockRestore();
   localStorage.setItem("orders", "x".repeat(2_500_000));
   expect(views.map(priceOf)).toEqual([0, 1, 2, 3]);

@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { getActiveViewIdSafe, getEditorView } from "./place";
-import { addView, readEditorViews, renameView } from "./views";
+import { addView, cloneView, readEditorViews, renameView } from "./views";
 
 let own: SignedInForTest;
 
@@ -33,6 +33,19 @@ test("a new view has an empty menu of its own, and none takes away what the coun
 
   await renameView(view("lunch_menu_2"), "Lunch ");
   expect(await readEditorViews()).toEqual([{ id: "lunch_menu_2", name: "Lunch", systemType: "new_panel" }]);
+
+  const beside = (viewId: string, name: string) => at(menuPathFor(view(viewId)).replace("menustate", name));
+  await setDoc(beside("lunch_menu_2", "sub__soups"), { id: "soups" });
+  await add("Supper");
+  await setDoc(beside("supper", "sub__old"), { id: "old" });
+  expect(await cloneView(view("lunch_menu_2"), "Supper")).toEqual({ kind: "taken", id: "supper" });
+  await cloneView(view("lunch_menu_2"), "Supper", { mayReplace: true });
+  const copied = await Promise.all(
+    ["menustate", "sub__soups", "sub__old"].map((name) => getDoc(beside("supper", name))),
+  );
+  expect(copied.map((document) => document.exists())).toEqual([true, true, false]);
+  expect(copied[0]!.get("kioskMenuData.categories")).toEqual([{ id: "soups" }]);
+  await expect(cloneView(view("lunch_menu_2"), "main", { mayReplace: true })).rejects.toThrow("another kind");
   expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);
   await expect(renameView(view("gone"), "Gone")).rejects.toThrow("deleted");
   expect((await getDoc(at(viewPathFor(view("gone"))))).exists()).toBe(false);

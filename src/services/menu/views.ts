@@ -1,8 +1,8 @@
-import { doc, serverTimestamp } from "firebase/firestore";
+import { type DocumentSnapshot, doc, serverTimestamp, type Transaction } from "firebase/firestore";
 import { textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { changeTogether } from "../cloud/branch";
-import { getCloud } from "../cloud/client";
+import { callFunction, getCloud } from "../cloud/client";
 import { refreshView } from "./configs";
 import { menuPathFor, quickMenuMetaPathFor, readCollection, readDocument, viewPathFor } from "./documents";
 import { chooseEditorView, cloudPlaceOf, getBranchSafe, getEditorView, type Place } from "./place";
@@ -64,42 +64,91 @@ export type AddedView =
   /** The person says whether the new one takes its place. Its menu stays in either case. */
   | { kind: "taken"; id: string };
 
+interface AddOptions {
+  branch?: string;
+  /** Somebody has said that it may take the place of the one with its name. */
+  mayReplace?: boolean;
+}
+
 /**
  * Makes a view with an empty menu; its id comes from its name. A menu of the other kind never gives way: a card view named
  * "Main" would take the counter's menu away.
  */
-export async function addView(
-  { name, description = "", systemType }: NewView,
-  { branch = getBranchSafe(), mayReplace = false } = {},
-): Promise<AddedView> {
-  const id = createSafeDocumentId(name);
-  const place = cloudPlaceOf({ branch, viewId: id });
-  const at = (path: string) => doc(getCloud().database, path);
-  const added = await changeTogether(async (transaction): Promise<AddedView> => {
-    const [view, menu, quickMenu, ofBranch] = await Promise.all(
-      [viewPathFor(place), menuPathFor(place), quickMenuMetaPathFor(place), `branches/${branch}`].map(
-        (path) => transaction.get(at(path)),
-      ),
-    );
-    const usual = quickMenu!.exists() ? "m2" : wordOf(ofBranch!.get("systemType")) || "new_panel";
-    const isThere = view!.exists() || quickMenu!.exists();
-    if (isThere && (wordOf(view!.get("systemType")) || usual) !== systemType) {
-      const other = textOf(view!.get("name")) || id;
-      throw new Error(`"${other}" has this name already and is a menu of another kind. Choose another name.`);
-    }
-    if (isThere && !mayReplace) return { kind: "taken", id };
-    const [createdAt, updatedAt] = [serverTimestamp(), serverTimestamp()];
-    const about = { name: name.trim(), description: description.trim() };
-    transaction.set(view!.ref, { ...about, systemType, createdAt, updatedAt, isDefault: false });
-    // without a document it would show the menu that the branch had before it had views
-    if (!menu!.exists()) {
-      transaction.set(menu!.ref, { kioskMenuData: { categories: [] }, kioskSubmenus: {}, updatedAt });
-    }
-    return { kind: "added", id };
-  });
+export async function addView(view: NewView, options: AddOptions = {}): Promise<AddedView> {
+  const place = placeOfNew(view, options);
+  const added = await changeTogether((transaction) => writeView(transaction, place, view, options));
   // which kind of menu it is has to be known before it is opened
   if (added.kind === "added") await refreshView(place).catch(() => undefined);
   return added;
+}
+
+/** Makes a second view with the same menu. The one whose place it takes keeps what else it has, such as its hours. */
+export async function cloneView(
+  source: Place,
+  name: string,
+  { mayReplace }: AddOptions = {},
+): Promise<AddedView> {
+  const { branch, viewId } = cloudPlaceOf(source);
+  const from = await readDocument(viewPathFor({ branch, viewId }));
+  const systemType = wordOf(from.get("systemType")) === "m2" ? "m2" : "new_panel";
+  const view = { name, description: textOf(from.get("description")), systemType } as const;
+  const place = placeOfNew(view, { branch });
+  const found = await changeTogether((transaction) => findView(transaction, place, view));
+  if (found.isThere && !mayReplace) return { kind: "taken", id: place.viewId };
+  // first: a view without a menu would sell the one that the branch had before it had views
+  const request = { branchCode: branch, sourceViewId: viewId, targetViewId: place.viewId };
+  const { ok } = await callFunction("cloneViewMenu", request);
+  if (ok !== true) throw new Error("Failed to clone menu data: Unexpected response");
+  const added = await changeTogether((transaction) =>
+    writeView(transaction, place, view, { mayReplace: true, merge: true }),
+  );
+  await refreshView(place).catch(() => undefined);
+  return added;
+}
+
+const placeOfNew = ({ name }: NewView, { branch }: AddOptions) =>
+  cloudPlaceOf({ branch, viewId: createSafeDocumentId(name) });
+
+/** What stands where a new view is to be. Fails for a menu of another kind. */
+async function findView(transaction: Transaction, place: Place, { systemType }: NewView) {
+  const paths = [
+    viewPathFor(place),
+    menuPathFor(place),
+    quickMenuMetaPathFor(place),
+    `branches/${place.branch}`,
+  ];
+  const found = await Promise.all(paths.map((path) => transaction.get(doc(getCloud().database, path))));
+  const [view, menu, quickMenu, ofBranch] = found as [Found, Found, Found, Found];
+  const isThere = view.exists() || quickMenu.exists();
+  const usual = quickMenu.exists() ? "m2" : wordOf(ofBranch.get("systemType")) || "new_panel";
+  if (isThere && (wordOf(view.get("systemType")) || usual) !== systemType) {
+    const other = textOf(view.get("name")) || place.viewId;
+    throw new Error(`"${other}" has this name already and is a menu of another kind. Choose another name.`);
+  }
+  return { view, menu, isThere };
+}
+
+type Found = DocumentSnapshot;
+
+async function writeView(
+  transaction: Transaction,
+  place: Place,
+  newView: NewView,
+  { mayReplace = false, merge = false }: AddOptions & { merge?: boolean },
+): Promise<AddedView> {
+  const id = place.viewId;
+  const { view, menu, isThere } = await findView(transaction, place, newView);
+  if (isThere && !mayReplace) return { kind: "taken", id };
+  const { name, description = "", systemType } = newView;
+  const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
+  const about = { name: name.trim(), description: description.trim(), systemType, isDefault: false };
+  transaction.set(view.ref, { ...about, ...times }, { merge });
+  // without a document it would show the menu that the branch had before it had views
+  if (!menu.exists() && !merge) {
+    const { updatedAt } = times;
+    transaction.set(menu.ref, { kioskMenuData: { categories: [] }, kioskSubmenus: {}, updatedAt });
+  }
+  return { kind: "added", id };
 }
 
 /** Its id stays. */

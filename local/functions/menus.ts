@@ -1,0 +1,35 @@
+import { textOf } from "../../src/base/text";
+import { SERVER_TIME } from "../database/types";
+import { branchOf } from "./caller";
+import { type CallableFunction, Refusal } from "./types";
+
+/** What stands below a view's menu document. */
+const QUICK_RECORDS = ["menustate/m2QuickItems", "menustate/m2QuickCustomizations"];
+
+/** A copy keeps all ids, and nothing stays of the menu that was there. Tills follow a quick menu by its version. */
+export const cloneViewMenu: CallableFunction<"cloneViewMenu"> = async (data, context) => {
+  const branch = branchOf(data, context);
+  const [source, target] = [textOf(data.sourceViewId), textOf(data.targetViewId)];
+  if ([source, target].some((id) => id === "" || id.includes("/"))) {
+    throw new Refusal("invalid-argument", "Please select a view first.");
+  }
+  if (source === target) return { ok: true };
+  const menuOf = (view: string) => `branches/${branch}/views/${view}/menu`;
+  const versionOf = (view: string) => `branches/${branch}/menuMeta/m2QuickMenu:${view}`;
+  await context.database.transaction((transaction) => {
+    for (const below of ["", ...QUICK_RECORDS.map((name) => `/${name}`)]) {
+      for (const { path } of transaction.query({ collection: menuOf(target) + below }))
+        transaction.delete(path);
+      for (const { path, fields } of transaction.query({ collection: menuOf(source) + below })) {
+        transaction.set(path.replace(menuOf(source), menuOf(target)), fields);
+      }
+    }
+    const menu = transaction.get(`${menuOf(target)}/menustate`);
+    if (menu) transaction.set(menu.path, { ...menu.fields, updatedAt: SERVER_TIME });
+    if (transaction.get(versionOf(source))) {
+      const now = context.now();
+      transaction.set(versionOf(target), { menuVersion: now, updatedAtMs: now, updatedAt: SERVER_TIME });
+    } else transaction.delete(versionOf(target));
+  });
+  return { ok: true };
+};
