@@ -225,7 +225,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
 });
 
 test("a card payment that names a charge counts if the processor has it, and for one order", async () => {
-  const [{ orderId }, { orderId: other }] = [await place(7, "loc_7"), await place(7, "loc_8")];
+  const [{ orderId }, { orderId: other }] = [await place(7, "loc_charged"), await place(7, "loc_uncharged")];
   const pay = (id: string, paymentIntentId: string) =>
     call("updateOrderPayment", {
       orderId: id,
