@@ -5,6 +5,8 @@ import type { TodayOrdersStore } from "../orders/today";
 import { getTodaysState, noteCloudState } from "./orders";
 
 const ANSWER_LIMIT = 10 * SECOND;
+const UNREADABLE =
+  "Today's orders cannot be read from the cloud. It is tried again by itself. If this stays, call support.";
 
 /** Whether the orders are all there are, for everything that shows them. */
 export function followCloudState(store: TodayOrdersStore): void {
@@ -24,7 +26,8 @@ export function followCloudState(store: TodayOrdersStore): void {
     if (detail.event === "cloud_applied") updateLocalDisplayCounterFromCloud(store.listForRender());
     if (detail.event === "snapshot_failed") {
       const [indexUrl] = /https:\/\/[^\s"]+/.exec(detail.message) ?? [];
-      noteCloudState({ message: `Error loading orders: ${detail.message}`, indexUrl });
+      console.error("[ORDERS] Today's orders cannot be read:", detail.message);
+      noteCloudState({ message: UNREADABLE, indexUrl });
     }
   });
   wait();

@@ -1,6 +1,6 @@
 import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { textOf } from "../../base/text";
-import { MINUTE } from "../../base/time";
+import { SECOND } from "../../base/time";
 import { showToast } from "../../ui/overlays/toast";
 import { branchCollection } from "../cloud/branch";
 import { askForDocument } from "../cloud/follow";
@@ -17,16 +17,21 @@ import { getOrdersStore } from "./orders";
  * the device until a person decides: only a payment whose order was deleted has nothing left to wait for.
  */
 export function followDeadTasks(): void {
-  let last = Promise.resolve();
+  let last: Promise<unknown> = Promise.resolve();
+  let isLooking = false;
   // one look after the other: without a connection the first one waits, and a write of the kit does not fail
   const look = () => {
+    isLooking = true;
     last = last
       .then(reportDeadTasks)
       .then(clearDeletedOrders)
-      .then(undefined, (error) => console.warn("[OUTBOX] What was given up could not be reported:", error));
+      .then(undefined, (error) => console.warn("[OUTBOX] What was given up could not be reported:", error))
+      .finally(() => {
+        isLooking = false;
+      });
   };
   addEventListener("zel:outbox", ({ detail }) => detail.event === "task_dead_lettered" && look());
-  setInterval(look, 5 * MINUTE);
+  setInterval(() => isLooking || look(), 30 * SECOND);
   look();
 }
 

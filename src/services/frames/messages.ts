@@ -41,9 +41,6 @@ export interface FrameMessages {
   "zuriz-ivere:reports:hide": object;
   "reports:close": { reason?: string };
 
-  /** The cloud has priced an order differently from what the guest was told. */
-  "zuriz-ivere:price-mismatch": { message: string };
-
   // The order screen tells the shell of an order or draft before the cloud knows it.
   "zuriz-ivere-v2:local-order-created": { order: Record<string, unknown> };
   "zuriz-ivere:local-draft-created": { draftId: string };

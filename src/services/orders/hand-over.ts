@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { taskKey } from "../outbox/entries";
-import { wasNoted } from "../outbox/journal";
+import { notedAt } from "../outbox/journal";
 import { enqueue, QUEUES, readTask } from "../outbox/tasks";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { readResolvedOrder } from "./resolves";
@@ -40,7 +40,8 @@ export function isHandedOver(key: string): boolean {
 
 /** The same after a power cut: then only the journal still knows of an order that had been sent by then. */
 export async function wasHandedOver(key: string): Promise<boolean> {
-  return isHandedOver(key) || (await wasNoted(taskKey(QUEUES.checkout, key)).catch(() => false));
+  const noted = notedAt(taskKey(QUEUES.checkout, key)).catch(() => undefined);
+  return isHandedOver(key) || (await noted) !== undefined;
 }
 
 /**

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { openRecords } from "../../base/records";
 import { taskKey } from "./entries";
-import { recoverUnsentWork, wasNoted } from "./journal";
+import { notedAt, recoverUnsentWork } from "./journal";
 import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "./tasks";
 
 const queue = QUEUES.orders;
@@ -58,7 +58,7 @@ test.each<[string, (() => void)[], string[]]>([
   const found = listTasks(queue).map(({ payload }) => payload.cartItems[0]?.name);
   expect(found).toEqual(left);
   // else its cart would be sold again
-  expect(await wasNoted(taskKey(queue, "order"))).toBe(true);
+  expect(await notedAt(taskKey(queue, "order"))).toBeDefined();
 });
 
 test("cash that was sent right before a power cut goes out again, as no copy of its order shows it yet", async () => {

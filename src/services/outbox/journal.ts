@@ -125,10 +125,13 @@ function restore(key: string, text: string | undefined): boolean {
   return isStored() || (makeRoom() && isStored());
 }
 
-/** Whether work stood under this key lately, also when a power cut took all trace of it from the small store. */
-export async function wasNoted(key: string): Promise<boolean> {
+/**
+ * When work under this key last came or went, by the device's own clock; nothing when there was none lately. Known also
+ * when a power cut took all trace of it from the small store.
+ */
+export async function notedAt(key: string): Promise<number | undefined> {
   const records = await open();
-  return (await records.read(key)).has(key);
+  return ((await records.read(key)).get(key) as Note | undefined)?.at;
 }
 
 async function restoreLater(left: Map<string, Note>): Promise<void> {

@@ -63,6 +63,11 @@ export function listTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => !task.deadAt);
 }
 
+/** What the cloud lacks and has not refused: also what is between two rounds of attempts. */
+export function listUnsent<Of extends Queue>(queue: Of): TaskOf<Of>[] {
+  return ownTasks(queue).filter((task) => !task.isRefused);
+}
+
 /** What the queue has given up on: the cloud has decided against it, or it has failed for hours. */
 export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => task.deadAt);

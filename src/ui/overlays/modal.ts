@@ -67,8 +67,7 @@ export function openModal(options: ModalOptions): Modal {
   dismissals.set(host, options.onDismiss);
   keepRestAsleep();
   ignoreSecondTap();
-  const first = host.querySelector<HTMLElement>("[autofocus]") ?? host;
-  first.focus();
+  focusFirst(host);
 
   return {
     redraw() {
@@ -126,8 +125,17 @@ function keepFocusIn(host: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
+function focusFirst(host: HTMLElement): void {
+  (host.querySelector<HTMLElement>("[autofocus]") ?? host).focus();
+}
+
 let count = 0;
 const open: HTMLElement[] = [];
+// one that opened while its frame was still covered could not take it
+addEventListener("focus", () => {
+  const top = open.at(-1);
+  if (top && !top.contains(document.activeElement)) focusFirst(top);
+});
 const dismissals = new WeakMap<HTMLElement, () => void>();
 
 /** For a screen that is locked: whatever lies over it goes, as if somebody had tapped beside it. */

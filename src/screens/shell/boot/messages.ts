@@ -91,7 +91,9 @@ export function hearScreens(
     if (isCardPayment(message)) return;
     const isLater = typeOf(message) === "pay_later";
     record({ before, message }, (order) =>
-      isLater ? opsOfPayLater(order, note) : opsOfCash(order, message, { before, note }),
+      isLater
+        ? opsOfPayLater(order, "message_payment_pay_later")
+        : opsOfCash(order, message, { before, note }),
     );
   }
 }

@@ -3,12 +3,12 @@ import { ifFree } from "../../../base/store";
 import { messageOf, recordOf, textOf } from "../../../base/text";
 import { HOUR } from "../../../base/time";
 import { orderCart } from "../../../services/cart/cart";
-import { showPanelWarningBanner } from "../../../services/counter/notices/warning-banner";
 import { getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
 import { findRestaurantContext } from "../../../services/identity/context";
+import { wasEditedSince } from "../../../services/orders/edits/send-edit";
 import { wasHandedOver } from "../../../services/orders/hand-over";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
@@ -49,19 +49,19 @@ export function startNewOrder(): void {
       send("zuriz-ivere:m2:hide", {});
     },
   });
-  openNewOrder.fill(() => open(beginOrder));
+  openNewOrder.fill(() => {
+    showToast("Opening New Order…", "info", { ttlMs: 1_400 });
+    open(beginOrder);
+  });
   editOrder.fill(editInOrderScreen);
   // nobody is choosing from the menu then
   paymentClosed.listen(() => send("zuriz-ivere:m2:apply-menu-update", {}));
   onMessage(() => [overlay.frame.contentWindow], {
     "m2:done": finish,
-    "zuriz-ivere:price-mismatch": ({ message }) => {
-      showPanelWarningBanner(textOf(message));
-    },
   });
   const unfinished = sessionStorage.getItem(branchKey(UNFINISHED));
   // the screen knows by the nonce that it goes on, also with the change of an order
-  if (unfinished) open(beginOrder, unfinished);
+  if (unfinished) open(beginOrder, { own: unfinished });
   // another window of this till may be taking that order: only the first one goes on with it, and stays the first
   ifFree(branchKey(UNFINISHED), async () => {
     const left = await findLeftOrder();
@@ -70,17 +70,30 @@ export function startNewOrder(): void {
   });
 }
 
+interface Opening {
+  /** Its nonce. The screen knows by it that something goes on. */
+  own?: string;
+  heading?: string;
+}
+
+const EDIT = "Edit Order";
+
 /** Later the guest has gone. */
 const WAITS_FOR = HOUR;
 
 /** A till that was switched off has forgotten its tabs, and still has the cart. */
-async function findLeftOrder(): Promise<string> {
+async function findLeftOrder(): Promise<Opening | undefined> {
   const cart = orderCart("shell");
-  const { mode, key, nonce } = recordOf(cart.readNotes().session);
-  const isLeft = cart.lines.length > 0 && mode === "new" && Math.abs(Date.now() - cart.changedAt) < WAITS_FOR;
-  const isTaken = async (clientOrderId: string) =>
-    getOrdersStore()?.find({ clientOrderId }) !== undefined || (await wasHandedOver(clientOrderId));
-  return isLeft && !(await isTaken(textOf(key))) ? textOf(nonce) : "";
+  const { mode, key, order, ...session } = recordOf(cart.readNotes().session);
+  const [own, clientOrderId] = [textOf(session.nonce), textOf(key)];
+  const isLeft = cart.lines.length > 0 && Math.abs(Date.now() - cart.changedAt) < WAITS_FOR;
+  if (!isLeft || own === "") return undefined;
+  if (mode !== "new") {
+    const isSaved = await wasEditedSince(recordOf(order), cart.changedAt);
+    return isSaved ? undefined : { own, heading: EDIT };
+  }
+  const isTaken = getOrdersStore()?.find({ clientOrderId }) || (await wasHandedOver(clientOrderId));
+  return isTaken ? undefined : { own };
 }
 
 export function isNewOrderOpen(): boolean {
@@ -100,7 +113,7 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
   letGo = getOrdersStore()?.keepOpen({ orderId }) ?? letGo;
   const draftId = textOf(order.__localDraftId);
   const branchId = textOf(order.branch) || (findRestaurantContext()?.branch ?? "");
-  open((__nonce) => {
+  const command = (__nonce: string) => {
     if (order.__isLocalDraft && draftId !== "") {
       send("zuriz-ivere:m2:edit-local-draft", { __nonce, payload: { draftId } });
     } else {
@@ -110,15 +123,16 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
         payload: { orderId, branchId, editPrefill, addedItems: [...addedItems] },
       });
     }
-  });
+  };
+  open(command, { heading: EDIT });
 }
 
 const beginOrder = (__nonce: string) => send("zuriz-ivere:m2:new-order", { __nonce });
 
-function open(command: (nonce: string) => void, own = `n${randomUuid()}`): void {
+function open(command: (nonce: string) => void, { own = `n${randomUuid()}`, heading }: Opening = {}): void {
   nonce = own;
   sessionStorage.setItem(branchKey(UNFINISHED), own);
-  overlay.open(orderScreenAddress(), () => command(own));
+  overlay.open(orderScreenAddress(), () => command(own), heading);
 }
 
 function send<Type extends keyof FrameMessages>(type: Type, fields: FrameMessages[Type]): void {
@@ -137,6 +151,10 @@ function finish(message: FrameMessages["m2:done"]): void {
     draftId: textOf(message.draftId),
     orderNumber: textOf(message.orderNumber).replace(/^#/, ""),
   };
+  // the order screen is covered before anybody could read it there
+  if (message.mode === "new" && message.action === "kitchen" && !message.cancelled) {
+    showToast(`✅ Kitchen #${reference.orderNumber} (local + cloud sync)`, "success", { ttlMs: 2_600 });
+  }
   const isPaid = message.action === "checkout" && !message.cancelled;
   if (isPaid && (reference.orderId || reference.draftId)) {
     // covered first: else the board draws between the two screens, and payment comes late

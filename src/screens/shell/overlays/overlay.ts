@@ -14,9 +14,10 @@ export interface Overlay {
   isOpen(): boolean;
   /**
    * Shows the screen at this address. `tell` says what it is opened for: now if it is there, and whenever it is loaded
-   * anew while the overlay is open. Ends when somebody can see the screen, or a way out of it.
+   * anew while the overlay is open. Ends when somebody can see the screen, or a way out of it. The heading stands above the
+   * screen until it is there.
    */
-  open(address: string, tell: () => void): Promise<void>;
+  open(address: string, tell: () => void, heading?: string): Promise<void>;
   close(): void;
   /** Lets the screen go back by itself, as it may have something to ask. One that is not there is closed. */
   leave(back: () => void): void;
@@ -26,7 +27,7 @@ export interface OverlayOptions {
   id: string;
   frameId: string;
   title: string;
-  /** Said while the screen is loaded, when it does not come, and when it has come after all. */
+  /** Said while the screen is loaded, when it does not come, and when somebody has waited for it. */
   texts: { loading: string; slow: string; loaded: string };
   /** What the address has to say alike for the loaded screen to do. Messages tell the rest. */
   parameters?: string[];
@@ -53,7 +54,6 @@ export function createOverlay(options: OverlayOptions): Overlay {
   let tellScreen = () => {};
   let showWayOut = () => {};
   let watch: ReturnType<typeof setTimeout> | undefined;
-  let isLate = false;
   /** The address whose loading has ended, well or not. */
   let ended = "";
 
@@ -89,7 +89,6 @@ export function createOverlay(options: OverlayOptions): Overlay {
   };
   const sayItIsMissing = () => {
     clearTimeout(watch);
-    isLate = true;
     loading.textContent = "";
     showToast(texts.slow, "error", { ttlMs: 6_500 });
     showWayOut();
@@ -108,14 +107,16 @@ export function createOverlay(options: OverlayOptions): Overlay {
   frame.addEventListener("load", () => {
     ended = frame.src;
     drawHeader();
-    if (frame.contentDocument && frame.contentWindow) noteTaps(frame.contentWindow);
+    if (frame.contentDocument && frame.contentWindow) {
+      noteTaps(frame.contentWindow);
+      frame.contentWindow.addEventListener("keydown", passEscapeOn);
+    }
     if (!uncover) return;
     if (!placeOfScreen()) {
       sayItIsMissing();
       return;
     }
-    if (isLate) showToast(texts.loaded, "success", { ttlMs: 1_200 });
-    isLate = false;
+    showToast(texts.loaded, "success", { ttlMs: 1_200 });
     clearTimeout(watch);
     tell();
   });
@@ -123,7 +124,8 @@ export function createOverlay(options: OverlayOptions): Overlay {
   const overlay: Overlay = {
     frame,
     isOpen: () => uncover !== undefined,
-    open(address, tellOpened) {
+    open(address, tellOpened, heading = title) {
+      drawHead(heading);
       showWayOut();
       const shown = new Promise<void>((resolve) => {
         showWayOut = resolve;
@@ -141,7 +143,6 @@ export function createOverlay(options: OverlayOptions): Overlay {
     close() {
       if (!uncover) return;
       clearTimeout(watch);
-      isLate = false;
       showWayOut();
       layer.classList.remove("open");
       layer.inert = true;
@@ -156,14 +157,21 @@ export function createOverlay(options: OverlayOptions): Overlay {
       else overlay.close();
     },
   };
-  render(
-    html`<h1>${title}</h1>
-      ${options.header?.(overlay)}
-      ${button({ label: "Reload", sign: "refresh", onTap: () => load(frame.src) })}
-      ${button({ label: options.header ? "Back" : "Close", onTap: overlay.close })}`,
-    header,
-  );
+  const drawHead = (heading: string) =>
+    render(
+      html`<h1>${heading}</h1>
+        ${options.header?.(overlay)}
+        ${button({ label: "Reload", sign: "refresh", onTap: () => load(frame.src) })}
+        ${button({ label: options.header ? "Back" : "Close", onTap: overlay.close })}`,
+      header,
+    );
+  drawHead(title);
   layer.classList.toggle("with-header", options.header !== undefined);
   document.body.append(layer);
   return overlay;
+}
+
+/** The screen in the frame has the focus, and the shell's window would not hear of it. */
+function passEscapeOn({ key, defaultPrevented }: KeyboardEvent): void {
+  if (key === "Escape" && !defaultPrevented) dispatchEvent(new KeyboardEvent("keydown", { key }));
 }

@@ -1,11 +1,16 @@
-import { readTime, SECOND } from "../../../base/time";
+import { moneyText, readCents } from "../../../base/money";
+import { MINUTE, readTime, SECOND } from "../../../base/time";
 import { isSameOrder } from "../../outbox/rules/task";
-import type { TaskOf } from "../../outbox/rules/work";
+import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
 
 /** With a connection the cloud has an order within a second or two. */
 const LATE = 20 * SECOND;
 
-export const isLate = ({ createdAt }: TaskOf, now: number) => now - (readTime(createdAt) ?? now) > LATE;
+/** Money is in the drawer, so there is nothing to do for a guest: it is told when it takes unusually long. */
+const LATE_PAYMENT = 3 * MINUTE;
+
+export const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
+  now - (readTime(createdAt) ?? now) > limit;
 
 /**
  * The kitchen knows of an order what the cloud has of it. This names those of which something has waited here for long:
@@ -19,8 +24,26 @@ export function unknownToKitchen(tasks: readonly TaskOf[], now: number): string 
   const news = late.filter((task) => !(has("m2_placeOrder", task) && has("setNoShow", task)));
   const numbers = [...new Set(news.map(numberOf))];
   if (numbers.length === 0) return "";
-  const papers = numbers.length > 1 ? ["the receipts", "tickets come"] : ["the receipt", "ticket comes"];
-  return `The kitchen has not heard of ${listOf(numbers)}: the cloud does not answer. Take it ${papers[0]}. Its own ${papers[1]} later.`;
+  const papers = numbers.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];
+  return `The kitchen has not heard of ${listOf(numbers)}: the cloud does not answer. Bring the ${papers[0]} to the kitchen. Its own ${papers[1]} later.`;
+}
+
+/** Also a payment that cannot find its order: drawer and reports differ by it. */
+export function unrecordedPayments(tasks: readonly TaskOf[], now: number): string {
+  const late = tasks.flatMap((task) =>
+    task.type === "updateOrderPayment" && isLate(task, now, LATE_PAYMENT) ? centsTaken(task.payload) : [],
+  );
+  const sum = late.reduce((all, cents) => all + cents, 0);
+  if (sum === 0) return "";
+  const what =
+    late.length === 1
+      ? `A payment of ${moneyText(sum)} has`
+      : `${late.length} payments of ${moneyText(sum)} have`;
+  return `${what} not reached the cloud. This goes on by itself: do not take the money again.`;
+}
+
+export function centsTaken({ paymentDetails }: PaymentWork): number {
+  return readCents(paymentDetails?.applyAmount) ?? readCents(paymentDetails?.amountReceived) ?? 0;
 }
 
 function numberOf({ payload }: TaskOf): string {

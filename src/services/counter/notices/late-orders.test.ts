@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { MINUTE, SECOND } from "../../../base/time";
 import type { TaskOf } from "../../outbox/rules/work";
-import { unknownToKitchen } from "./late-orders-text";
+import { unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 
 const now = new Date(2026, 0, 18, 12).getTime();
 
@@ -24,4 +24,19 @@ test.each<[waiting: string[], told: string | undefined]>([
   const tasks = waiting.map((work) => taskOf(work));
   const text = unknownToKitchen([...tasks, taskOf("new 99", 5 * SECOND)], now);
   expect(/heard of (.+?):/.exec(text)?.[1]).toBe(told);
+});
+
+test("a payment that waits for minutes is told, whatever it waits for", () => {
+  const pay = (applyAmount: number, age: number) =>
+    ({
+      ...taskOf("new 1", age),
+      type: "updateOrderPayment",
+      payload: { paymentDetails: { applyAmount } },
+    }) as TaskOf;
+  const textOf = (...tasks: TaskOf[]) => unrecordedPayments(tasks, now);
+  expect(textOf(pay(8, MINUTE), pay(0, 5 * MINUTE))).toBe("");
+  expect(textOf(pay(8, MINUTE), pay(11, 5 * MINUTE))).toContain(
+    "A payment of $11.00 has not reached the cloud",
+  );
+  expect(textOf(pay(8, 4 * MINUTE), pay(11, 5 * MINUTE))).toContain("2 payments of $19.00 have not");
 });

@@ -1,24 +1,29 @@
 import { currentTime } from "../../../base/clock";
 import { recordOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
-import { listTasks, QUEUES } from "../../outbox/tasks";
-import { isLate, unknownToKitchen } from "./late-orders-text";
+import { listUnsent, QUEUES } from "../../outbox/tasks";
+import { isLate, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
 export function tellOfLateOrders(): void {
-  tellOfTheKitchen();
+  const forKitchen = [QUEUES.checkout, QUEUES.orderEdits, QUEUES.voids] as const;
+  // guests who wait for their food come first
+  keepTelling(
+    () =>
+      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime()) ||
+      unrecordedPayments(listUnsent(QUEUES.payments), currentTime()),
+  );
   tellOfNewNumbers();
 }
 
 const LOOK_EVERY = 5 * SECOND;
 
-function tellOfTheKitchen(): void {
-  const queues = [QUEUES.checkout, QUEUES.orderEdits, QUEUES.voids] as const;
+function keepTelling(textNow: () => string): void {
   let told = "";
   let takeAway = () => {};
   const tell = () => {
-    const text = unknownToKitchen(queues.flatMap(listTasks), currentTime());
+    const text = textNow();
     // once dismissed it comes back with the next order
     if (text === told) return;
     told = text;
@@ -43,11 +48,11 @@ function tellOfNewNumbers(): void {
     const told = textOf(detail.task.payload.localDisplayNumber);
     const given = textOf(recordOf(detail.result).displayNumber);
     if (told === "" || given === "" || told === given || !isLate(detail.task, now)) return;
-    // after an hour without the cloud they come by the dozen
-    changes = [
-      ...changes.filter(({ at }) => now - at < MINUTE),
-      { text: `#${told} is now #${given}`, at: now },
-    ];
+    const guest = textOf(detail.task.payload.customerInfo?.name);
+    const text = `#${told}${guest && ` (${guest})`} is now #${given}`;
+    // after an hour without the cloud they come by the dozen, and a late answer can tell one twice
+    const others = changes.filter((change) => now - change.at < MINUTE && change.text !== text);
+    changes = [...others, { text, at: now }];
     const before = takeAway;
     takeAway = showPanelWarningBanner(
       `${changes.map(({ text }) => text).join(", ")}. Another counter had given out the same: tell the guests.`,

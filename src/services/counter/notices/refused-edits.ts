@@ -34,7 +34,7 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
         if (now) editOrder?.(now, added);
       };
       const takeAway = showPanelWarningBanner(
-        `A change of order #${number} was not saved: ${deadReason} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,
+        `A change of order #${number} was not saved: ${sentence(deadReason)} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,
         canOpen ? { action: { label: "Open order", work: open } } : {},
       );
     }
@@ -42,6 +42,8 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
   onUnsentWork(tell);
   tell();
 }
+
+const sentence = (reason = "") => reason.replace(/[^.!?]$/, "$&.");
 
 function saysWhat(items: readonly OrderItem[], details: readonly string[]): string {
   const texts = readLines(items).map(({ name, quantity, voided }) =>

@@ -1,5 +1,4 @@
 import { moneyText, readCents } from "../../../base/money";
-import { recordOf } from "../../../base/text";
 import { editRefusalOf } from "../../orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { namesOf } from "../../orders/rules/today/today-order";
@@ -7,6 +6,7 @@ import { isOfOrder, orderNamesOf } from "../../outbox/rules/task";
 import { listDeadLetters, onUnsentWork, QUEUES, requeueDeadLetters, type TaskOf } from "../../outbox/tasks";
 import { findOrder } from "../orders";
 import type { CounterPage } from "../page";
+import { centsTaken } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** Those whose work stays until somebody decides. A refused void is over, and no guest waits for a report. */
@@ -69,9 +69,7 @@ function sentenceOf(task: TaskOf): string {
 
 function whatOf({ type, payload }: TaskOf, order: string): string {
   if (type === "updateOrderPayment") {
-    const { applyAmount, amountReceived } = recordOf(payload.paymentDetails);
-    const amount = moneyText(readCents(applyAmount) ?? readCents(amountReceived) ?? 0);
-    return `A payment of ${amount} for ${order} was not recorded`;
+    return `A payment of ${moneyText(centsTaken(payload))} for ${order} was not recorded`;
   }
   if (type === "createPayout")
     return `A payout of ${moneyText(readCents(payload.amount) ?? 0)} was not recorded`;

@@ -1,5 +1,6 @@
 import type { CounterPage } from "../page";
 import { tellOfDeadDatabase } from "./dead-database";
+import { tellHowWorkEnds } from "./how-work-ends";
 import { tellOfLateOrders } from "./late-orders";
 import { tellOfMissingTaxRate } from "./missing-tax-rate";
 import { tellOfPriceMismatches } from "./price-mismatch";
@@ -16,6 +17,7 @@ export function startNotices(page: CounterPage): void {
   tellOfRefusedWork(page);
   tellOfWaitingPayouts();
   tellOfLateOrders();
+  tellHowWorkEnds();
   tellOfDeadDatabase();
   tellOfMissingTaxRate();
 }

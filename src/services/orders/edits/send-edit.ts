@@ -6,7 +6,9 @@ import { branchCollection } from "../../cloud/branch";
 import { readPastCopy } from "../../cloud/follow";
 import { callCloud } from "../../cloud/functions";
 import type { EditedOrder, OrderEdit } from "../../cloud/rules/functions";
+import { taskKey } from "../../outbox/entries";
 import { NotYetError } from "../../outbox/failure";
+import { notedAt } from "../../outbox/journal";
 import { startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
@@ -27,11 +29,11 @@ export const getEditOutbox = () => startOutbox(QUEUES.orderEdits, ({ payload }) 
  * not store it.
  */
 export function queueEdit(edit: EditWork): void {
-  const order = firstText(edit.clientOrderId, edit.cloudOrderId, edit.orderId);
-  const id = `m2edit_${order}`;
+  const order = nameOf(edit);
+  const id = taskIdOf(order);
   const task = readTask(QUEUES.orderEdits, id);
   // a refused one is over: whoever opened the order since saw it without that
-  const waiting = task?.deadAt ? undefined : task?.payload;
+  const waiting = task?.isRefused ? undefined : task?.payload;
   if (!waiting && changeUnsentOrder(order, edit)) return;
   // another window took it back while it was open here, and the edit would wait for it for ever
   if (isOrderRemoved(order) && !readResolvedOrder(order)) {
@@ -48,6 +50,18 @@ export function queueEdit(edit: EditWork): void {
     timeoutMs: 30 * SECOND,
   };
   enqueue(QUEUES.orderEdits, { id, type: "m2EditSave", payload });
+}
+
+const nameOf = (edit: Pick<EditWork, "clientOrderId" | "cloudOrderId" | "orderId">) =>
+  firstText(edit.clientOrderId, edit.cloudOrderId, edit.orderId);
+const taskIdOf = (order: string) => `m2edit_${order}`;
+
+/** Whether a change of the order was kept here after that time, also if a power cut has hidden it since. */
+export async function wasEditedSince({ id, clientOrderId }: OrderRow, time: number): Promise<boolean> {
+  const order = nameOf({ clientOrderId, orderId: id });
+  const keys = [taskKey(QUEUES.orderEdits, taskIdOf(order)), taskKey(QUEUES.checkout, order)];
+  const times = await Promise.all(keys.map((key) => notedAt(key).catch(() => undefined)));
+  return times.some((at = 0) => at >= time);
 }
 
 /** Twice sent, it has the effect of once. */

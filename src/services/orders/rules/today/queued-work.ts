@@ -38,7 +38,7 @@ export function withoutRecorded(payments: readonly QueuedPayment[], order: Order
 /** Whether the order is to be voided, since when, and whether the cloud has said no. */
 export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused: boolean } | undefined {
   const task = tasks.find(({ type }) => type === "setNoShow");
-  return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.deadAt !== undefined };
+  return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.isRefused === true };
 }
 
 export interface QueuedEdit {
