@@ -22,6 +22,9 @@ export interface FrameMessages {
   "zuriz-ivere:m2:back": object;
   /** A payment has ended, so nobody is choosing from the menu. */
   "zuriz-ivere:m2:apply-menu-update": object;
+  /** A technician asks what the screen works with. */
+  "zuriz-ivere:m2:debug-request": { requestId?: string | null };
+  "m2:debug-response": { requestId: string | null; payload: Record<string, unknown> };
 
   /** The payment screen takes over this order, whatever it showed. */
   "zuriz-ivere:payment:reinit": OrderReference & {

@@ -1,6 +1,8 @@
 import { isRecord, messageOf, wordOf } from "../../base/text";
+import { LateError } from "../../base/wait";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { STORAGE_FULL } from "../identity/context";
+import { isOnline } from "../platform/online";
 
 /** Messages of the errors by which a sign-in ends although the password was right. */
 export const NO_RECORD = "no-restaurant-doc";
@@ -42,6 +44,8 @@ const FAILURES: Record<string, LoginFailure> = {
 
 /** In the order that counts: a lost connection first, whatever else the error says. */
 export function loginFailure(error: unknown): LoginFailure {
+  // the device has a network, and nobody has to look at the router
+  if (error instanceof LateError && isOnline()) return { error: "Login timeout. Please try again." };
   if (isLikelyTransientNetworkError(error)) {
     return { error: "No internet connection. Please check your internet and try again." };
   }

@@ -13,6 +13,7 @@ import type { Regions } from "../regions";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
 import { change, onDraw, redraw } from "../state";
+import { answerTechnicians } from "./debug";
 import { followLook } from "./look";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
@@ -31,4 +32,5 @@ export function startScreen(context: RestaurantContext, { header, menu, cart, ba
   takeCommands();
   // as a counter it does so itself
   if (parent !== window && !isLocalOnly()) followTaxRate(context.branch);
+  if (parent !== window) answerTechnicians();
 }

@@ -1,10 +1,19 @@
+import { randomText } from "../../../base/ids";
 import { type DayWork, forceDayRolloverForTest, runFiveAmMaintenance } from "../../../services/counter/days";
+import { onMessage, sendMessage } from "../../../services/frames/frames";
 import { ZelEventSourcing } from "../../../services/ledger";
 import type { OrderStore } from "../../../services/ledger/order-store";
 import type { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
 import type { TodayOrdersStore } from "../../../services/orders/today";
 import type { TodayOrdersSync } from "../../../services/orders/today-sync";
-import { listDeadLetters, QUEUES, requeueDeadLetters, type TaskOf } from "../../../services/outbox/tasks";
+import {
+  listDeadLetters,
+  QUEUES,
+  removeTask,
+  requeueDeadLetters,
+  type TaskOf,
+} from "../../../services/outbox/tasks";
+import { findFrame } from "../find-frame";
 import type { ShellLedger } from "./ledger";
 import {
   getEventStoreReadKillBranches,
@@ -37,6 +46,13 @@ declare global {
     __paymentOutboxDeadLetter?: () => TaskOf<typeof QUEUES.payments>[];
     __paymentOutboxRequeueDead?: () => number;
     __paymentOutboxClearDeleted?: () => Promise<number>;
+    /** Forgets the payments that were given up, whatever they were for. */
+    __paymentOutboxClearDead?: () => true;
+    /** Looks at once for payments that have nothing left to wait for. */
+    updatePaymentDeadLetterBadge?: () => void;
+    /** Asks the order screen what it works with; its answer stands in `__lastM2Debug` a moment later. */
+    requestM2Debug?: () => boolean;
+    __lastM2Debug?: Record<string, unknown> | null;
   }
 }
 
@@ -63,7 +79,28 @@ export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): 
     },
     __paymentOutboxDeadLetter: () => listDeadLetters(QUEUES.payments),
     __paymentOutboxRequeueDead: () => requeueDeadLetters(QUEUES.payments),
-    __paymentOutboxClearDeleted: async () =>
-      (await import("../../../services/counter/dead-tasks")).clearDeletedOrders(),
+    __paymentOutboxClearDeleted: clearDeletedOrders,
+    __paymentOutboxClearDead() {
+      for (const { id } of listDeadLetters(QUEUES.payments)) removeTask(QUEUES.payments, id);
+      return true;
+    },
+    updatePaymentDeadLetterBadge: () => void clearDeletedOrders(),
+    requestM2Debug() {
+      const screen = findFrame("m2Frame")?.contentWindow;
+      const requestId = `m2dbg_manual_${Date.now()}_${randomText(5).toLowerCase()}`;
+      if (screen) sendMessage(screen, "zuriz-ivere:m2:debug-request", { requestId });
+      return Boolean(screen);
+    },
+    __lastM2Debug: null,
   } satisfies Partial<Window>);
+  onMessage(() => [findFrame("m2Frame")?.contentWindow], {
+    "m2:debug-response": ({ payload = null }) => {
+      window.__lastM2Debug = payload;
+    },
+  });
+}
+
+/** Few counters ever need it. */
+async function clearDeletedOrders(): Promise<number> {
+  return (await import("../../../services/counter/dead-tasks")).clearDeletedOrders();
 }

@@ -50,7 +50,7 @@ export function startNewOrder(): void {
     },
   });
   openNewOrder.fill(() => {
-    showToast("Opening New Order…", "info", { ttlMs: 1_400 });
+    showToast("Opening New Order…", "info", { place: "left", ttlMs: 1_400 });
     open(beginOrder);
   });
   editOrder.fill(editInOrderScreen);
@@ -153,7 +153,10 @@ function finish(message: FrameMessages["m2:done"]): void {
   };
   // the order screen is covered before anybody could read it there
   if (message.mode === "new" && message.action === "kitchen" && !message.cancelled) {
-    showToast(`✅ Kitchen #${reference.orderNumber} (local + cloud sync)`, "success", { ttlMs: 2_600 });
+    showToast(`✅ Kitchen #${reference.orderNumber} (local + cloud sync)`, "success", {
+      place: "left",
+      ttlMs: 2_600,
+    });
   }
   const isPaid = message.action === "checkout" && !message.cancelled;
   if (isPaid && (reference.orderId || reference.draftId)) {

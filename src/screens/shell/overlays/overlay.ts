@@ -116,7 +116,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
       sayItIsMissing();
       return;
     }
-    showToast(texts.loaded, "success", { ttlMs: 1_200 });
+    showToast(texts.loaded, "success", { place: "left", ttlMs: 1_200 });
     clearTimeout(watch);
     tell();
   });

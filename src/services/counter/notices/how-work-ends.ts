@@ -3,7 +3,10 @@ import { showToast } from "../../../ui/overlays/toast";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { OutboxEvent } from "../../outbox/tasks";
 
-/** What becomes of payments and changes that a screen has already called done. Each is said once an order. */
+/**
+ * What becomes of payments and changes that a screen has already called done. Each is said once an order, and on the left:
+ * nobody waits for it, and the next guest is served on the right.
+ */
 export function tellHowWorkEnds(): void {
   addEventListener("zel:outbox", ({ detail }) => {
     if (detail.task.type === "updateOrderPayment") tellOfPayment(detail);
@@ -29,33 +32,33 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
     const isEarly = task.refusals === 0 && task.attempts <= 3 && /to reach|not reached/.test(news.error);
     if (isEarly && isNew(order, pending)) {
       const text = "Payment sync pending (order is still syncing). Retrying automatically…";
-      showToast(text, "info", { ttlMs: 3.5 * SECOND });
+      showToast(text, "info", { place: "left", ttlMs: 3.5 * SECOND });
     }
     if (!isEarly && isNew(order, retrying)) {
       const text =
         "Payment sync still retrying in background. Order is safe locally — Corvanta Desktop will keep trying.";
-      showToast(text, "info", { ttlMs: 5 * SECOND });
+      showToast(text, "info", { place: "left", ttlMs: 5 * SECOND });
     }
   }
   if (news.event === "task_success") {
     const wasTold = [pending.delete(order), retrying.delete(order)].some(Boolean);
-    if (wasTold) showToast("Payment synced to cloud.", "success", { ttlMs: 2.5 * SECOND });
+    if (wasTold) showToast("Payment synced to cloud.", "success", { place: "left", ttlMs: 2.5 * SECOND });
   }
   // why one was refused stands at the top of the page
   if (news.event === "task_dead_lettered" && !task.isRefused) {
     const text =
       "Payment could not sync to cloud (saved locally). It is tried again every few minutes. If this comes back, call support.";
-    showToast(text, "error", { ttlMs: 12 * SECOND });
+    showToast(text, "error", { place: "left", ttlMs: 12 * SECOND });
   }
 }
 
 function tellOfEdit({ task, event }: OutboxEvent): void {
   const order = orderNamesOf(task)[0] ?? task.id;
   if (event === "task_failed" && task.attempts >= MANY && isNew(order, retrying)) {
-    showToast("Save failed — will retry.", "error", { ttlMs: 4.2 * SECOND });
+    showToast("Save failed — will retry.", "error", { place: "left", ttlMs: 4.2 * SECOND });
   }
   if (event === "task_success") {
     retrying.delete(order);
-    showToast("Order saved.", "success", { ttlMs: 2.2 * SECOND });
+    showToast("Order saved.", "success", { place: "left", ttlMs: 2.2 * SECOND });
   }
 }
