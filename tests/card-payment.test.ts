@@ -103,5 +103,5 @@ test("nobody is asked for a card any longer once another till has taken the mone
   await updateOrderPayment({ ...taken, paymentDetails: cash }, context);
 
   await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
-  await payment.getByText("Nothing due for this order.").waitFor();
+  await payment.getByText("This order is already paid.").waitFor();
 }, 60_000);

@@ -64,7 +64,7 @@ async function openKitchen(branch: string): Promise<Kitchen> {
 }
 
 function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
-  const open = (orders ?? []).filter((order) => !["replaced", "no-bill"].includes(stateOf(order)));
+  const open = (orders ?? []).filter((order) => stateOf(order) === "open");
   render(
     html`<header>
         <h1>Kitchen</h1>

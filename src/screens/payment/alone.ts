@@ -1,4 +1,5 @@
 import { doc } from "firebase/firestore";
+import { moneyText } from "../../base/money";
 import { messageOf, readFlag } from "../../base/text";
 import { branchCollection } from "../../services/cloud/branch";
 import { followDocument } from "../../services/cloud/follow";
@@ -10,6 +11,7 @@ import {
   type RestaurantContext,
 } from "../../services/identity/context";
 import { isLikelyLocalId } from "../../services/orders/rules/ids";
+import { moneyOf } from "../../services/orders/rules/money/money";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
@@ -54,6 +56,13 @@ async function bringAskedOrder(): Promise<void> {
   }
 }
 
+function tellOfNewTotal(known: OrderRow): void {
+  const order = getOrder();
+  const [local, cloud] = [known, order ?? known].map((row) => moneyOf(row).total);
+  if (local === cloud) return;
+  say(`⚠ Local total ${moneyText(local!)} vs Cloud ${moneyText(cloud!)} — please review.`, true);
+}
+
 /**
  * Without the shell nobody else tells this window what other tills do to its order, and what they have taken for it would
  * be asked for again. Midnight does not take it away either.
@@ -65,12 +74,16 @@ function followOrder(orders: TodayOrdersStore): void {
     // a window is there for one order, which gets its cloud id once
     if (followed !== "" || id === "" || isLikelyLocalId(id)) return;
     followed = id;
+    let known = getOrder();
     orders.keepOpen({ orderId: id });
     followDocument(
       doc(branchCollection("orders"), id).path,
       (copy) => {
         if (copy.exists()) orders.upsertFromCloudList([{ ...(copy.data() as OrderRow), id }]);
         else orders.dropDeleted(id);
+        // the guest may have been told what this device had
+        if (known) tellOfNewTotal(known);
+        known = undefined;
       },
       (error) => console.warn("[PAYMENT] The order cannot be followed:", error),
     );

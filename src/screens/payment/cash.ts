@@ -11,9 +11,8 @@ import { nextTender } from "../../services/payments/rules/tender";
 import { askForPayment } from "../../services/payments/send-payment";
 import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../services/platform/device-mode";
-import { openCashDrawerByContext } from "../../services/printing/drawer";
 import { mayTakeCash, namesOf } from "./card/dispatch";
-import { tellOfPrinter } from "./receipt";
+import { openDrawer } from "./receipt";
 import { hideResult, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
 
@@ -78,7 +77,7 @@ async function takeCash(): Promise<void> {
   });
   const [cashPaid, cardPaid] = [paid.cashPaid, paid.cardPaid].map(centsOf);
   showResult({ total, cashPaid, cardPaid, tendered, change: back, rest });
-  void openCashDrawerByContext().then((result) => tellOfPrinter(result, order));
+  void openDrawer(order);
 }
 
 /** The ledger of the shell counts cash by what it is told. The order's own row knows of it by the queue. */

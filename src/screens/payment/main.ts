@@ -6,7 +6,7 @@ import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
 import { takeUpCharges } from "../../services/payments/card/run";
-import { setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
+import { isPaymentTestModeEnabled, setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
@@ -14,7 +14,7 @@ import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
 import { hideResult } from "./result";
-import { isShown, onDraw, showOrder, takeNewFees, useOrders } from "./state";
+import { isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -24,13 +24,22 @@ fitToWindow(root);
 if (parent !== window) {
   onMessage(() => [parent], {
     "zuriz-ivere:payment:reinit": (order) => {
+      const wasTest = isPaymentTestModeEnabled();
       setPaymentTestModeOverride(order.testMode);
       // what was tendered for it stays, and so does the change that somebody is still counting
-      if (isShown(order)) return takeNewFees();
-      hideResult();
-      showOrder(order);
-      showChargeAgain();
-      prewarmTerminalDeviceSecret();
+      if (isShown(order)) takeNewFees();
+      else {
+        hideResult();
+        showOrder(order);
+        showChargeAgain();
+        prewarmTerminalDeviceSecret();
+      }
+      if (isPaymentTestModeEnabled() === wasTest) return;
+      say(
+        wasTest
+          ? "Live payment mode restored (live terminal endpoints)."
+          : "TEST MODE: routing Card flow to CardPointe test endpoints.",
+      );
     },
     "zuriz-ivere:payment:back": leavePayment,
   });

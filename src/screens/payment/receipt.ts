@@ -4,6 +4,8 @@ import { printCounterReceipt } from "../../services/kitchen-print/jobs/via-kitch
 import { moneyOf } from "../../services/orders/rules/money/money";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
+import { openCashDrawerByContext } from "../../services/printing/drawer";
+import { autoSetupGdiPrinterOnStartup } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { mayHavePrinted, type PrintResult } from "../../services/printing/rules/result";
 import { getOrder, getPayment, say } from "./state";
@@ -21,7 +23,7 @@ export async function printPaidReceipt(): Promise<void> {
     changeDue: fromCents(getPayment()?.change ?? 0),
     ...(due === 0 && { paymentType }),
   };
-  let result: PrintResult = await printCounterReceipt("customer", printed);
+  let result = await withFirstPrinter(() => printCounterReceipt("customer", printed));
   // the terminal has a printer of its own
   for (const profile of isOnAndroid() ? ["panelapk", "panel"] : []) {
     // one that was merely late may have come out
@@ -30,8 +32,26 @@ export async function printPaidReceipt(): Promise<void> {
   tellOfPrinter(result, order);
 }
 
+/** A new counter's printer may stand beside it, and nobody has printed yet. */
+async function withFirstPrinter(use: () => Promise<PrintResult>): Promise<PrintResult> {
+  const result = await use();
+  if (result.success || !result.error.startsWith("Printer disabled")) return result;
+  await autoSetupGdiPrinterOnStartup();
+  return use();
+}
+
+/** The last sentence about a drawer that stayed shut: a counter without one hears it once, not with each payment. */
+let toldOfDrawer = "";
+
+export async function openDrawer(order: TodayOrderRow): Promise<void> {
+  const result = await withFirstPrinter(openCashDrawerByContext);
+  const help = result.success ? "" : result.help;
+  if (help !== toldOfDrawer) tellOfPrinter(result, order);
+  toldOfDrawer = help;
+}
+
 /** Mostly the next guest's order is on the screen by then, or the board. */
-export function tellOfPrinter(result: PrintResult, order: TodayOrderRow): void {
+function tellOfPrinter(result: PrintResult, order: TodayOrderRow): void {
   if (result.success) return;
   if (getOrder()?.screenKey === order.screenKey) say(result.help, true);
   if (parent !== window) {

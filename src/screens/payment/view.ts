@@ -242,5 +242,5 @@ function whyNothingIsDue(order: TodayOrderRow): string {
   const { state } = moneyOf(order);
   if (state.startsWith("cancelled")) return "This order was cancelled. Take no money for it.";
   if (state === "replaced") return "This order was split or merged. Take the money on its new tickets.";
-  return "Nothing due for this order.";
+  return state === "free" ? "Nothing due for this order." : "This order is already paid.";
 }

@@ -29,7 +29,12 @@ export interface Taken {
   payAddons?: boolean;
   /** One is made up for cash; a card's is that of its charge. */
   paymentId?: string;
+  /** Which one took the card. */
+  reader?: keyof typeof READERS | undefined;
 }
+
+/** How the reports know a card's reader by the payment's note. */
+const READERS = { till: "v2_local", terminal: "stripe_m2_panelapk" };
 
 /**
  * Keeps a payment on this device, from where it reaches the cloud. Once this returns, the money counts as taken; it fails
@@ -62,7 +67,7 @@ function bookPayment(payload: PaymentWork, now: number): void {
 }
 
 export function describePayment(taken: Taken, now = currentTime()): PaymentWork {
-  const { order, tender, isFull, payAddons = false } = taken;
+  const { order, tender, isFull, payAddons = false, reader } = taken;
   const id = orderIdOf(order);
   const cloudId = isLikelyLocalId(id) ? readResolvedOrder(id)?.orderId : id;
   const isCash = tender === "cash";
@@ -77,7 +82,7 @@ export function describePayment(taken: Taken, now = currentTime()): PaymentWork 
     serviceFees: taken.serviceFees,
     changeDue: fromCents(Math.max(0, taken.receivedCents - taken.appliedCents)),
     takenAt: now,
-    note: payAddons ? `group_${tender}` : way,
+    note: reader ? `${READERS[reader]}_${way}` : payAddons ? `group_${tender}` : way,
   };
   const branchCode = firstText(order.branch);
   return {

@@ -37,6 +37,7 @@ import { shownOf } from "../../../services/payments/rules/card/charge";
 import type { Tap } from "../../../services/payments/rules/card/tap";
 import { nextTender } from "../../../services/payments/rules/tender";
 import { describePayment } from "../../../services/payments/take-payment";
+import { isLocalServiceOn } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { hideResult, showDialog, showResult } from "../result";
 import { change, type Figures, figuresOf, getOrder, getPayment, say } from "../state";
@@ -115,7 +116,8 @@ async function begin(order: TodayOrderRow): Promise<void> {
     if (due > 0) refuse("Enter an amount greater than $0.00.");
     return;
   }
-  if (orderId && tendered > due) {
+  // a till takes no more than is due; elsewhere nobody has looked at the amount
+  if (orderId && !isLocalServiceOn() && tendered > due) {
     refuse(`Card amount (${moneyText(tendered)}) cannot exceed due (${moneyText(due)}).`);
     return;
   }
@@ -137,14 +139,16 @@ function describeCharge(
   { due, addonsDue, tendered: amountCents, fees }: Figures,
 ): NewAttempt {
   const payAddons = addonsDue > 0 && amountCents > due - addonsDue;
+  const road = hasOwnReader() ? "android" : "cloud";
+  const reader = road === "android" ? "terminal" : parent === window ? undefined : "till";
   const payment = describePayment({
     ...{ order, tender: "card", appliedCents: amountCents, receivedCents: amountCents },
-    ...{ serviceFees: fees, isFull: amountCents === due, payAddons },
+    ...{ serviceFees: fees, isFull: amountCents === due, payAddons, reader },
   });
   return {
     ...{ names, displayNumber: getDisplayNumber(order), amountCents, payment },
     isTest: isPaymentTestModeEnabled(),
-    road: hasOwnReader() ? "android" : "cloud",
+    road,
   };
 }
 

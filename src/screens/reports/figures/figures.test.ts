@@ -1,9 +1,13 @@
 import { expect, test } from "vitest";
 import { DAY } from "../../../base/time";
+import { payOrder } from "../../../services/orders/rules/money/pay";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { describePayment } from "../../../services/payments/take-payment";
 import cases from "./cases.json";
 import { drawerGapsOf } from "./drawer";
 import { amountsIn, type ListName } from "./lists";
+import { getPaymentStatusDisplay } from "./statuses";
 import { type Payout, reportOf } from "./summary";
 
 interface Expected {
@@ -21,6 +25,24 @@ interface Case extends Expected {
 }
 
 const ALWAYS = { start: 0, end: Number.POSITIVE_INFINITY };
+
+test.each([
+  ["till", "Card", 1],
+  ["terminal", "Card M2", 0],
+] as const)(
+  "a card that was taken by the reader of a %s stands in the report as such",
+  (reader, label, listed) => {
+    const order = { id: "o1", orderNumber: "1", total: 10, paymentStatus: "pending" } as TodayOrderRow;
+    const { paymentDetails: details } = describePayment({
+      ...{ order, tender: "card", appliedCents: 1000, receivedCents: 1000, serviceFees: [] },
+      ...{ isFull: true, paymentId: "pi_1", reader },
+    });
+    const row = { ...order, ...payOrder(order, { tender: "card", details: details!, at: 1 }) };
+    const { lists } = reportOf([row], [], ALWAYS);
+    expect(lists.card.map(getPaymentStatusDisplay)).toMatchObject([{ label }]);
+    expect(lists.v2_local_card).toHaveLength(listed);
+  },
+);
 
 test.each((cases as unknown as Case[]).map((each) => [each.shows, each] as const))(
   "%s",

@@ -1,12 +1,12 @@
 import { createSignal } from "../../../base/signal";
 import { textOf } from "../../../base/text";
+import { showPanelWarningBanner } from "../../../services/counter/notices/warning-banner";
 import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { getPaymentProvider } from "../../../services/payments/card/test-mode";
-import { showToast } from "../../../ui/overlays/toast";
 import { paymentScreenAddress } from "../boot/frames";
 import { payOrder } from "../panel/hooks";
 import { selectWhenKnown } from "../selection";
@@ -21,6 +21,7 @@ let overlay: Overlay;
 let letGo = () => {};
 /** Each said once, when nobody counts money any more. */
 const problems = new Set<string>();
+let takeAwayProblems = () => {};
 
 export function startPayment(): void {
   overlay = createOverlay({
@@ -69,6 +70,7 @@ export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit
       branchCode: textOf(order.branch),
     }),
   };
+  takeAwayProblems();
   letGo();
   letGo = getOrdersStore()?.keepOpen(details) ?? letGo;
   selectWhenKnown({ orderId: details.orderId || details.draftId || "" });
@@ -78,8 +80,10 @@ export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit
 }
 
 function tellProblems(): void {
-  // drawer and receipt often fail alike, and the second sentence takes the place of the first
-  for (const problem of problems) showToast(problem, "error", { place: "left", ttlMs: 6_500 });
+  if (problems.size === 0) return;
+  takeAwayProblems();
+  // across the top it covers no total and no button
+  takeAwayProblems = showPanelWarningBanner([...problems].join(" "), { persist: false });
   problems.clear();
 }
 
