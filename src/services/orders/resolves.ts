@@ -13,6 +13,7 @@ import { startOfDay } from "../../base/time";
 import { noteChange } from "../outbox/journal";
 import { isLikelyLocalId } from "./rules/ids";
 import type { CloudOrderId } from "./rules/order-document";
+import { isLikelyLocalRow, type OrderRow, orderIdOf } from "./rules/order-row";
 
 /** What has become of an order that this device knows by an id of its own. */
 export interface CloudResolveEntry {
@@ -42,6 +43,12 @@ export function readResolvedOrder(reference: string): ResolvedOrder | undefined 
   const id = reference.trim();
   if (id === "") return undefined;
   return readJson(ORDERS + id, decodeResolved) ?? readJson(DRAFTS + id, decodeResolved);
+}
+
+/** By which the cloud knows the order, as far as this device has heard. */
+export function cloudIdOf(order: OrderRow): CloudOrderId | undefined {
+  if (!isLikelyLocalRow(order)) return orderIdOf(order) as CloudOrderId;
+  return readResolvedOrder(orderIdOf(order))?.orderId;
 }
 
 export interface CreatedOrder {

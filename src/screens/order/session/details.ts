@@ -1,8 +1,6 @@
-import { currentTime } from "../../../base/clock";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { customerFields, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import type { OrderDetails } from "../../../services/orders/rules/edits/details";
-import type { OrderDoc } from "../../../services/orders/rules/order-document";
 import { change, getState } from "../state";
 
 /** All that is said here of the order besides its lines. */
@@ -15,16 +13,6 @@ export function detailsNow(): OrderDetails {
     taxExempt: isTaxExempt,
     discountType: discount?.type ?? null,
     discountValue: discount?.value ?? 0,
-  };
-}
-
-/** The same as an order keeps it, where a ready time of 0 is none. */
-export function fieldsOf({ scheduledFor, kitchenLeadTimeMin, ...said }: OrderDetails): Partial<OrderDoc> {
-  return {
-    ...said,
-    ...(scheduledFor !== undefined && { scheduledFor: scheduledFor ?? 0 }),
-    ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
-    updatedAt: currentTime(),
   };
 }
 

@@ -5,9 +5,8 @@ import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
 import { sendDiscount } from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
-import { readResolvedOrder } from "../../../services/orders/resolves";
-import type { CloudOrderId } from "../../../services/orders/rules/order-document";
-import { isLikelyLocalRow, type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { cloudIdOf } from "../../../services/orders/resolves";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { showToast } from "../../../ui/overlays/toast";
@@ -91,9 +90,4 @@ function tellShell(order: OrderRow, discount: Discount): void {
 /** What was told so far has arrived, or has failed. */
 export async function discountTold(): Promise<void> {
   await last;
-}
-
-export function cloudIdOf(order: OrderRow): CloudOrderId | undefined {
-  if (!isLikelyLocalRow(order)) return orderIdOf(order) as CloudOrderId;
-  return readResolvedOrder(orderIdOf(order))?.orderId;
 }

@@ -1,0 +1,108 @@
+import { currentTime } from "../../base/clock";
+import type { EditedOrder } from "../cloud/rules/functions";
+import { changeLocalDraft } from "../orders/drafts";
+import { queueEdit } from "../orders/edits/send-edit";
+import { cloudIdOf } from "../orders/resolves";
+import type { OrderDetails } from "../orders/rules/edits/details";
+import { haveSameLines, isBelowPaid, PAID_EDIT, paidEditFault } from "../orders/rules/edits/saved-edit";
+import { getDisplayNumber } from "../orders/rules/numbers";
+import type { ClientOrderId, OrderDoc, OrderItem, OrderTotals } from "../orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { getTaxRate } from "../orders/tax-rate";
+import { failureOf } from "../outbox/failure";
+import type { EditWork } from "../outbox/rules/work";
+import { getOrdersStore } from "./orders";
+
+/** The change of an order as a screen has taken it down. */
+export interface TakenEdit {
+  order: OrderRow;
+  /** Its lines as the change began: what others have changed meanwhile is told apart by them. */
+  startItems: readonly OrderItem[];
+  items: OrderItem[];
+  /** What was changed of it besides. */
+  details: OrderDetails;
+  /** Money was taken for it, so it takes additions only. */
+  isPaid: boolean;
+}
+
+/** Then there is nothing to send. What a paid order costs besides its lines, the cloud has heard already, or never takes. */
+export function isUnchanged({ startItems, items, details, isPaid }: TakenEdit): boolean {
+  const { taxExempt, discountType, discountValue, ...others } = details;
+  const terms = isPaid ? [] : [taxExempt, discountType, discountValue];
+  const saysMore = Object.keys(others).length > 0 || terms.some((term) => term !== undefined);
+  return haveSameLines(startItems, items) && !saysMore;
+}
+
+/** Fails with a sentence for the cashier when the order's payment does not allow the change. */
+export function describeEdit({ order, startItems, items, details, isPaid }: TakenEdit): EditWork {
+  if (isPaid) refusePaid(order, startItems, items);
+  const cloudOrderId = cloudIdOf(order);
+  return {
+    orderId: orderIdOf(order) as ClientOrderId,
+    clientOrderId: order.clientOrderId ?? orderIdOf(order),
+    ...(cloudOrderId && { cloudOrderId }),
+    orderNumber: getDisplayNumber(order),
+    ...{ items, startItems, ...details },
+    editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
+    editedSource: "m2_edit",
+    disableKitchenConsistency: true,
+    ...(isPaid && { paidTakenEditMode: "add_only" }),
+  };
+}
+
+const ONLY_ADDITIONS = "This paid order can only be edited by adding new items. Original items are locked.";
+
+function refusePaid(order: OrderRow, startItems: readonly OrderItem[], items: readonly OrderItem[]): void {
+  const fault = paidEditFault(startItems, items);
+  if (fault) throw new Error(fault === "nothingNew" ? PAID_EDIT.nothingNew : ONLY_ADDITIONS);
+  if (isBelowPaid({ ...order, items: [...startItems] }, items, getTaxRate())) {
+    throw new Error(PAID_EDIT.belowPaid);
+  }
+}
+
+export interface SavedEdit {
+  /** The cloud has taken it already; else it is on its way. */
+  isInCloud: boolean;
+  edited: Partial<OrderDoc>;
+}
+
+/**
+ * Keeps the change on this device, from where it reaches the cloud, and shows it among today's orders. A paid order's
+ * additions are mostly paid next, so `sendNow` gives the cloud the chance to take them first.
+ */
+export async function saveEdit(
+  { order, startItems, details, isPaid }: TakenEdit,
+  work: EditWork,
+  { totals, sendNow }: { totals: OrderTotals; sendNow: () => Promise<EditedOrder | undefined> },
+): Promise<SavedEdit> {
+  const saved = isPaid && work.cloudOrderId ? await trySending(sendNow) : undefined;
+  if (!saved) queueEdit(work);
+  const ofCloud = saved?.total === undefined ? {} : pickTotals(saved);
+  const edited = { items: saved?.items ?? work.items, ...pickTotals(totals), ...ofCloud };
+  const patch = { ...fieldsOf(details), ...edited };
+  getOrdersStore()?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems });
+  changeLocalDraft(orderIdOf(order), patch);
+  return { isInCloud: saved !== undefined, edited };
+}
+
+const pickTotals = ({ subtotal, tax, total }: Partial<OrderTotals>) => ({ subtotal, tax, total });
+
+async function trySending(sendNow: () => Promise<EditedOrder | undefined>): Promise<EditedOrder | undefined> {
+  try {
+    return await sendNow();
+  } catch (error) {
+    const { isFinal, message } = failureOf(error);
+    if (isFinal) throw new Error(`Save failed: ${message}`, { cause: error });
+    return undefined;
+  }
+}
+
+/** As an order keeps it, where a ready time of 0 is none. */
+function fieldsOf({ scheduledFor, kitchenLeadTimeMin, ...said }: OrderDetails): Partial<OrderDoc> {
+  return {
+    ...said,
+    ...(scheduledFor !== undefined && { scheduledFor: scheduledFor ?? 0 }),
+    ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
+    updatedAt: currentTime(),
+  };
+}
