@@ -126,3 +126,32 @@ test("a menu of cards sells by its last step, and a newer one waits for the next
   );
   await card(till, "Swiss Burger").waitFor();
 });
+
+test("cards and areas that were arranged elsewhere move together, and only between two guests", async () => {
+  await saveMenu(1);
+  const till = await openOrderScreen();
+  await tap(till, "Burgers", "Cheeseburger");
+  const place = () =>
+    card(till, "Cheeseburger").evaluate((text) => [
+      text.closest<HTMLElement>(".menu-card")!.style.gridArea,
+      text.closest<HTMLElement>(".m2p-rect")!.style.height,
+    ]);
+  const before = await place();
+  const view = `branches/${restaurant.branch}/views/main`;
+  await cloud.database.transaction((transaction) => {
+    const placements = { submenu2Grid: { itm_cheeseburger: 9 } };
+    transaction.set(`${view}/menu/m2CellPlacementsV1`, {
+      placements,
+      columns: { submenu2Grid: { itm_cheeseburger: 7 } },
+    });
+    const rects = { m2RectBlue: { leftPct: 0.12, topPct: 0, colSpan: 7, rowSpan: 3 } };
+    transaction.set(`${view}/layoutContexts/cat%3Acat_burgers`, { layout: { type: "m2_blue_page", rects } });
+  });
+  // by then the till has heard of both
+  await expect
+    .poll(() => till.evaluate(() => Object.keys(localStorage).join()))
+    .toMatch(/m2CellPlacementsV1.*layoutCtx|layoutCtx.*m2CellPlacementsV1/);
+  expect(await place()).toEqual(before);
+  await till.getByRole("button", { name: "Clear", exact: true }).click();
+  await expect.poll(place).toEqual(["2 / 3", "30%"]);
+});
