@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cellsOf, NO_CELLS } from "./cells";
+import { cellsAfterDrop, cellsOf, type Drop, NO_CELLS, type StoredCells, withCells } from "./cells";
 import { areasOnScreen, openAreas } from "./geometry";
 
 test.each([
@@ -34,4 +34,41 @@ test("nothing hangs over the edge, and a layout of another kind counts as none",
     "level2 7x3",
     "level3 7x3",
   ]);
+});
+
+test.each([1, 2, 3, 4, 5])("a drop moves the card and the one it meets, for everybody; seed %i", (seed) => {
+  const random = (below: number) => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed % below;
+  };
+  let cards = Array.from({ length: 9 }, (_, at) => ({ key: `k${at}`, id: `card${at}` }));
+  let grid = { cols: 4, rows: 4 };
+  let cloud: StoredCells = NO_CELLS;
+  const standing = (stored: StoredCells) => cellsOf(cards, grid, stored).cells;
+  const dropOn = (known: StoredCells): Drop => {
+    const stands = standing(known);
+    const held = Object.fromEntries(cards.map(({ key }, at) => [key, stands[at]!]));
+    const cell = random(grid.cols * grid.rows);
+    return { key: cards[random(cards.length)]!.key, cell, cards, grid, held, known };
+  };
+  const apply = (stored: StoredCells, drop: Drop) =>
+    withCells(stored, cellsAfterDrop(stored, drop), drop.grid.cols);
+  for (let step = 0; step < 300; step++) {
+    const kind = random(8);
+    if (kind === 0) grid = { cols: 3 + random(4), rows: 4 };
+    if (kind === 1 && cards.length > 5) cards = cards.toSpliced(random(cards.length), 1);
+    if (kind === 2 && cards.length < 12)
+      cards = [...cards, { key: `k${100 + step}`, id: `card${100 + step}` }];
+    const before = standing(cloud);
+    const drop = dropOn(cloud);
+    // somebody without a connection arranges the same level
+    const late = kind === 3 ? dropOn(cloud) : undefined;
+    cloud = apply(cloud, drop);
+    const at = cards.findIndex(({ key }) => key === drop.key);
+    const wanted = before.map((cell) => (cell === drop.cell ? before[at]! : cell)).with(at, drop.cell);
+    expect(standing(cloud)).toEqual(wanted);
+    if (late) cloud = apply(cloud, late);
+    expect(new Set(standing(cloud)).size).toBe(cards.length);
+    if (late) expect(standing(cloud)[cards.findIndex(({ key }) => key === late.key)]).toBe(late.cell);
+  }
 });
