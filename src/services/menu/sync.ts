@@ -115,6 +115,7 @@ function follow({ branch, viewId }: Place): () => void {
       startAutoSync();
       return;
     }
+    attempt(async () => (await import("./edits/quick-records")).sendQuickChanges());
     const contexts = collection(getCloud().database, contextPathFor(place, "").slice(0, -1));
     const submenus =
       !hasOnlyQuickViews && mayHaveCards(place)

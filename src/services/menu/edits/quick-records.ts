@@ -70,6 +70,9 @@ export function saveQuickChanges(place: Place, changes: readonly QuickChange[]):
   return queue.add(place, batches, () => showQuickChanges(place, stamped));
 }
 
+/** What an earlier start has left goes out. */
+export const sendQuickChanges = queue.begin;
+
 /** What lies over a copy of the cloud that has these edits of each device. */
 export async function unsentQuickChanges(place: Place, lastEdits: unknown): Promise<QuickChange[]> {
   return (await queue.missingIn(place, lastEdits)).flatMap(({ changes }) => changes);

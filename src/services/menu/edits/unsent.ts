@@ -1,4 +1,5 @@
 import { FirebaseError } from "firebase/app";
+import { randomUuid } from "../../../base/ids";
 import { openRecords, type Records } from "../../../base/records";
 import { withLock } from "../../../base/store";
 import { messageOf, recordOf } from "../../../base/text";
@@ -46,6 +47,8 @@ export type Saving = "saved" | "later";
 export const SAVED_LATER = "The cloud does not answer. The change will be saved once the connection is back.";
 
 export interface EditQueue<Change> {
+  /** What an earlier start has left goes out. */
+  begin(): void;
   /** Keeps the changes and sends them. `show` runs as soon as they are safe, before the cloud is asked. */
   add(place: Place, changes: readonly Change[], show: () => void): Promise<Saving>;
   /** Those that a document with these last edits does not have yet, the oldest first. */
@@ -62,13 +65,16 @@ export interface EditWork<Change> {
 
 const RETRY_AFTER = 15 * SECOND;
 /** No reading of a menu takes longer, nor does anybody wait longer for an answer. */
-const KEPT_FOR = 3 * MINUTE;
+const KEPT_FOR = 5 * MINUTE;
 
 let opened: Promise<Records> | undefined;
 
 function open(): Promise<Records> {
   opened ??= openRecords("menuEdits", { durability: "strict" }).catch((error) => {
-    opened = undefined;
+    // whoever asks meanwhile hears so at once: a menu waits for no storage that hangs
+    setTimeout(() => {
+      opened = undefined;
+    }, MINUTE);
     throw error;
   });
   return opened;
@@ -111,7 +117,7 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     const uid = getCloud().auth.currentUser?.uid ?? "";
     let edits: Own[] = [];
     await (await open()).updateAll([COUNTER], (current) => {
-      const { device = crypto.randomUUID(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
+      const { device = randomUuid(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
       edits = changes.map((change, at) => {
         const awaitedUntil = Date.now() + KEPT_FOR;
         return { device, number: last + at + 1, uid, place, change, awaitedUntil };
@@ -136,6 +142,7 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
         isAsked = false;
         while (await withLock(`menuEdits:${name}`, sendNext));
       }
+      await tidyUp();
     } catch (error) {
       console.warn("[MENU] Changes are still on their way:", error);
       retry = setTimeout(send, RETRY_AFTER);
@@ -172,32 +179,34 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     await work.takeBack(edit.place).catch((error) => console.warn("[MENU] Still shown as refused:", error));
   }
 
+  const isLongSent = ({ sentAt }: Own) => sentAt !== undefined && sentAt < Date.now() - KEPT_FOR;
+
   const tell = (refused: string) => showToast(`${work.title} ${refused}`, "error", { ttlMs: -1 });
 
   /** Takes away what nobody needs any more. A window can be closed before it hears of a refusal. */
   async function tidyUp(): Promise<void> {
-    const isOver = ({ sentAt, refused, awaitedUntil = 0 }: Own) =>
-      sentAt ? sentAt < Date.now() - KEPT_FOR : refused !== undefined && awaitedUntil < Date.now();
-    const over = [...(await readAll()).values()].filter(isOver);
+    const over = [...(await readAll()).values()].filter(
+      (edit) => isLongSent(edit) || (edit.refused !== undefined && Number(edit.awaitedUntil) < Date.now()),
+    );
     for (const { refused } of over) if (refused) tell(refused);
     await (await open()).remove(over.map(keyOf));
   }
 
   let hasBegun = false;
 
-  /** What an earlier start has left goes out, too. */
   function begin(): void {
     if (hasBegun) return;
     hasBegun = true;
     addEventListener("online", send);
     getCloud()
       .auth.authStateReady()
-      .then(tidyUp)
+      .then(readAll)
       .then(send)
       .catch((error) => console.warn("[MENU] This device cannot keep changes of the menu:", error));
   }
 
   return {
+    begin,
     async add(place, changes, show) {
       if (changes.length === 0) return "saved";
       begin();
@@ -222,7 +231,11 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     async missingIn({ branch, viewId }, lastEdits) {
       begin();
       const uid = getCloud().auth.currentUser?.uid;
-      const edits = [...(await readAll()).values()].filter((edit) => edit.uid === uid && !edit.refused);
+      // a device that cannot keep edits has none
+      const all = await readAll().catch(() => new Map<string, Own>());
+      const edits = [...all.values()].filter(
+        (edit) => edit.uid === uid && !edit.refused && !isLongSent(edit),
+      );
       return edits
         .filter(({ place }) => place.branch === branch && place.viewId === viewId)
         .filter((edit) => !hasEdit(lastEdits, edit))
