@@ -12,6 +12,7 @@ import {
 } from "../../services/identity/context";
 import { isLikelyLocalId } from "../../services/orders/rules/ids";
 import { moneyOf } from "../../services/orders/rules/money/money";
+import type { OrderDoc } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
@@ -56,11 +57,10 @@ async function bringAskedOrder(): Promise<void> {
   }
 }
 
-function tellOfNewTotal(known: OrderRow): void {
-  const order = getOrder();
-  const [local, cloud] = [known, order ?? known].map((row) => moneyOf(row).total);
+function tellOfNewTotal(known: OrderRow, copy: OrderDoc): void {
+  const [local, cloud] = [moneyOf(known).total, moneyOf(copy).total];
   if (local === cloud) return;
-  say(`⚠ Local total ${moneyText(local!)} vs Cloud ${moneyText(cloud!)} — please review.`, true);
+  say(`⚠ Local total ${moneyText(local)} vs Cloud ${moneyText(cloud)} — please review.`, true);
 }
 
 /**
@@ -82,7 +82,7 @@ function followOrder(orders: TodayOrdersStore): void {
         if (copy.exists()) orders.upsertFromCloudList([{ ...(copy.data() as OrderRow), id }]);
         else orders.dropDeleted(id);
         // the guest may have been told what this device had
-        if (known) tellOfNewTotal(known);
+        if (known && copy.exists() && !known.__v2LocalMeta.pendingEdit) tellOfNewTotal(known, copy.data());
         known = undefined;
       },
       (error) => console.warn("[PAYMENT] The order cannot be followed:", error),
