@@ -7,10 +7,11 @@ import {
   initializeFirestore,
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
+import { MINUTE } from "../../base/time";
 import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
 import { keptSignIn } from "./kept-sign-in";
-import { databaseAddress, findLocalPictures, pageName } from "./local";
+import { databaseAddress, findLocalPictures, functionsHost, pageName } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
 /** The screen's connections to the cloud, each made once, when first asked for. */
@@ -74,6 +75,18 @@ export async function callOnLeaving<Name extends FunctionName>(
   });
 }
 
+const CALL_LIMIT = MINUTE;
+
+/**
+ * The kit gives up on a call without an answer and lets its request go on. Six of these hold all connections that a browser
+ * opens to one host, and then nothing gets through any more, also when the cloud is back.
+ */
+function endSilentCalls(functions: Functions): Functions {
+  const fetchImpl: typeof fetch = (address, options) =>
+    fetch(address, { ...options, signal: AbortSignal.timeout(CALL_LIMIT) });
+  return Object.assign(functions, { fetchImpl });
+}
+
 function connect(databaseSettings: FirestoreSettings): Cloud {
   const { firebase, localCloud, attestationSiteKey } = readSettings();
   const app = getApps()[0] ?? initializeApp(firebase);
@@ -82,7 +95,7 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     // without the part for sign-in windows of other providers, which loads outside scripts at its start
     auth: initializeAuth(app, { persistence: [keptSignIn, browserLocalPersistence] }),
     database: initializeFirestore(app, databaseSettings),
-    functions: getFunctions(app),
+    functions: endSilentCalls(getFunctions(app)),
   };
   if (attestationSiteKey) {
     import("./attestation")
@@ -94,7 +107,7 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     const { host, port } = databaseAddress(here, pageName(), localCloud);
     connectFirestoreEmulator(made.database, host, port);
     connectAuthEmulator(made.auth, here.origin, { disableWarnings: true });
-    connectFunctionsEmulator(made.functions, here.hostname, Number(here.port || 80));
+    connectFunctionsEmulator(made.functions, functionsHost(here, pageName()), Number(here.port || 80));
     findLocalPictures();
   }
   followCloudTime(made.auth);

@@ -2,7 +2,7 @@ import {
   type DocumentReference,
   type DocumentSnapshot,
   doc,
-  type getDoc,
+  getDoc,
   getDocFromServer,
   getDocsFromServer,
   limit,
@@ -74,6 +74,15 @@ export async function askForDocument(
 ): Promise<DocumentSnapshot> {
   const document = await read(reference);
   return document.exists() ? document : readPastCopy(reference);
+}
+
+/**
+ * The same for a first step that somebody waits for. The live channel takes several trips to open, which a slow cloud makes
+ * half a minute; a plain request takes one, but knows nothing without the connection.
+ */
+export async function askForDocumentSoon(reference: DocumentReference): Promise<DocumentSnapshot> {
+  const asked = [askForDocument(reference, getDoc), readPastCopy(reference)];
+  return Promise.any(asked).catch(() => asked[0]!);
 }
 
 /**

@@ -15,11 +15,18 @@ export function databaseAddress(
   page: string,
   { ports }: LocalCloud,
 ): { host: string; port: number } {
-  if (/^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname)) {
+  if (isThisMachine(hostname)) {
     return { host: `${page}.localhost`, port: Number(port || 80) };
   }
   return { host: hostname, port: ports[page] ?? Number(port || 80) };
 }
+
+/** Calls that hang must not keep the next page from loading, which comes from the page's own host. */
+export function functionsHost({ hostname }: URL, page: string): string {
+  return isThisMachine(hostname) ? `${page}-functions.localhost` : hostname;
+}
+
+const isThisMachine = (hostname: string) => /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname);
 
 export function pageName(): string {
   return /([\w-]+)\.html$/.exec(location.pathname)?.[1] ?? "index";

@@ -1,9 +1,9 @@
-import { doc, getDoc } from "firebase/firestore";
+import { doc } from "firebase/firestore";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
-import { askForDocument } from "../cloud/follow";
+import { askForDocumentSoon } from "../cloud/follow";
 import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
@@ -18,7 +18,7 @@ import { NO_BRANCH, NO_RECORD } from "./failures";
 
 export async function loadRestaurantRecord(uid: string): Promise<RestaurantRecord> {
   // a connection that fell silent a moment ago would keep the kit waiting for minutes
-  const reading = askForDocument(doc(getCloud().database, "restaurants", uid), getDoc);
+  const reading = askForDocumentSoon(doc(getCloud().database, "restaurants", uid));
   const record = await withLimit(reading, 10 * SECOND);
   if (!record.exists()) throw new Error(NO_RECORD);
   return record.data();
