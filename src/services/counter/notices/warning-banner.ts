@@ -1,5 +1,5 @@
 import { html, nothing, render } from "lit-html";
-import { readJson, remove, writeJson } from "../../../base/store";
+import { onStoreChange, readJson, remove, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { sign } from "../../../ui/signs";
@@ -29,6 +29,8 @@ interface Warning {
 
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
 let warnings: Warning[] = [];
+/** What another window has kept is not this one's to forget. */
+let isKept = false;
 
 /** The function given back takes it away. */
 export function showPanelWarningBanner(
@@ -55,7 +57,8 @@ function takeAway(warning: Warning): void {
 function draw(): void {
   const kept = warnings.findLast(({ persist }) => persist);
   if (kept) writeJson(branchKey(KEY), { msg: kept.text, at: Date.now() });
-  else remove(branchKey(KEY));
+  else if (isKept) remove(branchKey(KEY));
+  isKept = kept !== undefined;
   const warning = warnings.at(-1);
   if (!warning) {
     banner.remove();
@@ -99,6 +102,12 @@ function showInQuiet(): void {
 /** For the moment at which the page is first shown. What stands in `notices` below the warning gives way to it. */
 export function initPanelWarningBanner(notices: HTMLElement): void {
   place = notices;
+  showKept();
+  // the window in which it was told may close before anybody has read it
+  onStoreChange(branchKey(KEY), showKept);
+}
+
+function showKept(): void {
   const message = readJson(branchKey(KEY), (stored) => (isRecord(stored) ? textOf(stored.msg) : undefined));
-  if (message) showPanelWarningBanner(message);
+  if (message && !warnings.some(({ text }) => text === message)) showPanelWarningBanner(message);
 }
