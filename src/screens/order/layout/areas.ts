@@ -3,7 +3,7 @@ import { readJson } from "../../../base/store";
 import { asRecord } from "../../../base/text";
 import { getViewLayout } from "../../../services/menu/layouts";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
-import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
+import { QUICK_LEVELS, rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import type { QuickTree } from "../../../services/menu/rules/quick/quick-tree";
 import { type Area, areasOnScreen, openAreas, type Standing } from "./geometry";
 
@@ -24,11 +24,23 @@ export function areasOf(menu: QuickTree, viewId: string, category: string): Area
   const next: Opened = { viewId, category, deepest: deepestLevelIn(menu, category) };
   const isSame = Object.entries(next).every(([name, value]) => opened[name as keyof Opened] === value);
   if (standing && isSame) return areas;
-  const own = category ? getViewLayout({ viewId, contextKey: contextOf(category) })?.layout : undefined;
   const before = viewId === opened.viewId ? standing : undefined;
   opened = next;
-  setStanding(openAreas({ own, ofView: getViewLayout({ viewId })?.layout, deepest: next.deepest, before }));
+  setStanding(standingIn(next, before));
   return areas;
+}
+
+function standingIn({ viewId, category, deepest }: Opened, before: Standing | undefined): Standing {
+  const own = category ? getViewLayout({ viewId, contextKey: contextOf(category) })?.layout : undefined;
+  return openAreas({ own, ofView: getViewLayout({ viewId })?.layout, deepest, before });
+}
+
+/** The levels that a category shows. Nobody can choose what stands on another one, so nothing there is asked for. */
+export function shownLevels(menu: QuickTree, viewId: string, category: string): QuickLevel[] {
+  const isOpen = standing && viewId === opened.viewId && category === opened.category;
+  if (isOpen) return areas.map(({ level }) => level);
+  const there = standingIn({ viewId, category, deepest: deepestLevelIn(menu, category) }, standing);
+  return QUICK_LEVELS.filter((level) => there.areas[level].isShown);
 }
 
 export const contextOf = (category: string) => `cat:${category}`;

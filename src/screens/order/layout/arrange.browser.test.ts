@@ -3,6 +3,7 @@ import { afterEach, beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../../../services/cloud/test-cloud";
 import { viewPathFor } from "../../../services/menu/documents";
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
+import { missingIn } from "../quick/required";
 import { change } from "../state";
 import { areasOf } from "./areas";
 import { changeArea, moveCard } from "./arrange";
@@ -62,6 +63,22 @@ test("an area that was made larger is so in its category, on every till, until t
   const layout = (await getDoc(doc(own.cloud.database, path))).get("layout");
   expect(openAreas({ own: layout, deepest: 3 }).areas.level1).toMatchObject({ rows: 2, height: 0.2 });
   expect(Object.keys(layout.rects)).toHaveLength(7);
+
+  const rules = { minNumber: 1 };
+  const sauce = {
+    id: "cus_sauce",
+    level: "level2",
+    parentId: "burgers",
+    parentLevel: "category",
+    rules,
+  } as const;
+  const items = [{ id: "burgers", level: "category" } as const];
+  const asks = { ...indexQuickMenu({ items, customizations: [{ ...sauce, options: [{ label: "Mayo" }] }] }) };
+  const missing = () => missingIn({ ...asks, isSoldOut: () => false }, { path: ["burgers"], chosen: {} });
+  expect(missing()).toHaveLength(1);
+  await changeArea("level2", { isShown: false });
+  expect(missing()).toEqual([]);
+  await changeArea("level2", { isShown: true });
 
   await own.setFaults({ documents: [{ path, refuse: "write" }] });
   await expect(changeArea("level1", { rows: 1 })).rejects.toThrow("may not change the menu");

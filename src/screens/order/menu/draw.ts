@@ -12,7 +12,6 @@ import {
   stockOf,
 } from "../../../services/menu/rules/quick/quick-choices";
 import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
-import { findMissing } from "../../../services/menu/rules/quick/quick-missing";
 import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
@@ -24,6 +23,7 @@ import type { Area } from "../layout/geometry";
 import { placeCards } from "../layout/standing-cells";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
+import { missingIn } from "../quick/required";
 import { getState } from "../state";
 import { areaTools, cardTools } from "./tools";
 import "./menu.css";
@@ -62,7 +62,7 @@ export function drawMenu(place: HTMLElement): void {
   const at: Place = { branch: context.branch, viewId };
   const areas = areasOf(menu, viewId, category);
   const required = getCachedViewConfig(at)?.m2RequiredLevels ?? [];
-  const missing = picks.edit ? findMissing(menu, picks, required) : [];
+  const missing = picks.edit ? missingIn(menu, picks) : [];
   const levels = new Map(levelsOf(menu, picks.path).map((content) => [content.level, content]));
   render(
     html`${tabs.length > 0 ? tabBar(menu, tabs, way) : nothing}

@@ -1,8 +1,10 @@
 import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
+import type { QuickMenu, QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { openLine } from "../../../services/menu/rules/quick/quick-line";
-import { findMissing } from "../../../services/menu/rules/quick/quick-missing";
+import { findMissing, type MissingChoice } from "../../../services/menu/rules/quick/quick-missing";
+import { shownLevels } from "../layout/areas";
 import { getState } from "../state";
 import { getQuickMenu } from "./menu";
 
@@ -13,8 +15,16 @@ import { getQuickMenu } from "./menu";
 export function missingOf(line: CartLine): string | undefined {
   const menu = getQuickMenu();
   const picks = menu && openLine(menu, line, "");
-  const required = getCachedViewConfig({ viewId: getState().viewId })?.m2RequiredLevels ?? [];
-  return menu && picks && findMissing(menu, picks, required)[0]?.text;
+  return menu && picks && missingIn(menu, picks)[0]?.text;
+}
+
+/** On the levels that the category shows. */
+export function missingIn(menu: QuickMenu, picks: QuickPicks): MissingChoice[] {
+  const { viewId } = getState();
+  const shown = shownLevels(menu, viewId, picks.path[0] ?? "");
+  const isShown = (level: string) => shown.some((other) => other === level);
+  const required = getCachedViewConfig({ viewId })?.m2RequiredLevels ?? [];
+  return findMissing(menu, picks, required.filter(isShown)).filter(({ levels }) => levels.every(isShown));
 }
 
 /** A dish that was tapped, and that only a size or the like would have put into the cart. */
