@@ -34,6 +34,8 @@ beforeAll(async () => {
         drinks: { id: "drinks", cards: [{ id: "tea", price: 1 }] },
       },
     });
+    // what a view without a menu sells from
+    transaction.set("branches/MAIN/newmenu/menustate", { menuData: { cards: [{ id: "burger", price: 8 }] } });
     transaction.set("branches/MAIN/views/main/menu/sub__drinks", {
       id: "drinks",
       cards: [{ id: "tea", price: 2 }],
@@ -156,6 +158,7 @@ test("the menu prices what it has, the device's totals are kept and the differen
   expect(other).toMatchObject({ total: 11, cloudTotal: 22, priceMismatch: true });
   const request = { items, viewId: "main", taxExemptOverride: true, orderDiscount: { type: null, value: 0 } };
   expect(await call("calculateOrderTotal", request)).toMatchObject({ subtotal: 20, tax: 0, total: 20 });
+  expect(await call("calculateOrderTotal", { ...request, viewId: "new" })).toMatchObject({ subtotal: 16.5 });
 });
 
 test("no line costs less than nothing, and an amount that cannot be read is refused", async () => {

@@ -6,7 +6,7 @@ import { menuPathFor } from "./documents";
 import { editMenu, isFirestoreDocSizeExceededError, moveSubmenusOut } from "./edit-menu";
 import { brainEvents } from "./events";
 import type { Menu } from "./rules/cards/join";
-import type { MenuCard } from "./rules/menu-types";
+import { withCard } from "./rules/cards/parts";
 
 /** The ways of a change to the cloud and to this device's copies. What is written where, the rules' tests say. */
 
@@ -24,11 +24,9 @@ const stored = async (name: string) => (await getDoc(at(name))).data();
 const cardsHere = (submenu: string) => Brain.getMenuState()?.kioskSubmenus[submenu]?.cards;
 const pricesHere = () => [cardsHere("soups")?.[0]?.price, cardsHere("drinks")?.[0]?.price];
 
-const withPrice = (submenu: string, price: number) => (menu: Menu) => {
-  const cards = menu.kioskSubmenus[submenu]!.cards!.map((card: MenuCard) => ({ ...card, price }));
-  const changed = { ...menu.kioskSubmenus[submenu]!, cards };
-  return { ...menu, kioskSubmenus: { ...menu.kioskSubmenus, [submenu]: changed } };
-};
+/** Of its first card. */
+const withPrice = (submenu: string, price: number) => (menu: Menu) =>
+  withCard(menu, submenu, menu.kioskSubmenus[submenu]!.cards![0]!.id, (card) => card && { ...card, price });
 
 beforeAll(async () => {
   own = await signInForTest();
@@ -47,7 +45,13 @@ beforeEach(async () => {
       drinks: { id: "drinks", cards: [{ id: "tea", price: 1 }] },
     },
   });
-  await setDoc(at("sub__drinks"), { id: "drinks", cards: [{ id: "tea", price: 3 }] });
+  await setDoc(at("sub__drinks"), {
+    id: "drinks",
+    cards: [
+      { id: "tea", price: 3 },
+      { id: "coffee", price: 2 },
+    ],
+  });
   await Brain.refreshOnce();
   heard = 0;
 });
@@ -59,16 +63,22 @@ afterEach(async () => {
 
 test("a change is here at once, also in a submenu of its own, and everybody hears of it", async () => {
   expect(pricesHere()).toEqual([5, 3]);
-  const tea = cardsHere("drinks")![0];
+  const coffee = cardsHere("drinks")![1];
   expect(await editMenu({}, withPrice("soups", 6))).toEqual([]);
   expect([pricesHere(), heard]).toEqual([[6, 3], 1]);
-  // what has not changed is not drawn anew
-  expect(cardsHere("drinks")![0]).toBe(tea);
   expect((await stored("menustate"))!.updatedAt).toBeDefined();
 
   Brain.startAutoSync();
-  await setDoc(at("sub__drinks"), { id: "drinks", cards: [{ id: "tea", price: 4 }] });
+  await setDoc(at("sub__drinks"), {
+    id: "drinks",
+    cards: [
+      { id: "tea", price: 4 },
+      { id: "coffee", price: 2 },
+    ],
+  });
   await expect.poll(pricesHere).toEqual([6, 4]);
+  // what has not changed is not drawn anew
+  expect(cardsHere("drinks")![1]).toBe(coffee);
   await deleteDoc(at("sub__drinks"));
   await expect.poll(pricesHere).toEqual([6, 1]);
 });
@@ -77,7 +87,7 @@ test("two changes at one time both hold, in their order", async () => {
   const changes = [withPrice("soups", 6), withPrice("drinks", 4), withPrice("soups", 7)];
   await Promise.all(changes.map((change) => editMenu({}, change)));
   expect(pricesHere()).toEqual([7, 4]);
-  expect(await stored("sub__drinks")).toMatchObject({ cards: [{ price: 4 }] });
+  expect(await stored("sub__drinks")).toMatchObject({ cards: [{ price: 4 }, { price: 2 }] });
 });
 
 test("without the right to make a document the submenu stays inside; what is refused throughout changes nothing", async () => {

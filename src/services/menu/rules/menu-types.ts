@@ -6,7 +6,7 @@
 /** `branches/{branch}/views/{view}/menu/menustate`, and the branch's older `newmenu/menustate`. */
 export interface MenuState {
   kioskMenuData?: MenuData;
-  /** Older name of `kioskMenuData`; written with equal content when both exist. */
+  /** Older name of `kioskMenuData`, which nobody reads where both exist. */
   menuData?: MenuData;
   /** Where the oldest menus keep the cards of `kioskMenuData`. */
   cards?: MenuCard[];
@@ -36,6 +36,8 @@ export interface MenuData {
   viewFontSizePx?: number;
   viewFontFamily?: string;
   standardCategoryFontSizePx?: number;
+  /** Older name of the same. */
+  standardCategoryCardFontSizePx?: number;
   standardCategoryCardSize?: CardSize;
   globalItemFontSize?: number;
   globalItemFontWeight?: number;
@@ -65,6 +67,9 @@ export interface MenuCategory {
   /** Oldest form of `position`. */
   positionPct?: CardPosition;
   submenuId?: string;
+  targetSubmenuId?: string | null;
+  openSubmenuId?: string | null;
+  targetSubmenu?: string | null;
   submenu1Ids?: string[];
   submenu1IDs?: string[];
   level?: "category";
@@ -92,7 +97,15 @@ export interface MenuSubmenu {
   level?: "submenu2";
   parentSubmenu1Id?: string;
   standardCardSize?: CardSize;
-  textSizePx?: number;
+  textSizePx?: number | null;
+  /** Older names of the text size. */
+  menuFontSize?: number;
+  viewFontSize?: number;
+  /** Stands in the place of a deleted submenu. */
+  _deleted?: boolean;
+  deleted?: boolean;
+  /** Stands in the menu document for a submenu that has moved out. */
+  _migrated?: boolean;
 }
 
 export type CardBehavior =
@@ -107,8 +120,17 @@ export type CardBehavior =
   /** Imported only; a card with it adds to the cart. */
   | "TOGGLE";
 
+/** Prices that other programs have set, for guests elsewhere. None of the system's own forms does. */
+export type ChannelPrices = {
+  [Name in
+    | ("basePrice" | "cloudPrice" | "totalPrice")
+    | ("deliveryPrice" | "priceDelivery" | "uberDeliveryPrice" | "delivery_price")
+    | ("pickupPrice" | "pricePickup" | "uberPickupPrice" | "pickup_price")
+    | ("inStorePrice" | "in_store_price")]?: number | null;
+};
+
 /** Fields that a card's behaviour does not use are stored as null. */
-export interface MenuCard {
+export interface MenuCard extends ChannelPrices {
   id: string;
   title?: string;
   name?: string;
@@ -123,6 +145,7 @@ export interface MenuCard {
   targetSubmenuId?: string | null;
   submenuId?: string | null;
   openSubmenuId?: string | null;
+  targetSubmenu?: string | null;
   targetSubmenu2Id?: string;
   submenu2Id?: string;
   choiceKey?: string | null;
@@ -140,7 +163,7 @@ export interface MenuCard {
   printToKitchenSecondLanguage?: string;
   prep?: string;
   receiptFontScale?: number;
-  style?: { titleColor?: string; backgroundColor?: string };
+  style?: { titleColor?: string; backgroundColor?: string; menuFontSizePx?: number };
   fontSize?: number;
   fontWeight?: number;
   extraPrinterRoutes?: string[];
@@ -181,7 +204,7 @@ export type QuickBehavior =
   "" | "OPEN_LEVEL" | "ADD_TO_CART" | "ADD_TO_CART_DIRECT" | "OPTIONAL" | "OPTIONAL_WITH_LEVEL" | "TOGGLE";
 
 /** `…/menu/menustate/m2QuickItems/{id}` */
-export interface QuickItem {
+export interface QuickItem extends ChannelPrices {
   id: string;
   name?: string;
   title?: string;

@@ -106,9 +106,7 @@ function asCard(
 }
 
 function asCategory(entry: MenuCard | MenuCategory, id: string, submenuId: string): MenuCategory {
-  const { targetSubmenuId, openSubmenuId, targetSubmenu, ...shown } = entry as MenuCard & {
-    targetSubmenu?: string;
-  };
+  const { targetSubmenuId, openSubmenuId, targetSubmenu, ...shown } = entry as MenuCard;
   const { choiceKey, options, levels, rules, ...category } = shown;
   return {
     ...category,

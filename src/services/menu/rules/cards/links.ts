@@ -8,11 +8,11 @@ type Entry = MenuCard | MenuCategory;
 
 const LINKS = ["targetSubmenuId", "submenuId", "openSubmenuId", "targetSubmenu"] as const;
 
-type Link = Partial<Record<(typeof LINKS)[number], string | null>>;
+type Links = Partial<Record<(typeof LINKS)[number], string | null>>;
 
 /** The id of the submenu that it opens; empty when it opens none. */
 export function linkOf(entry: Entry, isCategory = isCategoryLikeCard(entry)): string {
-  const { targetSubmenuId, submenuId, openSubmenuId, targetSubmenu }: Link = entry;
+  const { targetSubmenuId, submenuId, openSubmenuId, targetSubmenu } = entry;
   if (!isCategory) return firstText(targetSubmenuId, submenuId, openSubmenuId, targetSubmenu);
   return firstText(submenuId, targetSubmenuId, openSubmenuId, targetSubmenu) || linkOfId(entry.id);
 }
@@ -25,8 +25,8 @@ export function linkOfId(id: unknown): string {
 
 /** The entry as it opens this submenu, or none. */
 export function withLink<Kind extends Entry>(entry: Kind, id: string | null): Kind {
-  const { targetSubmenu, ...others }: Kind & Link = entry;
-  return { ...others, targetSubmenuId: id, submenuId: id, openSubmenuId: id } as unknown as Kind;
+  const { targetSubmenu, ...others } = entry;
+  return { ...others, targetSubmenuId: id, submenuId: id, openSubmenuId: id } as Kind;
 }
 
 /** The entry with each link to a submenu that has a new id led there. What else it names stays. */
@@ -35,8 +35,8 @@ export function relink<Kind extends Entry>(
   ids: ReadonlyMap<string, string>,
   isCategory = isCategoryLikeCard(entry),
 ): Kind {
-  const links: Link = entry;
-  const changed: Link = {};
+  const links: Links = entry;
+  const changed: Links = {};
   for (const name of LINKS) {
     const id = ids.get(textOf(links[name]));
     if (id !== undefined) changed[name] = id;
