@@ -2,6 +2,7 @@ import { fromCents, readNumber, toCents } from "../../../src/base/money";
 import { recordOf, textOf } from "../../../src/base/text";
 import { readTime } from "../../../src/base/time";
 import type { EditedOrder } from "../../../src/services/cloud/rules/functions";
+import { readDiscountType } from "../../../src/services/orders/rules/discount";
 import { type OrderDetails, unsavedDetails } from "../../../src/services/orders/rules/edits/details";
 import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
 import {
@@ -14,12 +15,7 @@ import {
 import { getCartItemLineTotal, newLineId, readLines } from "../../../src/services/orders/rules/items/line";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
-import type {
-  DiscountType,
-  OrderDoc,
-  OrderItem,
-  OrderType,
-} from "../../../src/services/orders/rules/order-document";
+import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
 import { DELETE_FIELD, SERVER_TIME, Timestamp } from "../../database/types";
 import { branchOf } from "../caller";
@@ -205,12 +201,11 @@ function refuseOddPrices(sent: readonly OrderItem[], stored: readonly OrderItem[
 /** Missing altogether, the order keeps its own. */
 function readDiscount(data: { discountType?: unknown; discountValue?: unknown }) {
   if (data.discountType === undefined) return {};
-  const type = textOf(data.discountType).toLowerCase();
+  const type = readDiscountType(data.discountType);
   const value = readAmount(data.discountValue, "discount") ?? 0;
-  const isSet = (type === "percent" || type === "cash") && value > 0;
   // stored as absent, an older discount would come back
-  return isSet
-    ? { discountType: type as DiscountType, discountValue: value }
+  return type && value > 0
+    ? { discountType: type, discountValue: value }
     : { discountType: null, discountValue: 0 };
 }
 

@@ -1,5 +1,6 @@
 import { parseMoney } from "../../../src/base/money";
 import { isRecord, recordOf, textOf } from "../../../src/base/text";
+import { readDiscountType } from "../../../src/services/orders/rules/discount";
 import type {
   OrderDiscount,
   OrderMetadata,
@@ -49,9 +50,10 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
 }
 
 export function readDiscount(sent: unknown): OrderDiscount | undefined {
-  if (!isRecord(sent) || (sent.type !== "percent" && sent.type !== "cash")) return undefined;
-  const value = readAmount(sent.value, "discount") ?? 0;
-  return value > 0 ? { type: sent.type, value } : undefined;
+  const given = recordOf(sent);
+  const type = readDiscountType(given.type);
+  const value = type && readAmount(given.value, "discount");
+  return type && value ? { type, value } : undefined;
 }
 
 /** All three or none: a missing amount would make the order free. */

@@ -48,9 +48,7 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     if (tender === "card") claimCharge(transaction, branch, details, found, bills);
     const { serviceFees } = readBranchSettings(transaction, branch);
     // what a payment names was charged, whatever the branch charges by now
-    details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees).filter(
-      ({ alreadyApplied }) => !alreadyApplied,
-    );
+    details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees);
     const orders = bills.map(({ order }) => order);
     // what waited for the network was taken before, and a device's clock may be fast
     const at = Math.min(details.takenAt || context.now(), context.now());

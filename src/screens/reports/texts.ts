@@ -1,15 +1,16 @@
 import type { Cents } from "../../base/money";
+import { priceText } from "../../services/printing/rules/text";
 
 /** How the reports write amounts and times, on the screen and on paper. */
 
 /** "$12.50", "$-5.00" */
 export function formatCurrency(cents: Cents): string {
-  return `$${wholeCents(cents).toFixed(2)}`;
+  return priceText(wholeCents(cents));
 }
 
 /** An amount that is taken off: "-$5.00" */
 export function deductionText(cents: Cents): string {
-  return `-$${Math.abs(wholeCents(cents)).toFixed(2)}`;
+  return `-${formatCurrency(Math.abs(cents))}`;
 }
 
 /** Shares have fractions of a cent, whose binary form can lie just below a half. */

@@ -1,11 +1,12 @@
 import { parseMoney } from "../../../base/money";
-import { messageOf, recordOf, wordOf } from "../../../base/text";
+import { messageOf, recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
 import { sendDiscount } from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { cloudIdOf } from "../../../services/orders/resolves";
+import { readDiscountType } from "../../../services/orders/rules/discount";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { EditWork } from "../../../services/outbox/rules/work";
@@ -20,10 +21,10 @@ type Discount = OrderScreen["discount"];
 export function discountOf(order: object): Discount {
   const stored = recordOf(order);
   const { type, value } = recordOf(stored.orderDiscount);
-  const said = wordOf(stored.discountType ?? stored.discount_type);
-  const kind = said === "percent" || said === "cash" ? said : wordOf(type);
-  const amount = parseMoney(kind === said ? (stored.discountValue ?? stored.discount_value) : value) ?? 0;
-  return (kind === "percent" || kind === "cash") && amount > 0 ? { type: kind, value: amount } : undefined;
+  const said = readDiscountType(stored.discountType ?? stored.discount_type);
+  const kind = said ?? readDiscountType(type);
+  const amount = parseMoney(said ? (stored.discountValue ?? stored.discount_value) : value) ?? 0;
+  return kind && amount > 0 ? { type: kind, value: amount } : undefined;
 }
 
 /** Tells of a new discount while an order is changed: the shell, and the cloud once it has the order. */

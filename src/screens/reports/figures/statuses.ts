@@ -2,6 +2,7 @@ import { firstText, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { paymentsOf } from "../../../services/orders/rules/money/taken";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
+import { originOf } from "../../../services/orders/rules/origin";
 import { stateWord } from "../../../services/orders/rules/state";
 import { formatCurrency } from "../texts";
 import type { ReportOrder, Sale } from "./dates";
@@ -69,13 +70,10 @@ export function getOrderStatusDisplay({ order, kind }: Sale): string {
 
 export function normalizeReportOrderType(order: ReportOrder): string {
   const type = firstText(order.orderType, order.type).toLowerCase();
-  const source = firstText(order.source, order.orderSource).toLowerCase();
   if (type === "") return "unknown";
   if (type.includes("deliv")) return "delivery";
   if (type.includes("pick")) return "pickup";
-  const isOnline =
-    /online-order|website|web-order/.test(source) || (source === "" && type.includes("online"));
-  if (isOnline) return "online";
+  if (originOf(order) === "website") return "online";
   return type.includes("walk") ? "walkin" : type;
 }
 

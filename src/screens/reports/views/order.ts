@@ -235,7 +235,7 @@ function itemRow(line: OrderLine): TemplateResult {
       )}
       ${line.voided ? voidNote(line) : nothing}
     </div>
-    ${cents === 0 ? nothing : html`<b class="ui-number">$${(Math.abs(cents) / 100).toFixed(2)}</b>`}
+    ${cents === 0 ? nothing : html`<b class="ui-number">${formatCurrency(Math.abs(cents))}</b>`}
   </li>`;
 }
 

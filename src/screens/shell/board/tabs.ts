@@ -12,8 +12,8 @@ import {
   getOrderScheduledMs,
   hasUnsentWork,
   type OrderRow,
-  sourceOf,
 } from "../../../services/orders/rules/order-row";
+import { originOf } from "../../../services/orders/rules/origin";
 import { isCancelled, isDeleted, isReplaced, isUnsent } from "../../../services/orders/rules/state";
 import { windowOf } from "./days";
 import type { BoardTab, BoardView } from "./view";
@@ -45,7 +45,6 @@ export function getBoardDateMs(order: OrderRow): number {
 /** Whether the tab leaves it out, whatever else it shows. */
 function isHidden(order: OrderRow, tab: BoardTab): boolean {
   const status = firstText(order.status, order.orderStatus).toLowerCase();
-  const source = sourceOf(order);
   // somebody has to give the money back
   const isOwed = moneyOf(order).state === "cancelled-paid";
   if ((isDeleted(order) && !isOwed) || isUnsent(order)) return true;
@@ -54,17 +53,16 @@ function isHidden(order: OrderRow, tab: BoardTab): boolean {
     return true;
   // its rest stands on the order itself; this one is for the kitchen
   if (order.isRemainingOrder && !order.isRefundDisplayOnly) return true;
-  if (isAbandonedAtKiosk(order, source)) return true;
+  if (isAbandonedAtKiosk(order)) return true;
   // the register also hides what is paid later, and that has to be paid here; other tickets stand for these
   return order.hiddenInRegister === true && isReplaced(order) && tab !== "delivery";
 }
 
 /** Who left the kiosk before paying there comes to the counter only if that was said. */
-function isAbandonedAtKiosk(order: OrderRow & { type?: string }, source: string): boolean {
-  const isFromKiosk = source.includes("kiosk") || firstText(order.orderType, order.type) === "kiosk";
+function isAbandonedAtKiosk(order: OrderRow): boolean {
   const isPaid = ["paid", "partially_paid"].includes(wordOf(order.paymentStatus));
   const paysHere = ["pending", "cash", "card", "pay_later", "in_store"];
-  return isFromKiosk && !isPaid && !paysHere.includes(wordOf(order.paymentType));
+  return originOf(order) === "kiosk" && !isPaid && !paysHere.includes(wordOf(order.paymentType));
 }
 
 /** Additions are paid apart. */

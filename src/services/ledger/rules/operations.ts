@@ -1,5 +1,6 @@
 import type { Cents } from "../../../base/money";
 import { recordOf } from "../../../base/text";
+import { readDiscountType } from "../../orders/rules/discount";
 import type { DiscountType } from "../../orders/rules/order-document";
 import type { LineSnapshot } from "./snapshot";
 import { readAmount, toText, wholeAmount } from "./values";
@@ -196,9 +197,8 @@ const REQUIRED: { [Type in OpType]?: Requirement[] } = {
 };
 
 function discountFault({ discountType, discountValue }: Record<string, unknown>): string | undefined {
-  const type = toText(discountType).toLowerCase();
-  if (type === "") return undefined;
-  if (type !== "percent" && type !== "cash") {
+  if (toText(discountType) === "") return undefined;
+  if (!readDiscountType(discountType)) {
     return 'APPLY_DISCOUNT discountType must be "percent", "cash", or empty to clear';
   }
   const value = notNegative("discountValue");

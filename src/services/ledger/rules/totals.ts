@@ -1,7 +1,8 @@
 import { type Cents, fromCents, toCents } from "../../../base/money";
+import { readDiscountType } from "../../orders/rules/discount";
 import { storedTotals, totalsUnder } from "../../orders/rules/totals";
 import type { OrderSnapshot } from "./snapshot";
-import { readAmount, toFiniteNumber, toText, wholeAmount } from "./values";
+import { readAmount, toFiniteNumber, wholeAmount } from "./values";
 
 /** The order with a change of its lines or its discount, and the totals that follow by the rules of every order. */
 export function withTotals(before: OrderSnapshot, change: Partial<OrderSnapshot>): OrderSnapshot {
@@ -33,8 +34,8 @@ export function readDiscount(payload: {
   discountType?: unknown;
   discountValue?: unknown;
 }): Pick<OrderSnapshot, "discountType" | "discountValue"> {
-  const type = toText(payload.discountType).toLowerCase();
-  return type === "percent" || type === "cash"
+  const type = readDiscountType(payload.discountType);
+  return type
     ? { discountType: type, discountValue: toFiniteNumber(payload.discountValue) }
     : { discountType: undefined, discountValue: 0 };
 }

@@ -2,7 +2,8 @@ import { readNumber } from "../../../base/money";
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
-import { isLikelyLocalRow, type OrderRow, orderDayOf, sourceOf } from "./order-row";
+import { isLikelyLocalRow, type OrderRow, orderDayOf } from "./order-row";
+import { originOf } from "./origin";
 
 /** `YYYYMMDD-NNN` */
 export function orderNumberOf(day: string, daySequence: number): string {
@@ -51,9 +52,8 @@ export function displaySequence(displayNumber: string): number {
 export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
   const slot = wordOf(order.displaySlot);
   if (slot !== "") return slot === "panel";
-  const source = sourceOf(order);
-  if (source === "online" || /kiosk|online-order|website|web-order/.test(source)) return false;
-  if (source === "register" || /panel|zuriz-ivere/.test(source)) return true;
+  const origin = originOf(order);
+  if (origin && origin !== "platform") return origin === "counter";
   return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
 }
 
@@ -66,7 +66,7 @@ export function panelSequenceOf(order: OrderRow, day: string): number {
   if ((orderDay !== "" && orderDay !== day) || !psIsPanelDisplaySlotOrder(order)) return 0;
   const sequence = readNumber(order.slotDaySeq || order.slotCounter) || psParsePanelDisplaySequence(called);
   if (sequence > 0) return sequence;
-  const isFromCounter = /panel|^register$/.test(sourceOf(order));
+  const isFromCounter = originOf(order) === "counter";
   const [, numberDay, counter] = /^(\d{8})-(\d+)(?:-|$)/.exec(textOf(order.orderNumber)) ?? [];
   return isFromCounter && (orderDay !== "" || numberDay === day) ? Number(counter ?? 0) : 0;
 }

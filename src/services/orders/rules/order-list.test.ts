@@ -26,7 +26,8 @@ test("cash that is still to be taken", () => {
 
 test.each<[OrderDoc, boolean]>([
   [{ orderNumber: "1059-R069" }, true],
-  [{ orderNumber: "1059-R" }, false],
+  [{ orderNumber: "1059-R" }, true],
+  [{ orderNumber: "WEB-ROMA-12" }, false],
   [{ type: "refund", isRefundDisplayOnly: true }, false],
 ])("%o is a refund: %s", (order, isRefund) => {
   expect(isRefundTicket(order)).toBe(isRefund);

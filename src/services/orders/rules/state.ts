@@ -1,4 +1,4 @@
-import { firstText, textOf } from "../../../base/text";
+import { firstText, textOf, wordOf } from "../../../base/text";
 import type { OrderDoc } from "./order-document";
 
 /** What an order is as a whole. That single lines of it were voided says nothing of it. */
@@ -61,7 +61,7 @@ function takesBack(order: OrderDoc): boolean {
 
 /** Money given back has a ticket of its own, which is no order. One that only shows it stands on the board. */
 export function isRefundTicket({ type, orderNumber, isRefundDisplayOnly }: OrderDoc): boolean {
-  return isRefundDisplayOnly !== true && (type === "refund" || /-R\d+$/i.test(textOf(orderNumber)));
+  return isRefundDisplayOnly !== true && (wordOf(type) === "refund" || /-R\d*$/i.test(textOf(orderNumber)));
 }
 
 const statusOf = ({ status, orderStatus }: OrderDoc) => stateWord(firstText(status, orderStatus));

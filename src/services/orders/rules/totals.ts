@@ -1,4 +1,5 @@
 import { fromCents, parseMoney, toCents } from "../../../base/money";
+import { amountOff } from "./discount";
 import { getCartItemLineTotal, type OrderLine } from "./items/line";
 import type { DiscountType, OrderDoc, OrderTotals } from "./order-document";
 
@@ -24,15 +25,9 @@ export function calculateCartTotalsFromCart(lines: readonly OrderLine[], terms: 
 
 /** The same for dishes whose sum is known. */
 export function totalsUnder(terms: OrderTerms, subtotal: number): CartTotals {
-  const subtotalAfterDiscount = afterDiscount(subtotal, terms.discount);
+  const subtotalAfterDiscount = subtotal - amountOff(subtotal, terms.discount);
   const tax = terms.taxExempt ? 0 : (subtotalAfterDiscount * terms.taxRate) / 100;
   return { subtotal, subtotalAfterDiscount, tax, total: subtotalAfterDiscount + tax };
-}
-
-function afterDiscount(subtotal: number, discount: OrderTerms["discount"]): number {
-  if (!discount?.type || !(discount.value > 0)) return subtotal;
-  const { type, value } = discount;
-  return Math.max(0, subtotal - (type === "percent" ? (subtotal * Math.min(100, value)) / 100 : value));
 }
 
 export type StoredTotals = Required<

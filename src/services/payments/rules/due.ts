@@ -19,10 +19,7 @@ export interface Due {
 export function dueOf(order: OrderDoc, tender: Tender | undefined, configured: ServiceFee[]): Due {
   const { due, addonsDue, total, paid } = moneyOf(order);
   const isOwing = due > addonsDue;
-  const owed = isOwing ? resolveServiceFeesListForOrder(order, tender ?? "", configured) : [];
-  const fees = owed
-    .filter(({ alreadyApplied }) => !alreadyApplied)
-    .map(({ id, name, type, value, amount }) => ({ id, name, type, value, amount }));
+  const fees = tender && isOwing ? resolveServiceFeesListForOrder(order, tender, configured) : [];
   const added = fees.reduce((sum, { amount }) => sum + toCents(amount), 0);
   return { due: due + added, addonsDue, total: total + added, paid, fees };
 }

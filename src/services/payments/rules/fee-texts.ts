@@ -1,4 +1,6 @@
-import type { ServiceFee } from "./service-fees";
+import { moneyText, toCents } from "../../../base/money";
+import type { FeeType, Tender } from "../../orders/rules/order-document";
+import { type ServiceFee, TENDER_FLAGS } from "./service-fees";
 
 /** What a fee does, in words for whoever sets it. */
 export function feeText(fee: ServiceFee): string {
@@ -20,13 +22,14 @@ export function feesText(fees: readonly ServiceFee[]): string {
   return lines.join("\n") || "No fees active.";
 }
 
-const valueText = ({ type, value }: ServiceFee) =>
-  type === "fixed" ? `$${value.toFixed(2)}` : `${value.toFixed(2)}%`;
+const VALUE_TEXTS: Record<FeeType, (value: number) => string> = {
+  percent: (value) => `${value.toFixed(2)}%`,
+  fixed: (value) => moneyText(toCents(value)),
+};
+const valueText = ({ type, value }: ServiceFee) => VALUE_TEXTS[type](value);
 
-const tendersOf = ({ applyCard, applyCash }: ServiceFee) => [
-  ...(applyCard ? ["card"] : []),
-  ...(applyCash ? ["cash"] : []),
-];
+const tendersOf = (fee: ServiceFee) =>
+  (Object.keys(TENDER_FLAGS) as Tender[]).filter((tender) => fee[TENDER_FLAGS[tender]]);
 
 const sourcesOf = ({ sourceFront, sourceKiosk, sourceOnline }: ServiceFee) => [
   ...(sourceFront ? ["front"] : []),

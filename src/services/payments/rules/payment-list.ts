@@ -5,6 +5,7 @@ import { moneyOf } from "../../orders/rules/money/money";
 import { type ListedPayment, paymentsOf, recordsOf } from "../../orders/rules/money/taken";
 import { tipOf } from "../../orders/rules/money/tips";
 import type { OrderDoc, PaymentEntry } from "../../orders/rules/order-document";
+import { ORIGIN_WORDS } from "../../orders/rules/origin";
 
 /** A payment as people read it. */
 export interface PaymentRow {
@@ -105,11 +106,11 @@ type Placed = Pick<Details, "paymentSource" | "paidFrom" | "origin" | "source" |
 const wordsOf = (payment: Placed, last: "note") =>
   firstText(payment.paymentSource, payment.paidFrom, payment.origin, payment.source, payment[last]);
 
-/** The first that fits: writers name the place in many ways. */
+/** The first that fits: beside the names of screens, payments have words of their own. */
 const PLACES = [
-  ["Online", /online-order|website|web-order|checkout/],
-  ["M2/Kiosk", /kiosk|m2|fastcardpay/],
-  ["Front", /front|panel|register|v2_local|draft_payment|^(cash|card)$/],
+  ["Online", ORIGIN_WORDS.website, /checkout/],
+  ["M2/Kiosk", ORIGIN_WORDS.kiosk, /m2|fastcardpay/],
+  ["Front", ORIGIN_WORDS.counter, /front|v2_local|draft_payment|^(cash|card)$/],
 ] as const;
 
 function placeOf(
@@ -120,6 +121,6 @@ function placeOf(
   const { paymentSource, paidFrom, source, orderSource, displaySlot } = order;
   const ticket = firstText(paymentSource, paidFrom, source, orderSource, displaySlot);
   const all = `${words} ${ticket}`.toLowerCase().trim();
-  const [place] = PLACES.find(([, pattern]) => pattern.test(all)) ?? [];
+  const [place] = PLACES.find(([, ...words]) => words.some((each) => each.test(all))) ?? [];
   return place ?? (textOf(deviceId) ? "M2/Kiosk" : "Unknown");
 }

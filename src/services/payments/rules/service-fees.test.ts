@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import type { OrderDoc, Tender } from "../../orders/rules/order-document";
 import {
   normalizeServiceFeeConfigShape,
   normalizeServiceFeesListShape,
   readServiceFeesListFromBranchSettings,
-  resolveServiceFeeForOrder,
+  resolveServiceFeesListForOrder,
   singleFeeFallback,
 } from "./service-fees";
 
@@ -52,30 +53,26 @@ const configured = normalizeServiceFeesListShape([
 ]);
 const order = { subtotal: 20, tax: 1.6, source: "new_panel" };
 
-test.each([
+test.each<[string, OrderDoc, Tender, number[]]>([
   ["card: both, the percentage of the order with tax", order, "card", [1.5, 0.65]],
-  ["cash", order, " Cash", [1.5]],
-  ["no way to pay chosen yet", order, "", []],
-  ["an online order", { ...order, source: "kiosk-online" }, "card", [1.5]],
+  ["cash", order, "cash", [1.5]],
+  ["an online order", { ...order, source: "website" }, "card", [1.5]],
+  ["a platform's", { ...order, source: "doordash" }, "card", [1.5]],
   ["a kiosk order", { ...order, source: "", orderSource: "zel-kiosk" }, "card", []],
   [
     "fees on the order are its only ones",
-    { ...order, serviceFees: [{ id: "a", name: "A", type: "fixed" as const, value: 1, amount: 1 }] },
+    { ...order, serviceFees: [{ id: "a", name: "A", type: "fixed", value: 1, amount: 1 }] },
     "cash",
-    [1],
+    [],
   ],
-  ["so is the one of an older order", { ...order, serviceFeeAmount: 0.8 }, "card", [0.8]],
+  ["so is the one of an older order", { ...order, serviceFeeAmount: 0.8 }, "card", []],
   [
     "stored fees of nothing do not count",
     { ...order, serviceFees: [], serviceFeeApplied: true },
     "cash",
     [1.5],
   ],
-])("fees owed: %s", (_, owing, method, amounts) => {
-  const { fees, amount } = resolveServiceFeeForOrder(owing, method, configured);
+])("fees that a payment adds: %s", (_, owing, tender, amounts) => {
+  const fees = resolveServiceFeesListForOrder(owing, tender, configured);
   expect(fees.map((fee) => fee.amount)).toEqual(amounts);
-  expect(amount).toBeCloseTo(
-    amounts.reduce((sum, fee) => sum + fee, 0),
-    10,
-  );
 });

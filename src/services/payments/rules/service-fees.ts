@@ -1,7 +1,8 @@
 import { parseMoney, roundToCents } from "../../../base/money";
-import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
-import { extractOrderServiceFeesArray } from "../../orders/rules/money/fees";
-import type { AppliedServiceFee, FeeType, OrderDoc } from "../../orders/rules/order-document";
+import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
+import { feeAmount, readFeeType, serviceFeeCentsOf } from "../../orders/rules/money/fees";
+import type { AppliedServiceFee, FeeType, OrderDoc, Tender } from "../../orders/rules/order-document";
+import { type Origin, originOf } from "../../orders/rules/origin";
 
 /** A fee that the branch charges on top of orders: on which tenders, and for orders from where. */
 export interface ServiceFee {
@@ -16,29 +17,6 @@ export interface ServiceFee {
   sourceFront: boolean;
   sourceKiosk: boolean;
   sourceOnline: boolean;
-}
-
-export type FeeSource = "front" | "kiosk" | "online";
-
-/** A fee as one order owes it for one way to pay. */
-export interface ResolvedServiceFee extends AppliedServiceFee {
-  applies: true;
-  /** It stands on the order; otherwise the next payment adds it. */
-  alreadyApplied: boolean;
-  source: FeeSource;
-  method: string;
-}
-
-export interface ServiceFeeSummary {
-  applies: boolean;
-  alreadyApplied: boolean;
-  amount: number;
-  name: string;
-  type: FeeType;
-  value: number;
-  source: FeeSource;
-  method: string;
-  fees: ResolvedServiceFee[];
 }
 
 export const SERVICE_FEES_MAX = 3;
@@ -59,17 +37,19 @@ export function singleFeeFallback(slot: number): ServiceFee {
   };
 }
 
+const MOST: Record<FeeType, number> = { percent: 100, fixed: Number.POSITIVE_INFINITY };
+
 export function normalizeServiceFeeConfigShape(stored: unknown, fallback: ServiceFee): ServiceFee {
   const fee = recordOf(stored);
   const flag = (name: keyof ServiceFee) => readSwitch(fee[name]) ?? (fallback[name] as boolean);
-  const type = wordOf(fee.type) === "fixed" ? "fixed" : "percent";
+  const type = readFeeType(fee.type, "percent");
   const value = Math.max(0, roundToCents(parseMoney(fee.value) ?? 0));
   return {
     id: firstText(fee.id, fallback.id),
     enabled: flag("enabled"),
     name: firstText(textOf(fee.name).slice(0, 60), fallback.name),
     type,
-    value: type === "percent" ? Math.min(100, value) : value,
+    value: Math.min(MOST[type], value),
     applyCard: flag("applyCard"),
     applyCash: flag("applyCash"),
     sourceFront: flag("sourceFront"),
@@ -114,84 +94,34 @@ export function readServiceFeesListFromBranchSettings(settings: Record<string, u
   ]);
 }
 
-/** The order's own source; drafts and local rows carry it deeper. */
-export function getOrderSourceForServiceFee(order: OrderDoc): string {
-  const { metadata, localSnapshot } = order as Record<string, unknown>;
-  return firstText(
-    order.source,
-    order.orderSource,
-    isRecord(metadata) ? metadata.source : "",
-    isRecord(localSnapshot) ? localSnapshot.source : "",
-  );
-}
+type Flag = {
+  [Field in keyof ServiceFee]: ServiceFee[Field] extends boolean ? Field : never;
+}[keyof ServiceFee];
 
-export function normalizeOrderSourceForServiceFee(source: string): FeeSource {
-  const text = source.toLowerCase();
-  if (/online|doordash|uber|grubhub|orderout/.test(text)) return "online";
-  return text.includes("kiosk") ? "kiosk" : "front";
-}
+export const TENDER_FLAGS: Record<Tender, Flag> = { card: "applyCard", cash: "applyCash" };
+const ORIGIN_FLAGS: Record<Origin, Flag> = {
+  counter: "sourceFront",
+  kiosk: "sourceKiosk",
+  website: "sourceOnline",
+  platform: "sourceOnline",
+};
 
-/**
- * The fees an order owes when it is paid this way. Once any stand on the order they are its only ones, whatever
- * pays the rest. Percentages are taken of the order with tax, each on the same base.
- */
+/** The fees that a payment brings along: none once any stand on the order, whatever pays the rest. */
 export function resolveServiceFeesListForOrder(
   order: OrderDoc,
-  method: string,
+  tender: Tender,
   configured: ServiceFee[],
-): ResolvedServiceFee[] {
-  const source = normalizeOrderSourceForServiceFee(getOrderSourceForServiceFee(order));
-  const tender = wordOf(method);
-  const applied = extractOrderServiceFeesArray(order);
-  if (applied.length > 0) {
-    const paidBy = firstText(tender, order.paymentType).toLowerCase();
-    return applied.map((fee) => ({ ...fee, applies: true, alreadyApplied: true, source, method: paidBy }));
-  }
-  const base = Math.max(0, roundToCents((parseMoney(order.subtotal) ?? 0) + (parseMoney(order.tax) ?? 0)));
+): AppliedServiceFee[] {
+  if (serviceFeeCentsOf(order) > 0) return [];
+  const origin = ORIGIN_FLAGS[originOf(order) ?? "counter"];
   return configured
-    .filter((fee) => fee.enabled && isForTender(fee, tender) && isForSource(fee, source))
-    .map(({ id, name, type, value }) => {
-      const amount = roundToCents(type === "fixed" ? value : (base * value) / 100);
-      return {
-        id,
-        name,
-        type,
-        value,
-        amount,
-        applies: true as const,
-        alreadyApplied: false,
-        source,
-        method: tender,
-      };
-    })
-    .filter((fee) => fee.amount > 0);
-}
-
-function isForTender(fee: ServiceFee, tender: string): boolean {
-  return (tender === "card" && fee.applyCard) || (tender === "cash" && fee.applyCash);
-}
-
-function isForSource(fee: ServiceFee, source: FeeSource): boolean {
-  return { front: fee.sourceFront, kiosk: fee.sourceKiosk, online: fee.sourceOnline }[source];
-}
-
-/** The order's fees for a way to pay, folded into one line. */
-export function resolveServiceFeeForOrder(
-  order: OrderDoc,
-  method: string,
-  configured: ServiceFee[],
-): ServiceFeeSummary {
-  const fees = resolveServiceFeesListForOrder(order, method, configured);
-  const [first] = fees;
-  return {
-    applies: first !== undefined,
-    alreadyApplied: first?.alreadyApplied ?? false,
-    amount: roundToCents(fees.reduce((sum, fee) => sum + fee.amount, 0)),
-    name: first?.name ?? "Service Fee",
-    type: first?.type ?? "percent",
-    value: first?.value ?? 0,
-    source: first?.source ?? normalizeOrderSourceForServiceFee(getOrderSourceForServiceFee(order)),
-    method: first?.method ?? wordOf(method),
-    fees,
-  };
+    .filter((fee) => fee.enabled && fee[TENDER_FLAGS[tender]] && fee[origin])
+    .map(({ id, name, type, value }) => ({
+      id,
+      name,
+      type,
+      value,
+      amount: feeAmount({ type, value }, order),
+    }))
+    .filter(({ amount }) => amount > 0);
 }

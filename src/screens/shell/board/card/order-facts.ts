@@ -7,6 +7,7 @@ import {
   isVoidedPanelOrder,
 } from "../../../../services/orders/rules/order-kinds";
 import { type OrderRow, sourceOf } from "../../../../services/orders/rules/order-row";
+import { type Origin, originOf } from "../../../../services/orders/rules/origin";
 import type { BoardTab } from "../view";
 
 /** What a card says at a glance. */
@@ -59,12 +60,16 @@ function isCashOrder({ paymentType, cashPaid, cardPaid }: OrderRow): boolean {
 
 function typeText(order: OrderRow): string {
   const type = firstText(order.orderType, order.type, "walkin").toLowerCase();
-  const source = sourceOf(order);
   if (order.isRefundDisplayOnly) return "refund";
-  if (`${source} ${type}`.includes("doordash")) return "doordash";
+  if (`${sourceOf(order)} ${type}`.includes("doordash")) return "doordash";
   if (type.includes("pick")) return "pickup";
   if (type.includes("deliv")) return "delivery";
-  if (type === "kiosk" || source.includes("kiosk")) return "kiosk";
-  const isOnline = source === "" ? type.includes("online") : /online-order|website|web-order/.test(source);
-  return isOnline ? "online" : "walkin";
+  return ORIGIN_TYPES[originOf(order) ?? "counter"];
 }
+
+const ORIGIN_TYPES: Record<Origin, string> = {
+  counter: "walkin",
+  kiosk: "kiosk",
+  platform: "walkin",
+  website: "online",
+};

@@ -1,8 +1,9 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { centsOf, fromCents, readNumber } from "../../../../base/money";
-import { messageOf, wordOf } from "../../../../base/text";
+import { messageOf } from "../../../../base/text";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
+import { readDiscountType } from "../../../../services/orders/rules/discount";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
@@ -17,8 +18,8 @@ import "./discount.css";
 /** A share or an amount off an unpaid order. The cloud works out what it then costs. */
 export function openDiscount(order: TodayOrderRow): void {
   const { discountValue } = order;
-  const discountType = wordOf(order.discountType);
-  let mode: DiscountType = discountType === "cash" ? "cash" : "percent";
+  const discountType = readDiscountType(order.discountType);
+  let mode = discountType ?? "percent";
   let percent = discountType === "percent" && discountValue ? String(discountValue) : "";
   // as typed: "250" is $2.50
   let cash = discountType === "cash" ? String(centsOf(discountValue) || "") : "";

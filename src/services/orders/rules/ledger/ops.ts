@@ -1,9 +1,10 @@
 import { type Cents, centsOf, readNumber } from "../../../../base/money";
-import { firstText, textOf, wordOf } from "../../../../base/text";
+import { firstText, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { CardPayment, NewOp, OpPayloads, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
+import { readDiscountType } from "../discount";
 import { moneyOf } from "../money/money";
 import { hasUnsentWork, type OrderRow, orderIdOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
@@ -129,12 +130,11 @@ export function readDiscount({
   taxRate,
   taxExempt,
 }: NewDiscount): OpPayloads["APPLY_DISCOUNT"] {
-  const type = wordOf(discountType);
-  const isDiscount = type === "percent" || type === "cash";
+  const type = readDiscountType(discountType);
   const rate = readNumber(taxRate);
   return {
-    discountType: isDiscount ? type : "",
-    discountValue: isDiscount ? (readNumber(discountValue) ?? 0) : 0,
+    discountType: type ?? "",
+    discountValue: type ? (readNumber(discountValue) ?? 0) : 0,
     ...(rate !== undefined && { taxRate: rate }),
     ...(taxExempt !== undefined && { taxExempt: taxExempt === true }),
   };

@@ -1,6 +1,26 @@
 import { type Cents, parseMoney, roundToCents, toCents } from "../../../../base/money";
-import { firstText, isRecord, wordOf } from "../../../../base/text";
-import type { AppliedServiceFee, OrderDoc } from "../order-document";
+import { firstText, isRecord, readFlag, wordOf } from "../../../../base/text";
+import type { AppliedServiceFee, FeeType, OrderDoc } from "../order-document";
+
+/** What a fee comes to on an order that costs `base`. */
+const AMOUNTS: Record<FeeType, (value: number, base: number) => number> = {
+  percent: (value, base) => (base * value) / 100,
+  fixed: (value) => value,
+};
+
+export function readFeeType(stored: unknown, missing: FeeType): FeeType {
+  const word = wordOf(stored);
+  return (Object.keys(AMOUNTS) as FeeType[]).find((type) => type === word) ?? missing;
+}
+
+/** Percentages are taken of the order with tax, each on the same base. */
+export function feeAmount(
+  { type, value }: Pick<AppliedServiceFee, "type" | "value">,
+  order: OrderDoc,
+): number {
+  const base = (parseMoney(order.subtotal) ?? 0) + (parseMoney(order.tax) ?? 0);
+  return roundToCents(AMOUNTS[type](value, Math.max(0, base)));
+}
 
 /** The fees that stand on an order; older orders have one, in fields of its own. */
 export function extractOrderServiceFeesArray(order: OrderDoc): AppliedServiceFee[] {
@@ -8,16 +28,18 @@ export function extractOrderServiceFeesArray(order: OrderDoc): AppliedServiceFee
   const fees = stored.map((fee, index) => (isRecord(fee) ? storedFee(fee, index + 1) : undefined));
   const charged = fees.filter((fee) => fee !== undefined);
   if (charged.length > 0) return charged;
-  const single = storedFee(
-    {
-      name: firstText(order.serviceFeeName, "Service Fee"),
-      type: order.serviceFeeType,
-      value: order.serviceFeeValue,
-      amount: order.serviceFeeAmount,
-    },
-    1,
-  );
+  const { serviceFeeName, serviceFeeType: type, serviceFeeValue: value, serviceFeeAmount: amount } = order;
+  const name = firstText(serviceFeeName, "Service Fee");
+  const single = storedFee({ name, type, value, amount }, 1) ?? storedFee({ name, ...rateOf(order) }, 1);
   return single ? [single] : [];
+}
+
+/** Some orders say only that the fee was charged, and its rate. */
+function rateOf(order: OrderDoc): Partial<AppliedServiceFee> {
+  if (!readFlag(order.serviceFeeApplied)) return {};
+  const type = readFeeType(order.serviceFeeType, "percent");
+  const value = parseMoney(order.serviceFeeValue) ?? 0;
+  return { type, value, amount: feeAmount({ type, value }, order) };
 }
 
 /** All fees that stand on an order, in one sum. */
@@ -31,7 +53,7 @@ function storedFee(fee: Record<string, unknown>, place: number): AppliedServiceF
   return {
     id: firstText(fee.id, `fee_${place}`),
     name: firstText(fee.name, `Fee ${place}`),
-    type: wordOf(fee.type) === "percent" ? "percent" : "fixed",
+    type: readFeeType(fee.type, "fixed"),
     value: roundToCents(parseMoney(fee.value) ?? 0),
     amount,
   };

@@ -1,6 +1,15 @@
-import { type Cents, centsOf, moneyText, readCents, readNumber, toCents } from "../../../../base/money";
+import {
+  type Cents,
+  centsOf,
+  fromCents,
+  moneyText,
+  readCents,
+  readNumber,
+  toCents,
+} from "../../../../base/money";
 import { wordOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
+import { amountOff } from "../discount";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { collectItemsFromTicket } from "../items/order-items";
 import type { OrderDoc } from "../order-document";
@@ -196,9 +205,8 @@ function stored(amount: unknown, cents: unknown): Cents | undefined {
 }
 
 function discountOn(subtotal: Cents, { discountType, discountValue }: OrderDoc): Cents {
-  const value = Math.max(0, readNumber(discountValue) ?? 0);
-  if (discountType === "percent") return Math.round((subtotal * Math.min(100, value)) / 100);
-  return discountType === "cash" ? Math.min(subtotal, toCents(value)) : 0;
+  const discount = { type: discountType, value: readNumber(discountValue) ?? 0 };
+  return toCents(amountOff(fromCents(subtotal), discount));
 }
 
 function refundedOf({ items }: OrderDoc): OrderMoney["refunded"] {

@@ -26,6 +26,8 @@ export type PaidFigures = Omit<UpdatePaymentResponse, "success" | "orderId">;
 export type PaidFields = PaidFigures &
   Required<Pick<OrderDoc, "payments" | "paymentsV2" | "addons" | "tipCents" | "tipAmount">>;
 
+const PAID_FIELDS: Record<Tender, "cashPaid" | "cardPaid"> = { cash: "cashPaid", card: "cardPaid" };
+
 /** Ends the ids of a payment's parts, when several tickets share it. */
 const PART = /_[A-Z]$/;
 
@@ -56,7 +58,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
   // one that costs nothing is open until somebody has settled it
   const isSettled = taken.all > 0 || order.paymentStatus === "paid";
   const ways = divide(taken, taken.all);
-  const tenders = (["cash", "card"] as const).filter((tender) => ways[tender] > 0);
+  const tenders = (Object.keys(PAID_FIELDS) as Tender[]).filter((tender) => ways[tender] > 0);
   return {
     total: fromCents(total),
     serviceFees,
@@ -98,7 +100,7 @@ export function payOrder(order: OrderDoc, payment: Payment): PaidFields {
   const tipCents = tipCentsOf(payment.details);
 
   const entries = toOrder > 0 ? [entryOf(payment, { amount: toOrder, changeDue, tipCents }, order)] : [];
-  const paidField = payment.tender === "cash" ? "cashPaid" : "cardPaid";
+  const paidField = PAID_FIELDS[payment.tender];
   const paid = paidFigures({
     ...charged,
     ...before,

@@ -1,6 +1,6 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
 import { isRecord, textOf, wordOf } from "../../../../base/text";
-import type { OrderDoc, PaymentEntry } from "../order-document";
+import type { OrderDoc, PaymentEntry, Tender } from "../order-document";
 
 /** What an order records as taken for it. Its writers fill several fields and lists, some of them late or twice. */
 
@@ -46,7 +46,7 @@ export function divide({ ways, restBy }: Taken, cents: Cents): Ways {
 }
 
 /** "other": paid on a platform, or nobody noted how. */
-export type Way = "cash" | "card" | "other";
+export type Way = Tender | "other";
 
 const WAYS: Record<string, Way> = {
   cash: "cash",
@@ -59,6 +59,12 @@ const WAYS: Record<string, Way> = {
 
 export function wayOf(word: unknown): Way {
   return WAYS[wordOf(word)] ?? "other";
+}
+
+/** Of a payment taken here: what an older version has noted otherwise was a card. */
+export function tenderOf(word: unknown): Tender {
+  const way = wayOf(word);
+  return way === "other" ? "card" : way;
 }
 
 /** One payment, however often the order lists it. */

@@ -3,7 +3,7 @@ import { textOf, wordOf } from "../../../../base/text";
 import { moneyOf } from "../money/money";
 import { recordsOf } from "../money/taken";
 import type { OrderDoc } from "../order-document";
-import { isCancelled, isMergedSource, isSplitSource, isUnsent, stateWord } from "../state";
+import { isCancelled, isMergedSource, isRefundTicket, isSplitSource, isUnsent, stateWord } from "../state";
 
 /** What an order is to the figures of a day. The first that fits holds. */
 export type SaleKind =
@@ -31,8 +31,8 @@ interface Marks {
 }
 
 export function saleKindOf(order: OrderDoc & Marks): SaleKind {
-  const isRefund = wordOf(order.type) === "refund" || /-R/i.test(textOf(order.orderNumber));
   if (order.isRefundDisplayOnly || order.isRemainingOrder || isForKitchen(order)) return "hidden";
+  const isRefund = isRefundTicket(order);
   if (isRefund && order.isDeletedSource) return "hidden";
   if (isUnsent(order) || wordOf(order.sentMode) === "back") return "never-sent";
   if (isRefund) return "refund";

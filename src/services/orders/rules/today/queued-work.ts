@@ -5,7 +5,8 @@ import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work"
 import { DETAIL_FIELDS } from "../edits/details";
 import { readLines } from "../items/line";
 import { isRecorded, type Payment } from "../money/pay";
-import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails, Tender } from "../order-document";
+import { tenderOf } from "../money/taken";
+import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails } from "../order-document";
 import type { OrderRow } from "../order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 
@@ -26,7 +27,7 @@ export function queuedPaymentsOf(tasks: readonly TaskOf[]): QueuedPayment[] {
     // without an id nobody could tell whether the copy has it
     if (id === "" || centsOf(details.applyAmount ?? details.amountReceived) <= 0) return [];
     return [
-      { id, tender: payload.paymentType as Tender, details, at: details.takenAt ?? readTime(createdAt) ?? 0 },
+      { id, tender: tenderOf(payload.paymentType), details, at: details.takenAt ?? readTime(createdAt) ?? 0 },
     ];
   });
 }

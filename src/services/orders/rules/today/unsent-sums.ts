@@ -4,6 +4,7 @@ import { orderNamesOf } from "../../../outbox/rules/task";
 import type { TaskOf } from "../../../outbox/rules/work";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { costOf } from "../money/money";
+import { tenderOf } from "../money/taken";
 import type { Tender } from "../order-document";
 import type { OrderRow } from "../order-row";
 import { orderOfTask } from "./queued-work";
@@ -34,7 +35,7 @@ export function unsentSums(tasks: readonly TaskOf[], taxRate: number): UnsentSum
       return order ? [[order.clientOrderId as string, order]] : [];
     }),
   );
-  const taken: { [tender in Tender]: Cents[] } = { cash: [], card: [] };
+  const taken: Record<Tender, Cents[]> = { cash: [], card: [] };
   const payouts: Cents[] = [];
   const changed = new Set<string>();
   for (const task of tasks) {
@@ -44,7 +45,7 @@ export function unsentSums(tasks: readonly TaskOf[], taxRate: number): UnsentSum
       const { paymentType, paymentDetails } = task.payload;
       // an older version may have left it without
       const { applyAmount, amountReceived } = recordOf(paymentDetails);
-      taken[paymentType === "cash" ? "cash" : "card"].push(centsOf(applyAmount ?? amountReceived));
+      taken[tenderOf(paymentType)].push(centsOf(applyAmount ?? amountReceived));
     } else if (task.type === "createPayout") payouts.push(centsOf(task.payload.amount));
     else if (!order) changed.add(names[0] ?? task.id);
     else if ("items" in task.payload) {

@@ -1,7 +1,8 @@
-import { fromCents, roundToCents } from "../../../../base/money";
-import { recordOf, textOf, wordOf } from "../../../../base/text";
+import { fromCents } from "../../../../base/money";
+import { wordOf } from "../../../../base/text";
+import { extractOrderServiceFeesArray } from "../../../orders/rules/money/fees";
 import { moneyOf, overText } from "../../../orders/rules/money/money";
-import type { AppliedServiceFee, OrderDoc } from "../../../orders/rules/order-document";
+import type { OrderDoc } from "../../../orders/rules/order-document";
 import type { PrintedOrder } from "../order";
 import { firstPresent, moneyNum } from "../text";
 
@@ -31,7 +32,7 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
     subtotal: fromCents(own.subtotal),
     discount: fromCents(own.discount),
     tax: fromCents(own.tax),
-    fees: document.serviceFees,
+    fees: extractOrderServiceFeesArray(document),
     tips: fromCents(own.tips),
     cashPaid: fromCents(own.cash),
     cardPaid: fromCents(own.card),
@@ -43,47 +44,22 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
 }
 
 /** The order under the names and in the forms of the cloud's documents: other writers have their own. */
-function asDocument(order: PrintedOrder): OrderDoc & { serviceFees: AppliedServiceFee[] } {
+function asDocument(order: PrintedOrder): OrderDoc {
   const amount = (...values: unknown[]) => {
     const value = firstPresent(...values);
     return value === undefined ? undefined : moneyNum(value);
   };
-  const subtotal = amount(order.subtotal, order.subTotal, order.sub_total);
-  const tax = amount(order.tax, order.taxAmount, order.tax_total);
   return {
     ...(order as OrderDoc),
-    subtotal,
-    tax,
+    subtotal: amount(order.subtotal, order.subTotal, order.sub_total),
+    tax: amount(order.tax, order.taxAmount, order.tax_total),
     total: amount(order.total, order.totalAmount),
     discountAmount: amount(order.discountAmount),
-    serviceFees: serviceFees(order, (subtotal ?? 0) + (tax ?? 0)),
+    serviceFeeAmount: amount(order.serviceFeeAmount, order.service_fee_amount),
+    serviceFeeValue: amount(order.serviceFeeValue, order.serviceFeeRate, order.serviceFeePercent),
     cashPaid: amount(order.cashPaid),
     cardPaid: amount(order.cardPaid),
     amountPaid: amount(order.amountPaid),
     changeDue: amount(order.changeDue, order.change),
   };
-}
-
-function serviceFees(order: PrintedOrder, base: number): AppliedServiceFee[] {
-  const fee = (name: string, amount: number): AppliedServiceFee => {
-    return { id: name, name, type: "fixed", value: amount, amount: roundToCents(amount) };
-  };
-  const stored: unknown[] = Array.isArray(order.serviceFees) ? order.serviceFees : [];
-  const listed = stored
-    .map((each, index) =>
-      fee(textOf(recordOf(each).name) || `Fee ${index + 1}`, moneyNum(recordOf(each).amount)),
-    )
-    .filter(({ amount }) => amount > 0);
-  if (listed.length > 0) return listed;
-  const single = fee(textOf(order.serviceFeeName) || "Service Fee", singleFee(order, base));
-  return single.amount > 0 ? [single] : [];
-}
-
-/** Older orders have one fee, and some of them only its rate. */
-function singleFee(order: PrintedOrder, base: number): number {
-  const direct = moneyNum(firstPresent(order.serviceFeeAmount, order.service_fee_amount));
-  if (direct > 0) return direct;
-  if (order.serviceFeeApplied !== true && wordOf(order.serviceFeeApplied) !== "true") return 0;
-  const value = moneyNum(firstPresent(order.serviceFeeValue, order.serviceFeeRate, order.serviceFeePercent));
-  return wordOf(order.serviceFeeType) === "fixed" ? value : (base * value) / 100;
 }

@@ -1,5 +1,7 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
+import type { OrderDoc } from "../../../orders/rules/order-document";
+import { originOf } from "../../../orders/rules/origin";
 import type { PrintedOrder } from "../order";
 import { firstPresent } from "../text";
 
@@ -90,11 +92,9 @@ export function withoutGuestMark(name: string): string {
 
 function orderType(order: PrintedOrder): string {
   const type = wordOf(firstText(order.orderType, order.type));
-  const source = wordOf(firstText(order.source, order.orderSource));
   if (type === "") return "";
   if (type.includes("pick")) return "pickup";
-  const fromWebsite = ["online-order", "website", "web-order"].some((word) => source.includes(word));
-  if (fromWebsite || (source === "" && type.includes("online"))) return "online";
+  if (originOf(order as OrderDoc) === "website") return "online";
   if (type.includes("deliv")) return "delivery";
   if (type.includes("walk")) return "walk in";
   return type.includes("dine") ? "dine in" : type;
