@@ -2,9 +2,10 @@ import {
   deleteField,
   doc,
   increment,
+  limit,
+  orderBy,
   query,
   serverTimestamp,
-  Timestamp,
   type UpdateData,
   updateDoc,
   waitForPendingWrites,
@@ -39,15 +40,13 @@ const LOOK_AGAIN = 10 * SECOND;
 /** A ticket that old would only be cooked by mistake. */
 const GIVEN_UP_AFTER = 12 * HOUR;
 
-/** Follows all jobs that are not done, whoever they are for; on request also those that failed since then. */
-export function followOpenJobs(take: (jobs: readonly Job[]) => void, failedSince?: number): () => void {
+/** Follows all jobs that are not done, whoever they are for; on request also the last that failed. */
+export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed = false): () => void {
   const found = new Map<number, Job[]>();
   const wanted = [
     [where("status", "==", "pending")],
     [where("status", "==", "printing")],
-    ...(failedSince
-      ? [[where("status", "==", "error"), where("requestedAt", ">=", Timestamp.fromMillis(failedSince))]]
-      : []),
+    ...(withFailed ? [[where("status", "==", "error"), orderBy("requestedAt", "desc"), limit(20)]] : []),
   ];
   const endings = wanted.map((conditions, at) =>
     followQuery(

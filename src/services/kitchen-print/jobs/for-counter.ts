@@ -119,7 +119,9 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint }: OwnJobs): () => void 
   };
   const look = () => {
     for (const job of jobs) {
-      if (isSeenTo(job) || ageOf(job, currentTime()) < MINUTE) continue;
+      const age = ageOf(job, currentTime());
+      const isHistory = job.status === "error" && age > HOUR;
+      if (isSeenTo(job) || isHistory || age < MINUTE) continue;
       const sentence = sentenceOf(job);
       if (told.get(job.id) === sentence) continue;
       told.set(job.id, sentence);
@@ -134,7 +136,7 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint }: OwnJobs): () => void 
     jobs = found;
     for (const jobId of told.keys()) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
     look();
-  }, currentTime() - HOUR);
+  }, true);
   const timer = setInterval(look, 10 * SECOND);
   return () => {
     endFollowing();
