@@ -1,10 +1,10 @@
 import { type Cents, fromCents, readCents, readNumber, toCents } from "../../src/base/money";
-import { wordOf } from "../../src/base/text";
 import { HOUR, MINUTE } from "../../src/base/time";
 import type { CardPayment } from "../../src/services/ledger/rules/operations";
 import { recalcOrderTotalsFromItems } from "../../src/services/orders/rules/edits/item-total";
 import { collectItemsFromTicket } from "../../src/services/orders/rules/items/order-items";
 import { serviceFeeCentsOf } from "../../src/services/orders/rules/money/fees";
+import { hasPaidStatus } from "../../src/services/orders/rules/money/money";
 import { paidFigures } from "../../src/services/orders/rules/money/pay";
 import { paymentsOf } from "../../src/services/orders/rules/money/taken";
 import { dayKeyIn, getDisplayNumber } from "../../src/services/orders/rules/numbers";
@@ -60,7 +60,6 @@ export function findDifferences(
   const paid = paidFigures({ ...rest, total: fromCents(cost) });
   // a cent more than an order costs counts as rounded
   const differsFromPayments = (kept: Cents | undefined, cents: Cents) => differs(kept, cents, slack + 1);
-  const saysPaid = /^(paid|fully_?paid|completed?$)/.test(wordOf(order.paymentStatus));
 
   const listed = paymentsOf(order);
   const noted = cardPayments.map(({ paymentIntentId, amountCents }) => ({
@@ -83,7 +82,7 @@ export function findDifferences(
       noted.some(({ cents, amountCents }) => differsFromPayments(cents, amountCents)),
     paymentRefs: noted.some(({ cents }) => cents === undefined),
     balanceDueCents: differsFromPayments(readNumber(order.balanceDueCents), paid.balanceDueCents),
-    paymentStatus: saysPaid
+    paymentStatus: hasPaidStatus(order)
       ? paid.balanceDueCents > slack + 1
       : paid.paymentStatus === "paid" && order.paymentStatus !== undefined,
   };

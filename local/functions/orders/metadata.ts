@@ -8,6 +8,7 @@ import type {
   OrderType,
   SentMode,
 } from "../../../src/services/orders/rules/order-document";
+import { normalizePhone } from "../../../src/services/orders/rules/phones";
 import { readAmount } from "./amounts";
 import { readId } from "./store";
 
@@ -31,7 +32,7 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
     customerName: text("customerName"),
     customerPhone: phone,
     // customers are found by it, also those of screens that do not send it
-    customerPhoneNormalized: text("customerPhoneNormalized") ?? (phone?.replace(/[^\d+]/g, "") || undefined),
+    customerPhoneNormalized: text("customerPhoneNormalized") ?? (phone && normalizePhone(phone)),
     orderType: ORDER_TYPES.find((type) => type === given.orderType) ?? "walkin",
     deliveryAddress: text("deliveryAddress"),
     pickupTime: text("pickupTime"),

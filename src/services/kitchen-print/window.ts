@@ -1,5 +1,6 @@
 import { getStoredDeviceId } from "../devices/binding";
 import { getRestaurantContext } from "../identity/context";
+import { LANGUAGE_MODES } from "../printing/rules/language";
 import {
   findOwnBindings,
   followOwnBindings,
@@ -59,7 +60,7 @@ const kitchenPrintV2 = {
   resolveOutputMode: ({ connectionType }: { connectionType?: unknown }) =>
     rules.outputModeForConnection(connectionType),
   connectionSupportsGdi: (connection: unknown) => rules.outputModeForConnection(connection) === "gdi",
-  LANGUAGE_MODES: rules.LANGUAGE_MODES,
+  LANGUAGE_MODES,
   FONT_FAMILIES: rules.FONT_FAMILIES,
   DEFAULT_FONT_FAMILY: rules.DEFAULT_FONT_FAMILY,
   DEFAULT_FONT_PT: rules.DEFAULT_FONT_PT,

@@ -1,4 +1,5 @@
 import { readTime } from "../../../base/time";
+import { hasPaidStatus } from "../../../services/orders/rules/money/money";
 import { begunAt, type OrderRow } from "../../../services/orders/rules/order-row";
 import type { Sale as AnySale } from "../../../services/orders/rules/sales/takings";
 
@@ -37,7 +38,7 @@ function firstTime(...values: unknown[]): number | undefined {
  */
 export function getReportOrderDate({ order, money, kind }: Sale): number | undefined {
   const { paidAt, updatedAt, scheduledFor, scheduledReadyAt, readyAt, readyFor } = order;
-  const isPaid = money.paid > 0 || kind === "refund" || order.paymentStatus === "paid";
+  const isPaid = money.paid > 0 || kind === "refund" || hasPaidStatus(order);
   return firstTime(
     isPaid && paidAt,
     money.paid > 0 && updatedAt,

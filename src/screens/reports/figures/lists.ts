@@ -1,5 +1,6 @@
 import type { Cents } from "../../../base/money";
 import { textOf, wordOf } from "../../../base/text";
+import { hasPaidStatus } from "../../../services/orders/rules/money/money";
 import { paymentsOf } from "../../../services/orders/rules/money/taken";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { isCounted } from "../../../services/orders/rules/sales/takings";
@@ -62,7 +63,7 @@ function namesOf(sale: Sale, older: OlderSplits): ListName[] {
   const { order, money, kind } = sale;
   if (kind === "hidden" || kind === "never-sent") return [];
   if (kind === "split") {
-    const isPaid = saysPaid(sale);
+    const isPaid = hasPaidStatus(order);
     return LIST_NAMES.filter((name) => isPaid || !["paid", "cash", "card"].includes(name));
   }
   const isRefund = kind === "refund";
@@ -80,10 +81,6 @@ function namesOf(sale: Sale, older: OlderSplits): ListName[] {
     deleted: ["taken-back", "no-show", "deleted", "cancelled"].includes(kind),
   };
   return LIST_NAMES.filter((name) => on[name]);
-}
-
-export function saysPaid({ order }: Sale): boolean {
-  return wordOf(order.paymentStatus) === "paid";
 }
 
 /** Cards that the device's own reader took. */

@@ -1,12 +1,12 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
+import { hasPaidStatus } from "../../../services/orders/rules/money/money";
 import { paymentsOf } from "../../../services/orders/rules/money/taken";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { originOf } from "../../../services/orders/rules/origin";
 import { stateWord } from "../../../services/orders/rules/state";
 import { formatCurrency } from "../texts";
 import type { ReportOrder, Sale } from "./dates";
-import { saysPaid } from "./lists";
 
 /** What a row of the report says of its order in a word. */
 
@@ -22,7 +22,7 @@ export function getPaymentStatusDisplay(sale: Sale): PaymentStatus {
     return { label: kind === "no-show" ? "No-Show" : "Deleted", look: "gone" };
   }
   if (kind === "refund") return { label: wayText(sale, takings.cash, takings.card), look: "paid" };
-  if (kind === "split" && saysPaid(sale)) return { label: "Paid", look: "paid" };
+  if (kind === "split" && hasPaidStatus(order)) return { label: "Paid", look: "paid" };
   if (money.paid === 0) return { label: "Unpaid", look: "unpaid" };
   if (money.due > 1) {
     const hint = `Paid ${formatCurrency(money.paid)} • Due ${formatCurrency(money.due)}`;

@@ -1,5 +1,5 @@
 import { type Cents, centsOf } from "../../../base/money";
-import { isCounted, saleOf } from "../../../services/orders/rules/sales/takings";
+import { isCounted, PLATFORM_SHARE, saleOf } from "../../../services/orders/rules/sales/takings";
 import { getReportOrderDate, isWithin, type Range, type ReportOrder, type Sale } from "./dates";
 import { findOlderSplits, type Lists, listsOf, type OlderSplits } from "./lists";
 
@@ -45,9 +45,6 @@ export interface Report {
   older: OlderSplits;
 }
 
-/** What is left of a delivery when the platform has taken its part. */
-export const DELIVERY_SHARE = 0.65;
-
 /** What these days have brought in. `orders` are all that could count in them. */
 export function reportOf(orders: readonly ReportOrder[], payouts: readonly Payout[], range: Range): Report {
   return reportOn(salesWithin(orders, range), payouts);
@@ -81,7 +78,7 @@ function figuresOf(sales: readonly Sale[], payouts: readonly Payout[], orders: n
   const payout = payouts.reduce((total, { amount }) => total + centsOf(amount), 0);
   const subtotal = Math.max(0, sum.subtotal - sum.tips);
   const netSales = sum.gross - refunded.total;
-  const deliveryAfterDeduction = deliverySubtotal * DELIVERY_SHARE;
+  const deliveryAfterDeduction = deliverySubtotal * PLATFORM_SHARE;
   return {
     subtotal,
     tax: sum.tax,

@@ -7,7 +7,7 @@ import { awaitAnswer, branchCollection } from "../../../services/cloud/branch";
 import { callCloud } from "../../../services/cloud/functions";
 import { linesOf, type OrderLine } from "../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
-import { overText } from "../../../services/orders/rules/money/money";
+import { hasPaidStatus, overText } from "../../../services/orders/rules/money/money";
 import { type ListedPayment, paymentsOf } from "../../../services/orders/rules/money/taken";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
@@ -132,7 +132,7 @@ async function deleteOrderFromReports(order: {
 }
 
 function facts({ order, money, kind }: Sale, branch: string): TemplateResult {
-  const isPaid = kind === "refund" || (money.due <= 1 && (money.paid > 0 || order.paymentStatus === "paid"));
+  const isPaid = kind === "refund" || (money.due <= 1 && (money.paid > 0 || hasPaidStatus(order)));
   const [payment, stored] = [isPaid ? "PAID" : "UNPAID", textOf(order.paymentStatus).toUpperCase() || "—"];
   const created = getOrderCreatedAtForDisplay(order);
   const sent = getOrderSentAtForDisplay(order);

@@ -1,5 +1,6 @@
 import { type Cents, centsOf } from "../../../base/money";
-import { firstText, wordOf } from "../../../base/text";
+import { firstText } from "../../../base/text";
+import { hasPaidStatus } from "../../../services/orders/rules/money/money";
 import { normalizePhone } from "../../../services/orders/rules/phones";
 import { stateOf } from "../../../services/orders/rules/state";
 
@@ -41,7 +42,7 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     row.ordersCount = customer.orders.add(key).size;
     row.ticketsCount++;
     if (stateOf(fields) === "cancelled") row.cancelOrdersCount = customer.cancelled.add(key).size;
-    if (wordOf(fields.paymentStatus) === "paid") {
+    if (hasPaidStatus(fields)) {
       row.totalPaid += Math.max(0, centsOf(fields.total));
     }
   }

@@ -37,7 +37,6 @@ export const GROUP_ALL_ID = "__all__";
 export const NO_EXTRA_GROUP_ID = "__no_extra_print__";
 export const CONNECTION_TYPES = ["usb", "network", "networkandroid", "panel"] as const;
 export const OUTPUT_MODES = ["raw", "gdi"] as const;
-export const LANGUAGE_MODES = ["default", "second", "both"] as const;
 export const DEFAULT_FONT_FAMILY = "Tahoma";
 export const DEFAULT_FONT_PT = 12;
 export const FONT_FAMILIES = [

@@ -1,9 +1,6 @@
 import type { Cents } from "../../../../base/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
-import { saleOf } from "../../../../services/orders/rules/sales/takings";
-
-/** What the platform pays out of each sale. */
-export const PLATFORM_SHARE = 0.65;
+import { PLATFORM_SHARE, saleOf } from "../../../../services/orders/rules/sales/takings";
 
 export interface NetFigures {
   /** Dishes of the orders paid in full, less refunds and tips. */

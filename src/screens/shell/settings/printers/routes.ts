@@ -15,13 +15,13 @@ import {
   FONT_FAMILIES,
   GROUP_ALL_ID,
   type KitchenPrintV2Printer,
-  LANGUAGE_MODES,
   mergePrinters,
   newPrinterId,
   profileIdForPrinter,
   sanitizePrinter,
   sanitizePrinters,
 } from "../../../../services/kitchen-print/rules/printers";
+import { LANGUAGE_MODES } from "../../../../services/printing/rules/language";
 import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";

@@ -5,12 +5,13 @@ import type {
   MenuCard,
   MenuCategory,
   MenuSubmenu,
+  QuickBehavior,
   QuickCustomization,
   QuickItem,
   QuickLevel,
 } from "../menu-types";
 import { normalizeEntityPlacement } from "../places/placement";
-import { QUICK_LEVELS } from "../quick/quick-levels";
+import { isAddOn, QUICK_LEVELS } from "../quick/quick-levels";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -82,7 +83,11 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     const isSold = behavior === "ADD_TO_CART" || (behavior === "NEXT" && target === "");
     const item: QuickItem = {
       ...{ id: card.id, title: nameOf(card), price: amountOf(card), level },
-      behavior: isAddOn(behavior) ? behavior : isSold ? "ADD_TO_CART_DIRECT" : "OPEN_LEVEL",
+      behavior: isAddOn({ behavior })
+        ? (behavior as QuickBehavior)
+        : isSold
+          ? "ADD_TO_CART_DIRECT"
+          : "OPEN_LEVEL",
       ...pick(card, KEPT),
       ...(needs && { ofCards: { needs } }),
     };
@@ -192,7 +197,6 @@ function inOrder(cards: readonly MenuCard[]): MenuCard[] {
 
 const nameOf = ({ id, title, name, label }: MenuCard) => firstText(title, name, label, id);
 const amountOf = ({ price }: MenuCard) => parseMoney(price) ?? 0;
-const isAddOn = (behavior: string) => behavior === "OPTIONAL" || behavior === "OPTIONAL_WITH_LEVEL";
 
 /** What a tap on the card does. One that says nothing and has a price is sold. */
 export function behaviorOf(card: MenuCard): string {
@@ -204,7 +208,7 @@ export function behaviorOf(card: MenuCard): string {
 /** The submenu that the card opens; empty for one that does something else. */
 function targetOf(card: MenuCard): string {
   const behavior = behaviorOf(card);
-  if (behavior === "ADD_TO_CART" || behavior === "CHOICE" || isAddOn(behavior)) return "";
+  if (behavior === "ADD_TO_CART" || behavior === "CHOICE" || isAddOn({ behavior })) return "";
   if (behavior === "NEXT" && card.nextAction === "ADD_TO_CART") return "";
   return firstText(
     card.targetSubmenuId,
@@ -217,7 +221,8 @@ function targetOf(card: MenuCard): string {
 
 const isNoStep = (card: MenuCard) => behaviorOf(card) !== "NEXT";
 const isFinish = (card: MenuCard) => !isNoStep(card) && targetOf(card) === "";
-const isDish = (card: MenuCard) => amountOf(card) > 0 && isNoStep(card) && !isAddOn(behaviorOf(card));
+const isDish = (card: MenuCard) =>
+  amountOf(card) > 0 && isNoStep(card) && !isAddOn({ behavior: behaviorOf(card) });
 
 /** The groups that need a choice before this step, by their cards. */
 function neededBy(step: MenuCard, ids: ReadonlyMap<MenuCard, string>): string[] {

@@ -1,5 +1,5 @@
 import { readFlag, wordOf } from "../../../../base/text";
-import type { QuickItem, QuickLevel } from "../menu-types";
+import type { QuickBehavior, QuickItem, QuickLevel } from "../menu-types";
 
 /** From the categories down. Whatever stands in a quick menu has one of them. */
 export const QUICK_LEVELS = ["category", "level1", "level2", "level3", "level4", "level5", "level6"] as const;
@@ -9,13 +9,24 @@ export function rankOf(level: unknown): number {
   return QUICK_LEVELS.indexOf(wordOf(level) as QuickLevel);
 }
 
+/** What a tap does. */
+const TAPS: Record<QuickBehavior, "opens" | "sells" | "chooses"> = {
+  "": "opens",
+  OPEN_LEVEL: "opens",
+  ADD_TO_CART: "opens",
+  ADD_TO_CART_DIRECT: "sells",
+  OPTIONAL: "chooses",
+  OPTIONAL_WITH_LEVEL: "chooses",
+  TOGGLE: "opens",
+};
+
 /** Whether a tap on the item sells it. Every other one only opens what belongs to it, and so does each category. */
 export function isDirect(item: QuickItem): boolean {
   if (isAddOn(item) || rankOf(item.level) === 0) return false;
-  return item.behavior === "ADD_TO_CART_DIRECT" || readFlag(item.directToCart);
+  return TAPS[item.behavior ?? ""] === "sells" || readFlag(item.directToCart);
 }
 
 /** Whether the item is chosen for a dish, like an option, and is none by itself. */
-export function isAddOn({ behavior }: Pick<QuickItem, "behavior">): boolean {
-  return behavior === "OPTIONAL" || behavior === "OPTIONAL_WITH_LEVEL";
+export function isAddOn({ behavior = "" }: { behavior?: string }): boolean {
+  return TAPS[behavior as QuickBehavior] === "chooses";
 }

@@ -236,9 +236,13 @@ function believed({ all, named }: Taken, total: Cents, tips: Cents): Cents {
 
 /** Whether the order says that nothing is due, whatever amounts are recorded. */
 function saysPaid(order: OrderDoc, recorded: Cents): boolean {
-  if (/^(paid|fully_?paid|completed?$)/.test(wordOf(order.paymentStatus))) return true;
+  if (hasPaidStatus(order)) return true;
   // a new order can owe 0 before anything was paid
   return recorded > 0 ? order.balanceDueCents === 0 : hasPaidMark(order);
+}
+
+export function hasPaidStatus({ paymentStatus }: OrderDoc): boolean {
+  return /^(paid|fully_?paid|completed?$)/.test(wordOf(paymentStatus));
 }
 
 /** As other writers and older orders say that they are paid. */

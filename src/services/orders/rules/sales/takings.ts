@@ -34,6 +34,9 @@ export interface Takings {
   refunded: { total: Cents; cash: Cents; card: Cents; count: number };
 }
 
+/** What a delivery platform pays out of each sale. */
+export const PLATFORM_SHARE = 0.65;
+
 /** Fields of older refunds. */
 interface RefundMarks {
   originalTotalBeforeRefund?: number;

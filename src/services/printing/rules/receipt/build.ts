@@ -60,7 +60,7 @@ function itemRules({ config }: Sheet, order: PrintedOrder): { rules: ItemRules; 
   const columns = Boolean(config.__kv2ReceiptLayout || order.__kv2ReceiptLayout);
   const showsPrimary = content.showItems !== false;
   const showsSecond = content.showKv2SecondLanguage !== false;
-  const inColumns = mode === "second" ? showsSecond : showsPrimary || (mode === "both" && showsSecond);
+  const inColumns = { default: showsPrimary, second: showsSecond, both: showsPrimary || showsSecond }[mode];
   const forKitchen = kitchenTicket || (forKitchenRoute && mode !== "default");
   return {
     print: config.__kv2ReceiptLayout ? inColumns : Boolean(content.showItems) || kitchenTicket,

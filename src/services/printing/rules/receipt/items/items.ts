@@ -2,6 +2,7 @@ import { fromCents } from "../../../../../base/money";
 import { recordOf } from "../../../../../base/text";
 import { getCartItemLineTotal, type OrderLine } from "../../../../orders/rules/items/line";
 import { lineTexts, type TextOptions } from "../../../../orders/rules/items/line-texts";
+import type { RouteLanguageMode } from "../../language";
 import type { ItemMarks } from "../../order";
 import { blanks, column, priceText, widthOf, wrapHanging, wrapText } from "../../text";
 import { inWeight, isBold, line, rule, type Sheet, setBold, setNormalSize, setSize } from "../sheet";
@@ -27,7 +28,7 @@ export function writeItems(sheet: Sheet, lines: readonly OrderLine[], rules: Ite
   useBlockType(block);
   for (const line of lines) {
     if (marksOf(line).__kv2SecondLanguageLine) writeFinishedLine(block, line);
-    else for (const printed of inLanguages(line, rules)) writeItem(block, printed);
+    else for (const printed of IN_LANGUAGES[rules.languages](line, rules)) writeItem(block, printed);
   }
   if (block.bold) setBold(sheet, false);
   setNormalSize(sheet);
@@ -35,14 +36,17 @@ export function writeItems(sheet: Sheet, lines: readonly OrderLine[], rules: Ite
 
 const marksOf = (line: OrderLine): ItemMarks => recordOf(line.stored);
 
-function inLanguages(line: OrderLine, { languages, showsPrimary, showsSecond }: ItemRules): PrintedLine[] {
-  if (languages === "second") return [{ line, language: "second", place: "alone" }];
-  if (languages !== "both" || !line.printToKitchenSecondLanguage) return [{ line, place: "alone" }];
-  return [
-    ...(showsSecond ? [{ line, language: "second", place: "above" } as const] : []),
-    ...(showsPrimary ? [{ line, place: "below" } as const] : []),
-  ];
-}
+const IN_LANGUAGES: Record<RouteLanguageMode, (line: OrderLine, rules: ItemRules) => PrintedLine[]> = {
+  default: (line) => [{ line, place: "alone" }],
+  second: (line) => [{ line, language: "second", place: "alone" }],
+  both: (line, { showsPrimary, showsSecond }) =>
+    line.printToKitchenSecondLanguage
+      ? [
+          ...(showsSecond ? [{ line, language: "second", place: "above" } as const] : []),
+          ...(showsPrimary ? [{ line, place: "below" } as const] : []),
+        ]
+      : [{ line, place: "alone" }],
+};
 
 function writeFinishedLine(block: ItemBlock, printed: OrderLine): void {
   const { sheet } = block;
