@@ -108,6 +108,8 @@ const card = ({ page }: Till, total: string) => page.getByRole("option").filter(
 
 async function voidOrder(till: Till, total: string): Promise<void> {
   const { page } = till;
+  // a mouse that rests where it clicked before means the card that stood there
+  await page.mouse.move(0, 0);
   await card(till, total).click();
   await page.getByRole("button", { name: "Void", exact: true }).click();
   await page.getByRole("dialog").getByText(total).waitFor();
