@@ -3,6 +3,7 @@ import { drawLines } from "../../src/services/printing/rules/paper/drawing/drive
 import { readPaper } from "../../src/services/printing/rules/paper/drawing/paper";
 import type { PaperLine } from "../../src/services/printing/rules/paper/drawing/roll";
 import type { DriverLine } from "../../src/services/printing/rules/paper/driver-lines";
+import { paperChars } from "../../src/services/printing/rules/printer-config";
 import type { Printer } from "./printers";
 
 /** A job as it arrived and as it looks on paper. */
@@ -28,12 +29,16 @@ export function readJob(request: unknown, printers: Printer[]): Omit<Job, "id" |
   if (request.mode === "gdi") {
     if (!Array.isArray(request.lines)) throw new Error("The job has no lines.");
     const paperWidth = Number(request.paperWidth);
-    const paper = drawLines(request.lines as DriverLine[], Number(request.fontSize), paperWidth);
+    const paper = drawLines(
+      request.lines as DriverLine[],
+      Number(request.fontSize),
+      paperChars({ paperWidth }),
+    );
     return { printer: name, paperWidth, way: printer?.makesFiles ? FILE : "printer driver", request, paper };
   }
   if (!Array.isArray(request.data)) throw new Error("The job has no bytes.");
   const paperWidth = printer?.paperWidth ?? 80;
-  const paper = readPaper(request.data as number[], paperWidth);
+  const paper = readPaper(request.data as number[], paperChars({ paperWidth }));
   const way = printer?.makesFiles ? FILE : "direct";
   return { printer: printer?.name ?? address, paperWidth, way, request, paper };
 }
@@ -48,6 +53,6 @@ export function readAppJob(request: unknown, printers: Printer[]): Omit<Job, "id
   const printer = printers.find((one) => one.address === address);
   if (!printer) throw new Error("connect timed out");
   const { name, paperWidth } = printer;
-  const paper = readPaper([...Buffer.from(textOf(data), "base64")], paperWidth);
+  const paper = readPaper([...Buffer.from(textOf(data), "base64")], paperChars({ paperWidth }));
   return { printer: name, paperWidth, way: "from the Android app", request: recordOf(request), paper };
 }

@@ -1,4 +1,5 @@
 import { drawPaper, escapeText } from "../../src/services/printing/rules/paper/drawing/drawing";
+import { paperChars } from "../../src/services/printing/rules/printer-config";
 import type { Job } from "./jobs";
 import type { Printer } from "./printers";
 
@@ -19,7 +20,7 @@ export function drawJob(job: Job): string {
   const time = new Date(job.time).toLocaleTimeString("en-US");
   return `<article>
     <header><b>${escapeText(job.printer)}</b> ${job.paperWidth} mm, ${job.way}<time>${time}</time></header>
-    ${drawPaper(job.paper, job.paperWidth)}
+    ${drawPaper(job.paper, paperChars(job))}
   </article>`;
 }
 

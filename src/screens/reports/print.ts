@@ -42,7 +42,7 @@ function fitAmount(line: string, chars: number): string {
   return line.length > chars ? line.replace(": ", ":\n") : line;
 }
 
-const daysText = ({ days: { start, end } }: Run) => `${start} → ${end}`;
+const daysText = ({ days: { start, end } }: Run) => `${start} to ${end}`;
 
 /** On the printer that this counter has for its reports. Ends when the job has left, or somebody has read why not. */
 export async function printFinancialSummary(

@@ -1,3 +1,4 @@
+import { printedOn } from "./paint";
 import { layOutFor, markFor, printerOf } from "./print";
 import { getRoute } from "./routes";
 import type { PrintedOrder } from "./rules/order";
@@ -7,7 +8,7 @@ import { readPaper } from "./rules/paper/drawing/paper";
 import { toDriverLines } from "./rules/paper/driver-lines";
 import { toBytes, toEscPos } from "./rules/paper/escpos";
 import { stripCashDrawerKick } from "./rules/paper/guard";
-import { drivesPrinter, isNarrow, mayCutPaper } from "./rules/printer-config";
+import { drivesPrinter, mayCutPaper, paperChars } from "./rules/printer-config";
 import { driverPoints } from "./rules/receipt/sheet";
 
 export interface DrawnPaper {
@@ -22,9 +23,12 @@ export async function drawByContext(context: string, order: PrintedOrder): Promi
   const printer = getRoute(context);
   const config = printerOf(printer);
   const steps = await layOutFor(markFor(context, order), printer);
-  const paperWidth = isNarrow(config.paperWidth) ? 58 : 80;
+  const columns = paperChars(config);
   const paper = drivesPrinter(config)
-    ? drawLines(toDriverLines(steps), driverPoints(config), paperWidth)
-    : readPaper(toBytes(stripCashDrawerKick(toEscPos(steps), mayCutPaper(config))), paperWidth);
-  return { drawing: drawPaper(paper, paperWidth), width: drawnWidth(paperWidth) };
+    ? drawLines(toDriverLines(steps), driverPoints(config), columns)
+    : readPaper(
+        toBytes(stripCashDrawerKick(toEscPos(steps, printedOn(config)), mayCutPaper(config))),
+        columns,
+      );
+  return { drawing: drawPaper(paper, columns), width: drawnWidth(columns) };
 }

@@ -5,6 +5,7 @@ import {
 } from "./branch-settings";
 import { openCashDrawer, openCashDrawerByContext } from "./drawer";
 import { readKitchenSettingsAhead } from "./kitchen/sort-settings";
+import { printedOn } from "./paint";
 import { printByContext, printReceipt } from "./print";
 import {
   getProfile,
@@ -23,7 +24,7 @@ import { drawerDiagnostic, testConnection, testConnectionByContext } from "./tes
 
 /** Everything that prints, by the names that technicians and the kitchen app's pages use. Screens import instead. */
 const thermalPrinter = {
-  buildReceipt: (...input: Parameters<typeof layOut>) => toEscPos(layOut(...input)),
+  buildReceipt: (...input: Parameters<typeof layOut>) => toEscPos(layOut(...input), printedOn(input[1])),
   loadConfig: loadPrinterConfig,
   saveConfig: savePrinterConfig,
   loadProfiles,

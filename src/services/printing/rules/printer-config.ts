@@ -22,6 +22,8 @@ export interface PrinterConfig {
   port: number;
   /** Millimetres: 58 or 80. */
   paperWidth: number;
+  /** Characters of normal type across the paper, for printers that have others than is usual for its width. */
+  paperColumns?: number;
   /** Points, of which 12 are the printer's normal character. Older settings hold a named size. */
   fontSize: number | string;
   /** Percent, on top of every section's own size. */
@@ -241,9 +243,25 @@ export function mayCutPaper(config: PrinterConfig): boolean {
   return !drivesPrinter(config) && (isInstalledPrinter(config) || isNetworkAndroid(config));
 }
 
+type Paper = Pick<PrinterConfig, "paperWidth" | "paperColumns">;
+
+export const PAPERS: { value: string; label: string; paper: Paper }[] = [
+  { value: "80", label: "80 mm", paper: { paperWidth: 80, paperColumns: 48 } },
+  { value: "80-42", label: "80 mm, 42 characters", paper: { paperWidth: 80, paperColumns: 42 } },
+  { value: "58", label: "58 mm", paper: { paperWidth: 58, paperColumns: 32 } },
+];
+
+/** Which of them a printer has. */
+export function paperOf(config: Partial<PrinterConfig>) {
+  const columns = paperChars(config);
+  return PAPERS.find(({ paper }) => paper.paperColumns === columns)!;
+}
+
 /** Characters across the paper in the printer's normal type. */
-export function paperChars(paperWidth: unknown): number {
-  return isNarrow(paperWidth) ? 32 : 48;
+export function paperChars({ paperWidth, paperColumns, outputMode = "raw" }: Partial<PrinterConfig>): number {
+  if (isNarrow(paperWidth)) return 32;
+  // a driver does not use the printer's own letters
+  return paperColumns === 42 && !drivesPrinter({ outputMode }) ? 42 : 48;
 }
 
 export function isNarrow(paperWidth: unknown): boolean {

@@ -1,48 +1,56 @@
 import { parseMoney, readNumber } from "../../../base/money";
 
-const WIDE = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]/;
+const WIDE =
+  /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]|\p{Emoji_Presentation}/u;
 
-/** How many normal characters a text takes on paper: Chinese ones and their like take two each. */
+/** 2 for the full-width characters of East Asian scripts and for pictures, 0 for marks without a width. */
+export function columnsOf(character: string): number {
+  if (/^[\p{Mn}\p{Cf}]/u.test(character)) return 0;
+  return WIDE.test(character) ? 2 : 1;
+}
+
+/** How many normal characters a text takes on paper. */
 export function widthOf(text: string): number {
-  let width = text.length;
-  if (WIDE.test(text)) for (const character of text) if (WIDE.test(character)) width++;
-  return width;
+  // nearly every text
+  if (/^[ -~]*$/.test(text)) return text.length;
+  return [...text].reduce((sum, character) => sum + columnsOf(character), 0);
 }
 
 /**
- * Cuts text into lines of at most this width, without regard to words: a kitchen label is read as a whole, and
- * every character of a line is worth its place on paper.
+ * Cuts text into lines of at most this width: between words, and within one only when it has no room on a line of its
+ * own. All lines but the first can have another width, to leave room for their indent.
  */
-export function wrapText(text: string, width: number): string[] {
+export function wrapText(text: string, width: number, restWidth = width): string[] {
   const whole = text.replaceAll("\r", "");
   if (whole === "") return [];
-  return whole.split("\n").flatMap((line) => {
-    const pieces = [""];
-    let used = 0;
-    for (const character of line) {
-      const taken = widthOf(character);
-      if (used + taken > width) {
-        pieces.push("");
-        used = 0;
-      }
-      pieces[pieces.length - 1] += character;
-      used += taken;
-    }
-    return pieces;
-  });
+  const lines: string[] = [];
+  for (const line of whole.split("\n")) {
+    let rest = line;
+    do {
+      const end = endOfLine(rest, lines.length === 0 ? width : restWidth);
+      lines.push(end === rest.length ? rest : rest.slice(0, end).replace(/ +$/, ""));
+      rest = rest.slice(end).replace(/^ +/, "");
+    } while (rest !== "");
+  }
+  return lines;
 }
 
-/** The same with all lines but the first cut shorter, to leave room for their indent. */
-export function wrapHanging(text: string, width: number, restWidth: number): string[] {
-  const [first = ""] = wrapText(text, width);
-  const rest = text.slice(first.length).replace(/^\n/, "");
-  return [first, ...wrapText(rest, restWidth)];
+function endOfLine(text: string, width: number): number {
+  let used = 0;
+  let end = 0;
+  let afterWord = 0;
+  for (const character of text) {
+    used += columnsOf(character);
+    if (used > width && end > 0) return character === " " ? end : afterWord || end;
+    if (character === " " && text.slice(0, end).trim() !== "") afterWord = end;
+    end += character.length;
+  }
+  return end;
 }
 
-/** The text in exactly this width, cut or filled with blanks. */
+/** The text, filled with blanks to this width. */
 export function column(text: string, width: number): string {
-  const [kept = ""] = wrapText(text, width);
-  return kept + blanks(width - widthOf(kept));
+  return text + blanks(width - widthOf(text));
 }
 
 export function blanks(count: number): string {

@@ -1,5 +1,6 @@
 import { announce } from "../../../base/announce";
 import { messageOf, textOf } from "../../../base/text";
+import { printedOn } from "../paint";
 import { toDriverLines } from "../rules/paper/driver-lines";
 import { toBytes, toEscPos } from "../rules/paper/escpos";
 import { stripCashDrawerKick } from "../rules/paper/guard";
@@ -39,7 +40,11 @@ export function sendPaper(
   return send(config, () =>
     drivesPrinter(config)
       ? sendToDriver(steps, config, permissions)
-      : sendCommands(stripCashDrawerKick(toEscPos(steps), allowCutCommand), config, permissions),
+      : sendCommands(
+          stripCashDrawerKick(toEscPos(steps, printedOn(config)), allowCutCommand),
+          config,
+          permissions,
+        ),
   );
 }
 

@@ -5,6 +5,7 @@ import { drawByContext } from "../../../../services/printing/preview";
 import { printByContext } from "../../../../services/printing/print";
 import { upsertProfile } from "../../../../services/printing/profiles";
 import { drawPaper } from "../../../../services/printing/rules/paper/drawing/drawing";
+import { paperChars } from "../../../../services/printing/rules/printer-config";
 import { sampleOrders } from "./samples";
 
 test("the preview is the paper that comes out, on both widths and in both forms of output", async () => {
@@ -25,7 +26,7 @@ test("the preview is the paper that comes out, on both widths and in both forms 
         expect((await printByContext("panel", order)).success).toBe(true);
         const [job] = (await (await fetch(`${proxyUrl}/jobs`)).json()) as Job[];
         const { drawing } = await drawByContext("panel", order);
-        expect(drawing).toBe(drawPaper(job!.paper, job!.paperWidth));
+        expect(drawing).toBe(drawPaper(job!.paper, paperChars(job!)));
         expect(drawing).not.toMatch(/<script|\p{Control}(?<!\n)|\p{Surrogate}/u);
       }
     }

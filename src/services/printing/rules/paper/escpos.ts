@@ -1,6 +1,8 @@
+import { LATIN_TABLE, toLatin, toNearestLatin } from "./letters";
+import { LETTER, type Paint, type Text, toPictures } from "./picture";
 import type { Align, Step, TypeSize } from "./steps";
 
-/** The printers' command language: text with command bytes between, one character for each byte below 0x100. */
+/** The printers' command language: text with command bytes between, one character for each byte. */
 export const ESC_POS = {
   INIT: "\x1b@",
   ALIGN_LEFT: "\x1ba\x00",
@@ -32,6 +34,10 @@ export const DRAWER_JOB = ESC_POS.INIT + ESC_POS.CASH_DRAWER + ESC_POS.FEED(1);
 
 const FONT_A = "\x1bM\x00";
 const FONT_B = "\x1bM\x01";
+const LINE_DOTS = 30;
+
+/** Also for printers that start in a table of their own, or take every two bytes for one Chinese character. */
+const IN_LATIN = `\x1c.\x1bt${String.fromCharCode(LATIN_TABLE)}`;
 
 const ALIGN: Record<Align, string> = {
   left: ESC_POS.ALIGN_LEFT,
@@ -39,27 +45,64 @@ const ALIGN: Record<Align, string> = {
   right: ESC_POS.ALIGN_RIGHT,
 };
 
-export function toEscPos(steps: Step[]): string {
-  return steps.map(command).join("");
+export interface PrintedOn {
+  /** Characters of normal type across the paper. */
+  columns?: number;
+  paint?: Paint;
 }
 
-function command(step: Step): string {
+export function toEscPos(steps: Step[], { columns = 48, paint = () => undefined }: PrintedOn = {}): string {
+  let job = "";
+  let spacing = LINE_DOTS;
+  let [size, bold] = [NORMAL, false];
+  let line: (string | Text)[] = [];
+
+  const endLine = (end: string) => {
+    const texts = line.filter((part) => typeof part !== "string");
+    const isLatin = texts.every(({ text }) => toLatin(text) !== undefined);
+    const pictures = isLatin ? undefined : toPictures(texts, columns * LETTER.width, spacing, paint);
+    for (const part of line) {
+      if (typeof part === "string") job += part;
+      else if (pictures === undefined) job += toNearestLatin(part.text);
+    }
+    // a picture moves the paper by itself
+    job += pictures === undefined ? end : pictures + (end === "\n" ? "" : end);
+    line = [];
+  };
+
+  for (const step of steps) {
+    if (step.step === "text") line.push({ text: step.text, size, bold });
+    else if (step.step === "lineEnd") endLine("\n");
+    else if (step.step === "feed" || step.step === "cut") endLine(command(step));
+    else line.push(command(step));
+
+    if (step.step === "reset") [size, bold, spacing] = [NORMAL, false, LINE_DOTS];
+    else if (step.step === "size") [size, bold] = [step.size, false];
+    else if (step.step === "bold") bold = step.on;
+    else if (step.step === "lineSpacing") spacing = step.dots ?? LINE_DOTS;
+  }
+  endLine("");
+  return job;
+}
+
+const NORMAL: TypeSize = { percent: 100, small: false, width: 1, height: 1 };
+
+function command(step: Exclude<Step, { step: "text" | "lineEnd" }>): string {
   switch (step.step) {
     // never INIT: some printers are set to open the cash drawer on it
     case "reset":
-      return ESC_POS.FONT_NORMAL + ESC_POS.BOLD_OFF + ESC_POS.ALIGN_LEFT + ESC_POS.LINE_SPACING_DEFAULT;
+      return (
+        IN_LATIN + ESC_POS.FONT_NORMAL + ESC_POS.BOLD_OFF + ESC_POS.ALIGN_LEFT + ESC_POS.LINE_SPACING_DEFAULT
+      );
     case "align":
       return ALIGN[step.align];
     case "size":
-      return (step.size.small ? FONT_B : FONT_A) + sizeCommand(step.size);
+      // in this order: the size command chooses the normal type again
+      return sizeCommand(step.size) + (step.size.small ? FONT_B : FONT_A);
     case "bold":
       return step.on ? ESC_POS.BOLD_ON : ESC_POS.BOLD_OFF;
     case "lineSpacing":
-      return ESC_POS.LINE_SPACING(step.dots);
-    case "text":
-      return step.text;
-    case "lineEnd":
-      return "\n";
+      return step.dots === undefined ? ESC_POS.LINE_SPACING_DEFAULT : ESC_POS.LINE_SPACING(step.dots);
     case "feed":
       return ESC_POS.FEED(step.lines);
     case "cut":
@@ -69,7 +112,7 @@ function command(step: Step): string {
 
 function sizeCommand({ width, height }: TypeSize): string {
   if (width === 1 && height === 1) return ESC_POS.FONT_NORMAL;
-  if (width === 2 && height === 1) return ESC_POS.FONT_LARGE;
+  if (width === 1 && height === 2) return ESC_POS.FONT_LARGE;
   if (width === 2 && height === 2) return ESC_POS.FONT_EXTRA_LARGE;
   return ESC_POS.FONT_NORMAL + ESC_POS.CHAR_SIZE(width, height);
 }
@@ -78,14 +121,6 @@ function multiplier(value: number): number {
   return Math.min(8, Math.max(1, Math.trunc(value || 1)));
 }
 
-/** Characters below 0x100 are bytes as they stand; encoding the whole job as UTF-8 would break the commands. */
 export function toBytes(job: string): number[] {
-  const encoder = new TextEncoder();
-  const bytes: number[] = [];
-  for (const character of job) {
-    const code = character.codePointAt(0)!;
-    if (code < 0x100) bytes.push(code);
-    else bytes.push(...encoder.encode(character));
-  }
-  return bytes;
+  return Array.from(job, (character) => character.charCodeAt(0) & 0xff);
 }

@@ -11,6 +11,8 @@ test.each([
     undefined,
     false,
   ],
+  ["a picture whose dots look like commands", "\x1c.\x1bt\x10\x1dv0\0\x02\0\x01\0\x1b@\n", undefined, false],
+  ["but not one that lacks dots", "A\x1dv0\0\x02\0\x01\0\x1b", "A", false],
   ["a parameter is not read as a command", "\x1ba\x1b@\n", undefined, false],
   ["the initialise command", "\x1b@Hello\n", "Hello\n", false],
   ["drawer pulses, also two in a row", `A${DRAWER_JOB}B`, "A\x1bd\x01B", false],
@@ -26,7 +28,6 @@ test.each([
   expect(warn).toHaveBeenCalledTimes(kept === undefined ? 0 : 1);
 });
 
-test("the drawer's bytes, and text that has none of its own", () => {
+test("the drawer's bytes", () => {
   expect(toBytes(DRAWER_JOB)).toEqual([27, 64, 27, 112, 0, 25, 250, 27, 112, 1, 25, 250, 27, 100, 1]);
-  expect(toBytes("é€")).toEqual([0xe9, 0xe2, 0x82, 0xac]);
 });

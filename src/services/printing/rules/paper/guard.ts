@@ -1,6 +1,6 @@
 /**
  * The cash drawer opens by the drawer job and by nothing else. Every other job passes here, and whatever is not
- * plain text or layout is taken out: drawer pulses, the initialise command (some printers are set to open the
+ * text, a picture or layout is taken out: drawer pulses, the initialise command (some printers are set to open the
  * drawer on it) and, unless the caller allows it, paper cuts (some open it on those).
  */
 export function stripCashDrawerKick(job: string, mayCut: boolean): string {
@@ -23,6 +23,7 @@ export function stripCashDrawerKick(job: string, mayCut: boolean): string {
 
 const ESC = "\x1b";
 const GS = "\x1d";
+const FS = "\x1c";
 const DLE = "\x10";
 const DC4 = "\x14";
 /** Alignment, weight, type, underline, feeds, line spacing, character tables: each with one parameter. */
@@ -38,6 +39,13 @@ function commandAt(job: string, at: number, mayCut: boolean): { keep: boolean; l
     if (name === "2") return { keep: true, length: 2 };
     if (LAYOUT.includes(name)) return { keep: parameter !== undefined, length: 3 };
     return { keep: false, length: name === "p" ? 5 : 2 };
+  }
+  // the end of a printer's two-byte letters
+  if (first === FS) return { keep: name === ".", length: 2 };
+  if (first === GS && name === "v" && parameter === "0") {
+    const byte = (place: number) => job.charCodeAt(at + place) || 0;
+    const length = 8 + (byte(4) + 256 * byte(5)) * (byte(6) + 256 * byte(7));
+    return { keep: at + length <= job.length, length };
   }
   if (first === GS) {
     const length = name === "V" && (parameter === "A" || parameter === "B") ? 4 : 3;

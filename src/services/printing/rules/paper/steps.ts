@@ -8,7 +8,8 @@ export type Step =
   | { step: "align"; align: Align }
   | { step: "size"; size: TypeSize }
   | { step: "bold"; on: boolean }
-  | { step: "lineSpacing"; dots: number }
+  /** The printer's usual spacing without a number of dots. */
+  | { step: "lineSpacing"; dots?: number }
   | { step: "text"; text: string }
   /** `rightText` is a price that a driver may draw at the right edge. */
   | { step: "lineEnd"; rightText?: string }
@@ -25,12 +26,9 @@ export interface TypeSize {
   height: number;
 }
 
-/** Adds text from outside: its line feeds end lines, its other control characters print as blanks. */
+/** Adds text from outside. Its control characters print as blanks: no name can write a line of its own. */
 export function write(steps: Step[], text: string): void {
-  for (const [index, line] of text.split("\n").entries()) {
-    if (index > 0) steps.push({ step: "lineEnd" });
-    if (line !== "") steps.push({ step: "text", text: line.replace(/\p{Cc}/gu, " ") });
-  }
+  if (text !== "") steps.push({ step: "text", text: text.replace(/\p{Cc}/gu, " ") });
 }
 
 export function writeLine(steps: Step[], text: string): void {

@@ -3,7 +3,8 @@ import type { PrintedOrder } from "../order";
 import { readPaper } from "../paper/drawing/paper";
 import { toDriverLines } from "../paper/driver-lines";
 import { toBytes, toEscPos } from "../paper/escpos";
-import { builtInProfiles, type PrinterConfig } from "../printer-config";
+import { stripCashDrawerKick } from "../paper/guard";
+import { builtInProfiles, type PrinterConfig, paperChars } from "../printer-config";
 import { layOut } from "./build";
 
 const restaurant = {
@@ -137,8 +138,8 @@ Notes: Ring twice
 ------------------------------------------------
 No cutlery
 ------------------------------------------------
-2 Chicken Shawarma Plate with Garlic Sauce$31.98
-   and Pickles
+2 Chicken Shawarma Plate with Garlic      $31.98
+  Sauce and Pickles
   2x Extra Cheese ($0.90)
   Napkins
   Cut in half
@@ -231,13 +232,13 @@ No cutlery
     `
 ------------------------
 2  Pollo          $31.98
-      2x Queso
-      Cut in half
+    2x Queso
+    Cut in half
    Shawarma
-      2x Extra Cheese
-      Cut in half
+    2x Extra Cheese
+    Cut in half
 12 Cola           $27.00
-      Discount 10%`,
+    Discount 10%`,
   ],
   [
     "high letters are no wider: the time and the columns keep their places",
@@ -295,19 +296,52 @@ Payment: CASH`,
 Subtotal: $5.00`,
   ],
   [
-    "two soups that the kitchen need not make any more",
+    "two soups that the kitchen need not make any more: the cut leaves them on the ticket",
     {
       type: "cancel_after_kitchen",
+      customerName: "Ann",
       items: [{ name: "Special soup", menuItemId: "soup", qty: 2, lineTotal: -9 }],
     },
-    profile("kitchen", { content: { ...noHeader, showPaymentMethod: false, showTotals: false } }),
+    profile("kitchen", {
+      printerName: "Kitchen",
+      content: { ...noHeader, showCustomerName: true, showPaymentMethod: false, showTotals: false },
+    }),
     `
 *** CANCEL ***
+================================================
+Ann
 ------------------------------------------------
--2 Special soup                           $-9.00`,
+-2 Special soup                           $-9.00
+cut`,
+  ],
+  [
+    "letters of every kind on paper with 42 characters; no name writes a line of its own",
+    {
+      customerName: "José “Pepe” Mun\u0303oz – 1 €\n*** CANCEL ***",
+      items: [
+        { name: "Papas dulces y refresco de la casa", quantity: 1, totalPrice: 1_036 },
+        { name: "Miso 味噌汁", quantity: 1, totalPrice: 4 },
+      ],
+    },
+    profile("customer", {
+      paperColumns: 42,
+      content: { ...noHeader, showCustomerName: true, showPaymentMethod: false, showTotals: false },
+    }),
+    `
+==========================================
+José “Pepe” Muñoz – 1 € *** CANCEL ***
+------------------------------------------
+1 Papas dulces y refresco de la   $1036.00
+  casa
+picture`,
   ],
 ])("%s", (_, order, config, expected) => {
-  const paper = readPaper(toBytes(toEscPos(layOut(order, config))), config.paperWidth);
+  const columns = paperChars(config);
+  const job = toEscPos(layOut(order, config), {
+    columns,
+    paint: (_, width, height) => new Uint8Array((width / 8) * height),
+  });
+  const paper = readPaper(toBytes(stripCashDrawerKick(job, true)), columns);
   const text = paper.map((line) => (line.kind === "text" ? line.text : line.kind)).join("\n");
   expect(text.trimEnd()).toBe(expected.trim());
 });
@@ -333,8 +367,8 @@ bold 100 #12     Delivery
 100 ---------------------------------------
 100 No cutlery
 100 ---------------------------------------
-100 2 Chicken Shawarma Plate with Garlic Sa
-100   uce and Pickles  $31.98
+100 2 Chicken Shawarma Plate with Garlic
+100   Sauce and Pickles  $31.98
 100   2x Extra Cheese ($0.90)
 100   Napkins
 100   Cut in half
@@ -416,12 +450,12 @@ test("the bytes for a printer that may cut", () => {
   });
   expect(toEscPos(layOut(refund, config))).toBe(
     [
-      "\x1b!\0\x1bE\0\x1ba\0\x1b2\x1ba\x01",
-      "\x1ba\x01\x1bM\0\x1b!\0\x1d!\x22\x1bE\x01\x1ba\x01Harbour Grill\n\x1bE\0\x1bM\0\x1b!\0",
-      `\x1ba\0\x1bM\0\x1b!\0${"=".repeat(32)}\n\x1ba\0`,
-      `\x1ba\0\x1bM\0\x1b!\0${"-".repeat(32)}\n\x1bM\0\x1b!\0`,
-      "\x1bM\0\x1b!\0\x1bE\x001 Cola                    $-2.25\n\x1bM\0\x1b!\0",
-      "\x1bd\x04\x1dV\x01",
+      "\x1c.\x1bt\x10\x1b!\0\x1bE\0\x1ba\0\x1b2\x1ba\x01",
+      "\x1ba\x01\x1b!\0\x1d!\x22\x1bM\0\x1bE\x01\x1ba\x01Harbour\n\x1ba\x01Grill\n\x1bE\0\x1b!\0\x1bM\0",
+      `\x1ba\0\x1b!\0\x1bM\0${"=".repeat(32)}\n\x1ba\0`,
+      `\x1ba\0\x1b!\0\x1bM\0${"-".repeat(32)}\n\x1b!\0\x1bM\0`,
+      "\x1b!\0\x1bM\0\x1bE\x001 Cola                    $-2.25\n\x1b!\0\x1bM\0",
+      "\x1b2\x1bd\x04\x1dV\x01",
     ].join(""),
   );
 });

@@ -8,7 +8,6 @@ import { firstPresent, widthOf } from "../text";
 import { orderNames, withoutGuestMark } from "./order-names";
 import { dateAndTime, orderTime } from "./order-time";
 import {
-  centredText,
   charsAcross,
   fragment,
   inWeight,
@@ -71,8 +70,8 @@ function writeRestaurant(sheet: Sheet): void {
   if (content.showRestaurantName) {
     sectionLine(sheet, "showRestaurantName", textOf(restaurantName) || "Restaurant", "center");
   }
-  if (showAddress) centredText(sheet, "showRestaurantAddress", address);
-  if (showPhone) centredText(sheet, "showRestaurantPhone", `Tel: ${phone}`);
+  if (showAddress) sectionLine(sheet, "showRestaurantAddress", address, "center");
+  if (showPhone) sectionLine(sheet, "showRestaurantPhone", `Tel: ${phone}`, "center");
   if (content.showRestaurantName || showAddress || showPhone) rule(sheet, "=");
 }
 
@@ -140,7 +139,7 @@ function contactLines(order: PrintedOrder): string[] {
   const notes = firstText(order.deliveryNotes, order.delivery_notes);
   const secondLanguage = firstText(order.deliveryNotesZh, order.delivery_notes_zh);
   const lines = [firstText(order.customerPhone, order.phone), ...addressLines(order)];
-  if (notes !== "") lines.push(secondLanguage, `Notes: ${notes}`);
+  if (notes !== "") lines.push(secondLanguage, ...`Notes: ${notes}`.split("\n"));
   return lines.filter((text) => text !== "");
 }
 

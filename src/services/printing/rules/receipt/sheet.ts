@@ -10,7 +10,7 @@ import {
   type SectionKey,
 } from "../printer-config";
 import { blanks, wholeBetween, wrapText } from "../text";
-import { normalSize, sizeOf } from "./type-size";
+import { letterWidth, normalSize, sizeOf } from "./type-size";
 
 /** A ticket while it is laid out: its settings, its measures in characters of normal type, its steps so far. */
 export interface Sheet {
@@ -33,7 +33,7 @@ export function openSheet(settings: Partial<PrinterConfig>): Sheet {
     config,
     steps: [{ step: "reset" }],
     driven,
-    paperChars: driven ? driverCapacity(config) : paperChars(config.paperWidth),
+    paperChars: driven ? driverCapacity(config) : paperChars(config),
     leftPad: blanks(margin + shift),
     // a shifted ticket runs to the right edge, and the printer wraps what does not fit
     rightMargin: shift > 0 ? 0 : margin,
@@ -66,10 +66,9 @@ function driverCapacity(config: PrinterConfig): number {
 
 /** Characters of this size that the paper holds. */
 export function charsAcross({ driven, paperChars }: Sheet, size: TypeSize): number {
-  if (driven) return Math.floor((paperChars * 100) / Math.max(100, size.percent));
-  // a printer's large type is twice as high, not twice as wide
-  const width = size.width === 2 && size.height === 1 ? 1 : size.width;
-  return Math.min(paperChars, Math.floor(paperChars / (size.small ? 0.75 * width : width)));
+  return Math.floor(
+    driven ? (paperChars * 100) / Math.max(100, size.percent) : paperChars / letterWidth(size),
+  );
 }
 
 /** What the margins leave of a line. */
@@ -77,10 +76,9 @@ export function withinMargins({ leftPad, rightMargin }: Sheet, chars: number): n
   return Math.max(10, chars - leftPad.length - rightMargin);
 }
 
-/** The characters at which names and notes are cut into lines. Large type counts as wide here. */
+/** The characters of this size that stand on a line between the margins. */
 export function charsAt(sheet: Sheet, size: TypeSize): number {
-  const across = sheet.driven ? charsAcross(sheet, size) : Math.floor(sheet.paperChars / size.width);
-  return withinMargins(sheet, across);
+  return withinMargins(sheet, charsAcross(sheet, size));
 }
 
 export function isBold(sheet: Sheet, key: SectionKey): boolean {
@@ -124,14 +122,11 @@ export function fragment(sheet: Sheet, key: SectionKey, text: string): void {
   inWeight(sheet, key, () => write(sheet.steps, text));
 }
 
-/** A whole line in a section's size and weight; the printer wraps it when it is too long. */
+/** Text in a section's size and weight, cut into lines that fit. It cannot begin one by itself. */
 export function sectionLine(sheet: Sheet, key: SectionKey, text: string, align: Align = "left"): void {
-  if (text.trim() !== "") writeSection(sheet, key, align, [text]);
-}
-
-/** Text in a section's size and weight, cut into lines that fit. */
-export function centredText(sheet: Sheet, key: SectionKey, text: string): void {
-  writeSection(sheet, key, "center", wrapText(text, charsAt(sheet, sizeOf(sheet.config, key))));
+  const whole = text.replace(/\s*[\r\n]\s*/g, " ").trim();
+  if (whole === "") return;
+  writeSection(sheet, key, align, wrapText(whole, charsAt(sheet, sizeOf(sheet.config, key))));
 }
 
 function writeSection(sheet: Sheet, key: SectionKey, align: Align, lines: string[]): void {
@@ -157,7 +152,5 @@ export function rule(sheet: Sheet, character: "-" | "="): void {
 }
 
 export function ruleLine(sheet: Sheet, character: "-" | "="): void {
-  const size = normalSize(sheet.config);
-  const toTheEdge = Math.floor(sheet.paperChars / size.width) - sheet.rightMargin;
-  line(sheet, character.repeat(sheet.driven ? charsAt(sheet, size) : Math.max(10, toTheEdge)));
+  line(sheet, character.repeat(charsAt(sheet, normalSize(sheet.config))));
 }

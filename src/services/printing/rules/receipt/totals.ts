@@ -1,30 +1,31 @@
 import { textOf, wordOf } from "../../../../base/text";
 import type { PrintedOrder } from "../order";
-import { mayCutPaper } from "../printer-config";
-import { priceText } from "../text";
+import { mayCutPaper, type SectionKey } from "../printer-config";
+import { priceText, wrapText } from "../text";
 import type { ReceiptAmounts } from "./amounts";
-import { inWeight, line, rule, type Sheet, setNormalSize, setSize } from "./sheet";
+import { charsAt, inWeight, line, rule, type Sheet, setNormalSize, setSize } from "./sheet";
 import { sizeOf } from "./type-size";
 
 /** What was charged, how it was paid, and the end of the paper. */
 export function writeTotals(sheet: Sheet, order: PrintedOrder, amounts: ReceiptAmounts): void {
   const { showTotals, showPaymentMethod } = sheet.config.content;
   if (showTotals || showPaymentMethod) rule(sheet, "-");
-  if (showTotals) {
-    setSize(sheet, sizeOf(sheet.config, "showTotals"));
-    inWeight(sheet, "showTotals", () => {
-      for (const text of moneyLines(amounts)) line(sheet, text);
-    });
-    setNormalSize(sheet);
-  }
+  if (showTotals) writeLines(sheet, "showTotals", moneyLines(amounts));
   const payment = showPaymentMethod ? paymentName(order, amounts) : "";
-  if (payment !== "") {
-    setSize(sheet, sizeOf(sheet.config, "showPaymentMethod"));
-    inWeight(sheet, "showPaymentMethod", () => line(sheet, `Payment: ${payment}`));
-    setNormalSize(sheet);
-  }
+  if (payment !== "") writeLines(sheet, "showPaymentMethod", [`Payment: ${payment}`]);
+  // a kitchen ticket's lines stand closer, and the blade would go through the last of them
+  sheet.steps.push({ step: "lineSpacing" });
   if (mayCutPaper(sheet.config)) sheet.steps.push({ step: "feed", lines: 4 }, { step: "cut" });
   else sheet.steps.push({ step: "feed", lines: 6 });
+}
+
+function writeLines(sheet: Sheet, key: SectionKey, texts: string[]): void {
+  const size = sizeOf(sheet.config, key);
+  setSize(sheet, size);
+  inWeight(sheet, key, () => {
+    for (const text of texts) for (const piece of wrapText(text, charsAt(sheet, size))) line(sheet, piece);
+  });
+  setNormalSize(sheet);
 }
 
 function moneyLines(amounts: ReceiptAmounts): string[] {

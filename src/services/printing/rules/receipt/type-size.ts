@@ -22,6 +22,11 @@ export function normalSize(config: PrinterConfig): TypeSize {
   return typeSize(config, "normal");
 }
 
+/** How many of the printer's normal letters are as wide as one of this size. */
+export function letterWidth({ small, width }: TypeSize): number {
+  return (small ? 0.75 : 1) * width;
+}
+
 export function areaOf(size: TypeSize): number {
   return size.width * size.height;
 }
@@ -57,7 +62,7 @@ function percent(value: number): number {
 const STEPS: [below: number, small: boolean, width: number, height: number][] = [
   [85, true, 1, 1],
   [170, false, 1, 1],
-  [250, false, 2, 1],
+  [250, false, 1, 2],
   [330, true, 2, 2],
   [360, false, 2, 2],
   [520, false, 3, 2],
@@ -69,7 +74,7 @@ const STEPS: [below: number, small: boolean, width: number, height: number][] = 
 const NAMED: Record<string, [percent: number, small: boolean, width: number, height: number]> = {
   small: [75, true, 1, 1],
   normal: [100, false, 1, 1],
-  large: [200, false, 2, 1],
+  large: [200, false, 1, 2],
   xlarge: [300, false, 2, 2],
 };
 

@@ -1,6 +1,6 @@
-/**
- * Which characters a receipt printer prints for the bytes it gets, and how many columns each takes.
- */
+import { LATIN_LETTERS, LATIN_TABLE } from "../letters";
+
+/** Which characters a receipt printer prints for the bytes it gets. */
 
 const PC437 =
   "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
@@ -11,7 +11,7 @@ const PC850 =
 const TABLES: Record<number, string | InstanceType<typeof TextDecoder>> = {
   0: PC437,
   2: PC850,
-  16: new TextDecoder("windows-1252"),
+  [LATIN_TABLE]: LATIN_LETTERS,
   17: new TextDecoder("ibm866"),
   19: PC850.replace("ı", "€"),
   39: new TextDecoder("iso-8859-2"),
@@ -23,27 +23,9 @@ const TABLES: Record<number, string | InstanceType<typeof TextDecoder>> = {
 
 export const isKnownTable = (table: number) => table in TABLES;
 
-/** The table our printers are set to: screens send Western letters as their single Latin byte. */
-export const LATIN_TABLE = 16;
-
-/** The character that starts at this byte, and the number of bytes that it takes. */
-export function readCharacter(bytes: ArrayLike<number>, at: number, table: number): [string, number] {
-  const first = bytes[at]!;
-  if (first < 0x80) return [String.fromCharCode(first), 1];
-  // other scripts come as UTF-8; characters below 0x100 never do, so a first byte below 0xC4 is a letter
-  const length = first >= 0xf0 ? 4 : first >= 0xe0 ? 3 : first >= 0xc4 ? 2 : 1;
-  const sequence = Uint8Array.from({ length }, (_, index) => bytes[at + index] ?? 0);
-  if (length > 1 && sequence.subarray(1).every((byte) => byte >> 6 === 0b10)) {
-    return [new TextDecoder().decode(sequence), length];
-  }
+/** What a printer prints for a byte. It knows nothing of letters that take several. */
+export function readCharacter(byte: number, table: number): string {
+  if (byte < 0x80) return String.fromCharCode(byte);
   const letters = TABLES[table]!;
-  return [typeof letters === "string" ? letters[first - 0x80]! : letters.decode(sequence.subarray(0, 1)), 1];
-}
-
-/** 2 for the full-width characters of East Asian scripts and for pictures, 0 for marks without a width. */
-export function columnsOf(character: string): number {
-  if (/^[\p{Mn}\p{Cf}]/u.test(character)) return 0;
-  const wide =
-    /^[\p{Script=Han}\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}\p{Emoji_Presentation}\u3000-\u303f\uff01-\uff60]/u;
-  return wide.test(character) ? 2 : 1;
+  return typeof letters === "string" ? letters[byte - 0x80]! : letters.decode(Uint8Array.of(byte));
 }

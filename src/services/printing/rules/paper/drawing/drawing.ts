@@ -1,5 +1,5 @@
-import { columnsOf } from "./characters";
-import { type PaperLine, printableDots, type Run, type TextLine } from "./roll";
+import { columnsOf, widthOf as columnsOfText } from "../../text";
+import { type PaperLine, type PictureLine, printableDots, type Run, type TextLine } from "./roll";
 
 /** The head leaves 4 mm free on both sides of the paper. */
 const MARGIN = 32;
@@ -10,6 +10,7 @@ const STYLE = `
   .ink { font-family: "DejaVu Sans Mono", Menlo, Consolas, monospace; fill: #23262b; white-space: pre; }
   .bold { font-weight: 700; fill: #000; }
   .underline { text-decoration: underline; }
+  .dots { stroke: #23262b; }
   .note text { font: 600 20px Inter, system-ui, sans-serif; text-anchor: middle; fill: #43506a; }
   .note rect { fill: #e9edf5; }
   .note path { stroke: #98a2b3; stroke-width: 2; stroke-dasharray: 10 8; }
@@ -21,26 +22,34 @@ const STYLE = `
 `;
 
 /** How wide the drawn paper is, in millimetres. */
-export function drawnWidth(paperWidth: number): number {
-  return (printableDots(paperWidth) + 2 * MARGIN) / 8;
+export function drawnWidth(columns: number): number {
+  // a head with fewer letters on the wide paper has larger dots
+  return columns > 40 ? 80 : (printableDots(columns) + 2 * MARGIN) / 8;
 }
 
 /** Draws the paper as SVG, one unit a dot, so that every character stands and measures as the printer sets it. */
-export function drawPaper(lines: PaperLine[], paperWidth: number): string {
-  const room = printableDots(paperWidth);
+export function drawPaper(lines: PaperLine[], columns: number): string {
+  const room = printableDots(columns);
   let top = MARGIN;
   const parts = lines.map((line) => {
     const from = top;
-    top += line.kind === "text" ? line.feed : NOTE_HEIGHT;
-    return line.kind === "text" ? drawText(line, top, room) : drawNote(line, from, room);
+    if (line.kind === "text") {
+      top += line.feed;
+      return drawText(line, top, room);
+    }
+    if (line.kind === "picture") {
+      top += line.height;
+      return drawPicture(line, from, room);
+    }
+    top += NOTE_HEIGHT;
+    return drawNote(line, from, room);
   });
   const [width, height] = [room + 2 * MARGIN, Math.ceil(top + MARGIN)];
   const size = `width="${width * 0.7}" height="${height * 0.7}" viewBox="0 0 ${width} ${height}"`;
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size}><style>${STYLE}</style>${parts.join("")}</svg>`;
 }
 
-const widthOf = (run: Run) =>
-  [...run.text].reduce((sum, character) => sum + columnsOf(character), 0) * run.width;
+const widthOf = (run: Run) => columnsOfText(run.text) * run.width;
 
 function drawText(line: TextLine, bottom: number, room: number): string {
   const free = room - line.runs.reduce((sum, run) => sum + widthOf(run), 0);
@@ -73,7 +82,24 @@ function drawRun(run: Run, x: number, bottom: number): string {
   return `<text class="ink${looks}" ${place} ${size} lengthAdjust="spacingAndGlyphs">${escapeText(run.text)}</text>`;
 }
 
-type Note = Exclude<PaperLine, TextLine>;
+/** Each row of dots as the strokes that it consists of. */
+function drawPicture({ align, width, height, dots }: PictureLine, top: number, room: number): string {
+  const free = room - width * 8;
+  const left = MARGIN + { left: 0, center: free / 2, right: free }[align];
+  const isBlack = (x: number, y: number) =>
+    x < width * 8 && ((dots[y * width + (x >> 3)] ?? 0) & (0x80 >> (x & 7))) > 0;
+  let strokes = "";
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width * 8; x++) {
+      const from = x;
+      while (isBlack(x, y)) x++;
+      if (x > from) strokes += `M${from} ${y}h${x - from}`;
+    }
+  }
+  return `<path class="dots" transform="translate(${left} ${top + 0.5})" d="${strokes}"/>`;
+}
+
+type Note = Exclude<PaperLine, TextLine | PictureLine>;
 
 function drawNote(line: Note, top: number, room: number): string {
   const middle = MARGIN + room / 2;

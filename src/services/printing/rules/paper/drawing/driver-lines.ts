@@ -1,9 +1,9 @@
 import type { DriverLine } from "../driver-lines";
 import { createRoll, type PaperLine, type Style } from "./roll";
 
-/** Draws driver lines as the driver of a printer with paper of this width (in millimetres) does. */
-export function drawLines(lines: DriverLine[], fontSize: number, paperWidth: number): PaperLine[] {
-  const roll = createRoll(paperWidth);
+/** Draws driver lines as the driver of a printer with so many normal characters across the paper does. */
+export function drawLines(lines: DriverLine[], fontSize: number, columns: number): PaperLine[] {
+  const roll = createRoll(columns);
   const styleOf = (bold: boolean, scalePct: number): Style => {
     // a letter of the fixed-width fonts is 0.52 as wide as its size in points, and twice as high as wide
     const width = 0.52 * fontSize * (scalePct / 100) * (25.4 / 72) * 8;

@@ -24,8 +24,8 @@ test.each<[string, string, string[], number?]>([
   ],
   [
     "print mode, character size, small font",
-    `${ESC}!\x10a${ESC}!\x30b${GS}!\x22c${ESC}!\0${ESC}M\x01d\n`,
-    ["feed 72 12x48 a|24x48 b|36x72 c|9x17 d"],
+    `${ESC}!\x10a${ESC}!\x30b${GS}!\x22c${ESC}!\0${ESC}M\x01d${ESC}!\0e\n`,
+    ["feed 72 12x48 a|24x48 b|36x72 c|9x17 d|e"],
   ],
   [
     "each line has its side",
@@ -36,19 +36,23 @@ test.each<[string, string, string[], number?]>([
     "58 mm hold 32 characters",
     `${"=".repeat(32)}\n${"-".repeat(33)}\n`,
     ["=".repeat(32), "-".repeat(32), "-"],
-    58,
+    32,
   ],
   ["80 mm hold 24 wide ones", `${ESC}!\x20${"x".repeat(25)}`, [`24x24 ${"x".repeat(24)}`, "24x24 x"]],
   ["spacing never cuts into the letters", `${ESC}3\x12a\n${ESC}2b\n`, ["feed 24 a", "b"]],
-  ["feed and cut", `Bye${ESC}d\x03${GS}V\x01${GS}VA\x03x`, ["Bye", "", "", "cut true", "cut false", "x"]],
+  [
+    "a cut goes through what the feed has not carried past the blade",
+    `Tea\nBye${ESC}d\x04${GS}V\x01${GS}VA\x03x`,
+    ["Tea", "cut true", "Bye", "", "", "", "cut false", "x"],
+  ],
   [
     "the drawer's job",
     `${ESC}@${ESC}p\0\x19\xfa${ESC}p\x01\x19\xfa${ESC}d\x01`,
     ["reset", "drawer 2 50", "drawer 5 50", ""],
   ],
   ["a pulse hidden in a ticket", "A\x10\x14\x01\0\x05B", ["drawer 2 500", "AB"]],
-  ["single Latin bytes and UTF-8", "Cr\xe8me \xe5\xae\xab\xc5\x82\n", ["Crème 宫ł"]],
-  ["another code table", `${ESC}t\0\x82${ESC}t\x11\x82\n`, ["éВ"]],
+  ["each code table has letters of its own", `Jos\xe9${ESC}t\x10\xe9${ESC}t\x11\x82\n`, ["JosΘéВ"]],
+  ["a picture", `a\n${GS}v0\0\x01\0\x02\0\x1b@b\n`, ["a", "picture left 1 2 27,64", "b"]],
   [
     "unknown commands are shown, their rest prints",
     `${GS}(kAB\x1eP\n${ESC}`,

@@ -1,25 +1,33 @@
-import { isKnownTable, LATIN_TABLE, readCharacter } from "./characters";
+import { LETTER, SMALL_LETTER } from "../picture";
+import { isKnownTable, readCharacter } from "./characters";
 import { type Align, createRoll, LINE_SPACING, type PaperLine } from "./roll";
 
 const NORMAL = { bold: false, underline: false, smallFont: false, timesWide: 1, timesHigh: 1 };
 const SIDES: Align[] = ["left", "center", "right"];
 
-type Effect = (first: number, second: number, third: number) => void;
+type Effect = (...parameters: [number, number, number, number, number]) => void;
 
-/** Reads a job of ESC/POS bytes as a printer with paper of this width (in millimetres) does. */
-export function readPaper(bytes: ArrayLike<number>, paperWidth = 80): PaperLine[] {
-  const roll = createRoll(paperWidth);
+/** The blade stands so far behind the head: a cut leaves the last 15 mm of the paper in the printer. */
+const TO_BLADE = 120;
+/** The table in which printers start. */
+const FIRST_TABLE = 0;
+
+/** Reads a job of ESC/POS bytes as a printer with so many normal characters across the paper does. */
+export function readPaper(bytes: ArrayLike<number>, columns = 48): PaperLine[] {
+  const roll = createRoll(columns);
   let style = { ...NORMAL };
-  let table = LATIN_TABLE;
+  let table = FIRST_TABLE;
 
   function write(character: string) {
     const { bold, underline, smallFont, timesWide, timesHigh } = style;
-    const [width, height] = smallFont ? [9, 17] : [12, 24];
+    const { width, height } = smallFont ? SMALL_LETTER : LETTER;
     roll.write(character, { bold, underline, width: width * timesWide, height: height * timesHigh });
   }
-  function cut(partial: boolean) {
+  function cut(partial: boolean, toBlade = TO_BLADE) {
     if (roll.used > 0) roll.endLine();
-    roll.lines.push({ kind: "cut", partial });
+    let at = roll.lines.length;
+    for (let behind = 0; at > 0 && behind < toBlade; at--) behind += feedOf(roll.lines[at - 1]!);
+    roll.lines.splice(at, 0, { kind: "cut", partial });
   }
   function openDrawer(connector: number, milliseconds: number) {
     roll.lines.push({ kind: "drawer", pin: connector % 48 === 0 ? 2 : 5, milliseconds });
@@ -35,7 +43,7 @@ export function readPaper(bytes: ArrayLike<number>, paperWidth = 80): PaperLine[
     "0d": () => {},
     "10 14 01": (connector, time) => openDrawer(connector, time * 100),
     "1b 21": (mode) => {
-      // the font stays as its own command chose it: screens send that one first
+      style.smallFont = (mode & 0x01) > 0;
       style.bold = (mode & 0x08) > 0;
       style.timesHigh = mode & 0x10 ? 2 : 1;
       style.timesWide = mode & 0x20 ? 2 : 1;
@@ -53,7 +61,7 @@ export function readPaper(bytes: ArrayLike<number>, paperWidth = 80): PaperLine[
     "1b 40": () => {
       roll.reset();
       style = { ...NORMAL };
-      table = LATIN_TABLE;
+      table = FIRST_TABLE;
     },
     "1b 45": (value) => {
       style.bold = value % 2 === 1;
@@ -74,6 +82,8 @@ export function readPaper(bytes: ArrayLike<number>, paperWidth = 80): PaperLine[
       if (isKnownTable(number)) table = number;
       else roll.lines.push({ kind: "unknown", bytes: hex([0x1b, 0x74, number]) });
     },
+    // the end of two-byte letters
+    "1c 2e": () => {},
     "1d 21": (size) => {
       style.timesWide = (size >> 4) + 1;
       style.timesHigh = (size & 0x0f) + 1;
@@ -82,17 +92,21 @@ export function readPaper(bytes: ArrayLike<number>, paperWidth = 80): PaperLine[
     "1d 56 01": () => cut(true),
     "1d 56 30": () => cut(false),
     "1d 56 31": () => cut(true),
-    "1d 56 41": (_feed) => cut(false),
-    "1d 56 42": (_feed) => cut(true),
+    // these feed by themselves what the blade needs
+    "1d 56 41": (_feed) => cut(false, 0),
+    "1d 56 42": (_feed) => cut(true, 0),
+    "1d 76 30": (_mode, width, widthHigh, height, heightHigh) => {
+      if (roll.used > 0) roll.endLine();
+      const size = { width: width + 256 * widthHigh, height: height + 256 * heightHigh };
+      roll.lines.push({ kind: "picture", align: roll.align, ...size, dots: take(size.width * size.height) });
+    },
   };
 
   let at = 0;
   const take = (count: number) => Array.from({ length: count }, () => bytes[at++] ?? 0);
   while (at < bytes.length) {
     if (bytes[at]! >= 0x20) {
-      const [character, length] = readCharacter(bytes, at, table);
-      write(character);
-      at += length;
+      write(readCharacter(bytes[at++]!, table));
       continue;
     }
     const next = [bytes[at]!, bytes[at + 1] ?? 0, bytes[at + 2] ?? 0];
@@ -108,6 +122,11 @@ export function readPaper(bytes: ArrayLike<number>, paperWidth = 80): PaperLine[
   }
   if (roll.used > 0) roll.endLine();
   return roll.lines;
+}
+
+function feedOf(line: PaperLine): number {
+  if (line.kind === "text") return line.feed;
+  return line.kind === "picture" ? line.height : 0;
 }
 
 function hex(bytes: number[]): string {

@@ -1,5 +1,5 @@
-import { paperChars } from "../../printer-config";
-import { columnsOf } from "./characters";
+import { columnsOf } from "../../text";
+import { LETTER } from "../picture";
 
 /**
  * What comes out of a receipt printer, line by line. Sizes are in dots of the print head, 8 to the millimetre:
@@ -7,6 +7,7 @@ import { columnsOf } from "./characters";
  */
 export type PaperLine =
   | TextLine
+  | PictureLine
   | { kind: "cut"; partial: boolean }
   | { kind: "drawer"; pin: 2 | 5; milliseconds: number }
   /** The printer was initialised, which opens the cash drawer on some models. */
@@ -25,6 +26,16 @@ export interface TextLine {
   feed: number;
 }
 
+export interface PictureLine {
+  kind: "picture";
+  align: Align;
+  /** In bytes of 8 dots. */
+  width: number;
+  height: number;
+  /** Row by row. */
+  dots: number[];
+}
+
 export type Align = "left" | "center" | "right";
 
 export interface Style {
@@ -39,8 +50,8 @@ export interface Run extends Style {
   text: string;
 }
 
-/** The part of the paper that the head reaches: 48 normal characters on 80 mm, 32 on 58 mm. */
-export const printableDots = (paperWidth: number) => paperChars(paperWidth) * 12;
+/** The part of the paper that the head reaches, for so many normal characters. */
+export const printableDots = (columns: number) => columns * LETTER.width;
 
 export const LINE_SPACING = 30;
 
@@ -57,8 +68,8 @@ export interface Roll {
   reset(): void;
 }
 
-export function createRoll(paperWidth: number): Roll {
-  const room = printableDots(paperWidth);
+export function createRoll(columns: number): Roll {
+  const room = printableDots(columns);
   let runs: Run[] = [];
   const roll: Roll = {
     lines: [],

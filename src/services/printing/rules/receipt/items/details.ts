@@ -12,6 +12,7 @@ import {
   setSize,
   withinMargins,
 } from "../sheet";
+import { letterWidth } from "../type-size";
 import { type ItemBlock, larger, useBlockType } from "./item-block";
 import { KITCHEN_LANE, noBreakSpaces } from "./kitchen-columns";
 
@@ -29,7 +30,8 @@ export function writeDetails(block: ItemBlock, details: Detail[], indent: string
   const endType = () => {
     if (bold) setBold(sheet, false);
   };
-  const ratio = laneWidth(block.size) / laneWidth(size);
+  const widthOfLetter = sheet.driven ? driverLetterWidth : letterWidth;
+  const ratio = widthOfLetter(block.size) / widthOfLetter(size);
   const lane = KITCHEN_LANE.length;
   const inLane = Math.max(lane, lineByLine ? Math.floor(lane * ratio) : Math.ceil(lane * ratio));
   const space = rules.columns ? blanks(inLane) : indent;
@@ -60,7 +62,6 @@ export function writeDetails(block: ItemBlock, details: Detail[], indent: string
   useBlockType(block);
 }
 
-/** How wide a character of this type is beside a normal one. */
-function laneWidth({ percent, small }: TypeSize): number {
+function driverLetterWidth({ percent, small }: TypeSize): number {
   return Math.max(0.25, percent / 100) * (small ? 0.72 : 1);
 }

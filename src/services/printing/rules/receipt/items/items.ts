@@ -4,7 +4,7 @@ import { getCartItemLineTotal, type OrderLine } from "../../../../orders/rules/i
 import { lineTexts, type TextOptions } from "../../../../orders/rules/items/line-texts";
 import type { RouteLanguageMode } from "../../language";
 import type { ItemMarks } from "../../order";
-import { blanks, column, priceText, widthOf, wrapHanging, wrapText } from "../../text";
+import { blanks, column, priceText, widthOf, wrapText } from "../../text";
 import { inWeight, isBold, line, rule, type Sheet, setBold, setNormalSize, setSize } from "../sheet";
 import { sizeOf } from "../type-size";
 import { writeDetails } from "./details";
@@ -101,17 +101,19 @@ function laneOf({ line, place }: PrintedLine, rules: ItemRules): string {
 
 /** The name across the paper, the price at its end. */
 function writeAcross({ sheet, chars }: ItemBlock, { lane, name, price }: NameLine): void {
-  const room = price === undefined || sheet.driven ? chars : Math.max(10, chars - price.length);
   const indented = chars - lane.length;
-  const pieces = wrapHanging(lane + name, room, Math.min(room, indented));
-  if (price !== undefined && !sheet.driven) pieces[0] = column(pieces[0]!, room) + price;
-  else if (price !== undefined) {
+  // a blank keeps the two apart; in large type the price stands below
+  const besidePrice = price === undefined || sheet.driven ? indented : indented - price.length - 1;
+  const shares = besidePrice >= 7;
+  const pieces = wrapText(name, shares ? besidePrice : indented);
+  if (price !== undefined && sheet.driven) {
     // a driver's type has no fixed columns: the price follows the name, or stands below it
     const last = `${pieces.at(-1)}  ${price}`;
-    if (widthOf(last) <= (pieces.length === 1 ? room : indented)) pieces.splice(-1, 1, last);
+    if (widthOf(last) <= indented) pieces.splice(-1, 1, last);
     else pieces.push(price);
-  }
+  } else if (price !== undefined && shares) pieces[0] = column(pieces[0]!, besidePrice + 1) + price;
+  else if (price !== undefined) pieces.push(price.padStart(indented));
   for (const [index, piece] of pieces.entries()) {
-    line(sheet, index === 0 ? piece : blanks(lane.length) + piece);
+    line(sheet, (index === 0 ? lane : blanks(lane.length)) + piece);
   }
 }

@@ -17,7 +17,7 @@ export interface NameLine {
 /** Quantity, name and price in the kitchen's columns. In large type a price that has no room stands below. */
 export function writeInColumns(sheet: Sheet, { lane, name, price }: NameLine, size: TypeSize): void {
   const chars = withinMargins(sheet, charsAcross(sheet, size));
-  const whole = chars - KITCHEN_LANE.length;
+  const whole = chars - lane.length;
   const besidePrice = whole - PRICE_CHARS;
   const shares = price !== undefined && (besidePrice >= 10 || widthOf(name) <= besidePrice);
   const [first = "", ...rest] = wrapText(name, shares ? besidePrice : whole);
@@ -39,7 +39,7 @@ export function writeInColumns(sheet: Sheet, { lane, name, price }: NameLine, si
 function writeDriverPrice(sheet: Sheet, text: string, price: string, size: TypeSize): void {
   const { config, leftPad, steps } = sheet;
   const left = (leftPad + text).trimEnd();
-  const across = Math.max(24, paperChars(config.paperWidth) - leftShift(config) - 2 * sideMargin(config));
+  const across = Math.max(24, paperChars(config) - leftShift(config) - 2 * sideMargin(config));
   const room = Math.max(14, Math.floor(((across - 1) * 100) / Math.max(100, size.percent)));
   const gap = room - widthOf(left) - price.length;
   write(steps, gap >= 2 ? left + noBreakSpaces(gap) + price : left);
