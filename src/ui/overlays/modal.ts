@@ -60,6 +60,11 @@ export function openModal(options: ModalOptions): Modal {
     if (!host.contains(event.target as Node)) event.stopPropagation();
   };
   document.addEventListener("keydown", onKey, true);
+  // while its frame was still covered it could not take the focus
+  const onFocus = () => {
+    if (open.at(-1) === host && !host.contains(document.activeElement)) focusFirst(host);
+  };
+  addEventListener("focus", onFocus);
 
   draw();
   document.body.append(host);
@@ -77,6 +82,7 @@ export function openModal(options: ModalOptions): Modal {
     close() {
       if (!host.isConnected) return;
       document.removeEventListener("keydown", onKey, true);
+      removeEventListener("focus", onFocus);
       host.remove();
       open.splice(open.indexOf(host), 1);
       keepRestAsleep();
@@ -131,11 +137,6 @@ function focusFirst(host: HTMLElement): void {
 
 let count = 0;
 const open: HTMLElement[] = [];
-// one that opened while its frame was still covered could not take it
-addEventListener("focus", () => {
-  const top = open.at(-1);
-  if (top && !top.contains(document.activeElement)) focusFirst(top);
-});
 const dismissals = new WeakMap<HTMLElement, () => void>();
 
 /** For a screen that is locked: whatever lies over it goes, as if somebody had tapped beside it. */
