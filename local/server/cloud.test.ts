@@ -272,9 +272,10 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   await save({ ...ann, id: employeeId, pin: null, isActive: false });
   expect(await ask("ab1234")).toMatchObject({ valid: false });
   const boss = (await ask(bossPin)).employeeId;
-  await expect(save({ id: boss, name: "Boss", roleId: "cashier" })).rejects.toThrow(
-    "needs an active employee",
-  );
+  for (const change of [{ roleId: "cashier" }, { roleId: "boss", isActive: false }]) {
+    const demoted = { id: boss, name: "Boss", ...change };
+    await expect(save(demoted)).rejects.toThrow("needs an active employee");
+  }
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
 
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });

@@ -261,7 +261,7 @@ test("a void that the cloud refuses leaves no trace", async () => {
   const task = enqueue(QUEUES.voids, { type: "setNoShow", payload: { orderId: "K1", ...by } });
   cloud(copy(2))(store);
   expect(store.listForRender()).toMatchObject([{ noshow: true }]);
-  writeTask(QUEUES.voids, { ...task, deadAt: task.createdAt });
+  writeTask(QUEUES.voids, { ...task, deadAt: task.createdAt, isRefused: true });
   expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 2 }]);
 });
 
@@ -270,15 +270,21 @@ test("money taken for an order that was split meanwhile is on its tickets before
   for (const step of [take, queueHalf, cloud(copy(1))]) step(store);
   const ticket = (letter: string, fields: object = {}) =>
     copy(2, { id: letter, subId: letter, clientOrderId: undefined, parentOrderId: "K1", ...fields });
-  cloud(copy(2, { isSplitParent: true }), ticket("A", { total: 3 }), ticket("B", { total: 7 }))(store);
-  const onTickets = () => ["A", "B"].map((orderId) => store.find({ orderId })?.amountPaid);
-  expect(onTickets()).toEqual([3, 2]);
+  const addition = ticket("C", { total: 4, type: "addon" });
+  cloud(
+    copy(2, { isSplitParent: true }),
+    ticket("A", { total: 3 }),
+    ticket("B", { total: 7 }),
+    addition,
+  )(store);
+  const onTickets = () => ["A", "B", "C"].map((orderId) => store.find({ orderId })?.amountPaid);
+  expect(onTickets()).toEqual([3, 2, undefined]);
   const payments = (id: string, amount: number) => [{ ...half(`here_${id}`), amount }];
   cloud(
     ticket("A", { updatedAt: noon + 3, total: 3, amountPaid: 3, payments: payments("A", 3) }),
     ticket("B", { updatedAt: noon + 3, total: 7, amountPaid: 2, payments: payments("B", 2) }),
   )(store);
-  expect(onTickets()).toEqual([3, 2]);
+  expect(onTickets()).toEqual([3, 2, undefined]);
 });
 
 test("at midnight the day's orders go, but for what is still to be sent or under somebody's hands", async () => {
@@ -313,6 +319,9 @@ test("yesterday's money for an order that was merged stays on the board until th
   take(store);
   queueHalf(store);
   const merged = { id: "K9", createdAt: noon + 1, total: 25, mergedFrom: ["K1", "K2"] };
+  // the order that it was paid on still shows it
+  cloud(row(merged))(store);
+  expect(store.find({ orderId: "K9" })?.amountPaid).toBeUndefined();
   const merge = cloud(copy(2, { isMergedSource: true }), row(merged));
   merge(store);
   now = new Date(2026, 0, 19, 0, 0, 1).getTime();

@@ -134,6 +134,28 @@ test("a cloud that answers only after the limit takes several orders at once, ea
   expect(sent).toEqual(ids);
 });
 
+test("a cloud that is silent gets one request at a time, once that is known", async () => {
+  let underWay = 0;
+  const atOnce: number[] = [];
+  const outbox = outboxWith(async (id) => {
+    atOnce.push(++underWay);
+    if (id !== "answered") await new Promise(() => {});
+  });
+  const listen = ({ detail }: WindowEventMap["zel:outbox"]) => {
+    if (detail.event === "task_failed") underWay--;
+  };
+  addEventListener("zel:outbox", listen);
+  for (const id of ["a", "b", "c", "d", "e", "f"]) {
+    enqueue(queue, { id, type: "updateOrderPayment", payload: { timeoutMs: 50 } as PaymentWork }, now);
+  }
+  await outbox.flush();
+  removeEventListener("zel:outbox", listen);
+  expect(atOnce).toEqual([1, 2, 3, 1, 1, 1]);
+  for (const { id } of listTasks(queue)) removeTask(queue, id);
+  pay("answered", 1);
+  await outbox.flush();
+});
+
 test("what has waited for an order goes as soon as the cloud has it, from whichever queue", async () => {
   const edits = QUEUES.orderEdits;
   let isCreated = false;

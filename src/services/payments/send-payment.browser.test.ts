@@ -106,18 +106,21 @@ test("order, change and cash reach the cloud in their order, each once, whicheve
   await expect.poll(() => readResolvedOrder(key)).toBeDefined();
   const id = readResolvedOrder(key)!.orderId;
   const [tea, pie] = [item("tea", 6), item("pie", 4)];
+  // no payment may come before it: the lines of a paid order stay as they are
+  const soup = { ...order.items![0]!, note: "hot" };
   const edit = { clientOrderId: key as ClientOrderId, orderId: key as ClientOrderId, taxExempt: true };
   const said = { editedReason: "items_updated", editedSource: "m2_edit" };
   // the second window has not heard of the first
   for (const more of [tea, pie]) {
-    queueEdit({ ...edit, ...said, startItems: order.items!, items: [...order.items!, more] });
+    queueEdit({ ...edit, ...said, startItems: order.items!, items: [soup, more] });
   }
-  const items = [...order.items!, tea, pie];
+  const items = [soup, tea, pie];
   pay({ ...order, items, total: 20 }, 2000);
-  getPaymentOutbox();
+  await getPaymentOutbox().flush();
   getEditOutbox();
   await expect.poll(() => read(id)).toMatchObject({ total: 20, amountPaid: 20, paymentStatus: "paid" });
-  expect((await read(id))!.payments).toHaveLength(1);
+  const { payments, items: saved } = (await read(id))!;
+  expect([payments?.length, saved?.[0]?.note]).toEqual([1, "hot"]);
   // nobody's money waits for the check of its total
   await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
 });

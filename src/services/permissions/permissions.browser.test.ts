@@ -1,7 +1,7 @@
 import { doc, getDocsFromServer, setDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { HOUR, MINUTE } from "../../base/time";
+import { HOUR, SECOND } from "../../base/time";
 import type { Approval } from "./pin-check";
 import type { PermissionKey } from "./rules/rights";
 
@@ -32,7 +32,7 @@ beforeAll(async () => {
   localStorage.setItem("restaurantUid", uid);
   localStorage.setItem("restaurantBranch", branch);
   await callFunction("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "manageEmployees" });
-  const permissions = { void: true, payOut: "yes", manageMenu: true };
+  const permissions = { void: true, discount: true, payOut: "yes", manageMenu: true };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
   ann = { branchCode: branch, id: "ann", name: "Ann", roleId: "cashier" };
   await callFunction("upsertEmployee", { ...ann, pin: "ab1234" });
@@ -80,6 +80,9 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
     ["ab1234", "online", "manageMenu", "Not allowed."],
     ["ab1234", "online", "void", "Ann"],
     ["ab1234", "offline", "void", "Ann"],
+    // what one person may opens for nobody else
+    ["ab1234", "online", "discount", "Ann"],
+    [bossPin, "offline", "discount", unknown("Discount")],
     // letters are not dropped
     ["1234", "offline", "void", unknown("Void")],
   ];
@@ -104,12 +107,15 @@ test("ten wrong PINs close the device for a minute, for the right one too", asyn
   expect(await gate(bossPin)).toBe("Boss");
   isOffline = true;
   for (let guess = 0; guess < 10; guess++) {
+    // the minute begins with the last guess, however slowly they came
+    if (guess === 9) vi.setSystemTime(Date.now() + 50 * SECOND);
     await gate(String(guess));
     // whoever has a PIN gets no more guesses by it
     if (guess === 5) expect(await gate(bossPin)).toBe("Boss");
   }
+  vi.setSystemTime(Date.now() + 30 * SECOND);
   expect(await gate(bossPin)).toContain("Wait a minute");
-  vi.setSystemTime(Date.now() + MINUTE);
+  vi.setSystemTime(Date.now() + 30 * SECOND);
   expect(await gate(bossPin)).toBe("Boss");
   vi.useRealTimers();
 });

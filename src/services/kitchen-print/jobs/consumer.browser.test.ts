@@ -12,23 +12,27 @@ beforeAll(async () => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-/** The cloud does what it is asked for first, and nobody hears of it. */
-function loseFirstAnswer(): void {
+/** The cloud does what it is asked for, and nobody hears of it. */
+const loseAnswers = (most: number) => () => {
   const { open } = XMLHttpRequest.prototype;
-  let isLost = false;
+  let lost = 0;
   vi.spyOn(XMLHttpRequest.prototype, "open").mockImplementation(function (this: XMLHttpRequest, method, url) {
     open.call(this, method, url, true);
-    if (isLost || !String(url).endsWith(":commit")) return;
-    isLost = true;
+    if (lost >= most || !String(url).endsWith(":commit")) return;
+    lost++;
     Object.defineProperty(this, "status", { value: 0 });
   });
-}
+};
 
 test.each([
-  { name: "the claim's answer gets lost", before: loseFirstAnswer, papers: 1, status: "done", troubles: 0 },
+  { name: "the claim's answer gets lost", before: loseAnswers(1), papers: 1, status: "done", troubles: 0 },
   { name: "a power cut left it", claimed: true, papers: 0, status: "error", troubles: 1 },
   {
-    ...{ name: "a power cut left it, and the next answer gets lost", before: loseFirstAnswer, claimed: true },
+    ...{ name: "a power cut left it, and the next answer gets lost", before: loseAnswers(1), claimed: true },
+    ...{ papers: 0, status: "error", troubles: 1 },
+  },
+  {
+    ...{ name: "a power cut left it, and no answer comes", before: loseAnswers(Infinity), claimed: true },
     ...{ papers: 0, status: "error", troubles: 1 },
   },
 ])(
@@ -87,6 +91,10 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
     },
   });
   await expect.poll(() => papers.toSorted()).toEqual(["beer", "first"]);
+  const statusOf = async (id: string) => (await getDoc(doc(branchCollection("printJobs"), id))).get("status");
+  // by then the second one would have been claimed, too
+  await expect.poll(() => statusOf("beer")).toBe("done");
+  expect(await statusOf("second")).toBe("pending");
   letGo();
   await expect.poll(() => papers.filter((id) => id !== "beer")).toEqual(["first", "second", "third"]);
   consumer.end();

@@ -198,10 +198,13 @@ test("a dish that is wanted otherwise is taken back and asked for anew, where th
   expect(cook(burger("No nuts", "Rare"))).toEqual([]);
   const bill = { id: "o2", mergedFrom: ["o1"], isVisibleToKitchen: false };
   expect(cook({ ...bill, ...burger("No nuts", "Rare") })).toEqual([]);
-  expect(cook({ ...bill, ...burger("No nuts") })).toEqual([
-    "kitchen 1: not 2 Burger",
-    "kitchen 2: added 2 Burger",
-  ]);
+  // of a bill that was put together twice, the kitchen has only the first order's tickets
+  for (const merged of [{ ...bill, id: "o3", mergedFrom: ["o2"] }, bill]) {
+    expect(cook({ ...merged, ...burger("No nuts") })).toEqual([
+      "kitchen 1: not 2 Burger",
+      "kitchen 2: added 2 Burger",
+    ]);
+  }
   expect(cook({ ...bill, ...burger("No nuts") })).toEqual([]);
   expect(cook({ items: [{ ...burger("No nuts", "Rare").items[0], path: [] }] })).toEqual([
     "kitchen 4: not 2 Burger",
@@ -229,6 +232,12 @@ test("a station that is added later makes what is ordered from then on", () => {
   printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
   expect(cook(meal(shake)).at(-1)).toBe("printer-2000000000000 1: added 1 Shake");
   expect(cook(meal(shake))).toEqual([]);
+});
+
+test("an order too large for a print job is asked for once", () => {
+  const job = { orderId: "o1", kv2PrinterId: "kitchen" };
+  const missing = missingTickets(order as OrderRow, { printers: stations, jobs: [job], orders: [] });
+  expect(missing.map(({ printer }) => printer.id)).toEqual(["fryer", "bar"]);
 });
 
 test("a page that has an older copy of the order takes nothing back", () => {
@@ -328,9 +337,10 @@ test("stored printers of any form become sound ones, and two managers undo nothi
     KitchenPrintV2Printer,
     KitchenPrintV2Printer,
   ];
-  const mine = [kitchen, { ...fryer, copies: 2 }];
+  const grill = { ...bar, id: "grill" };
+  const mine = [kitchen, { ...fryer, copies: 2 }, grill];
   const theirs = [{ ...kitchen, copies: 3 }, fryer, bar, { ...bar, id: "dessert" }];
-  const merged = mergePrinters(stations, mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
+  const merged = mergePrinters([...stations, grill], mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
   expect(merged).toEqual(["kitchen 3", "fryer 2", "dessert 5"]);
 });
 

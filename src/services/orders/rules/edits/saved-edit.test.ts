@@ -87,6 +87,7 @@ test.each([
   ["more of a paid dish", [line("soup", 2), tea, late, line("cake")], "changed"],
   ["a dish voided that was added since", [soup, tea, { ...late, voided: true }], undefined],
   ["one of two", [soup, tea, line("late", 1, { addedAfterPayment: true })], undefined],
+  ["a note on one of them alone", [{ ...soup, note: "hot" }, tea, late], "nothingNew"],
   ["one that was added and has gone without a trace", [soup, tea], "removed"],
 ])("a paid order keeps the dishes that were paid: %s", (_, edited, fault) => {
   expect(paidEditFault([soup, tea, late], edited)).toBe(fault);

@@ -140,7 +140,10 @@ export function paidEditFault(
     if (now ? !isAdded && now.voided && !line.voided : !(isAdded && line.isNote)) return "removed";
     if (!isAdded && now?.quantity !== line.quantity) return "changed";
   }
-  return haveSameLines(stored, edited) ? "nothingNew" : undefined;
+  // the others stay as they were, whatever the edit says of them
+  const paid = new Set(stored.filter((line) => !line.addedAfterPayment).map(idOf));
+  const [before, after] = [stored, edited].map((list) => list.filter((line) => !paid.has(idOf(line))));
+  return haveSameLines(before!, after!) ? "nothingNew" : undefined;
 }
 
 /** Whether an edit would leave something to give back, which only a refund does. An overpaid order may still grow. */
