@@ -1,4 +1,4 @@
-import { html, svg } from "lit-html";
+import { html, svg, type TemplateResult } from "lit-html";
 import "./look";
 
 /** Line drawings on a grid of 24, in the colour and size of the text beside them. */
@@ -50,7 +50,9 @@ const DRAWINGS = {
 export type SignName = keyof typeof DRAWINGS;
 export const SIGN_NAMES = Object.keys(DRAWINGS) as SignName[];
 
+export const sign = (name: SignName) => drawSign(DRAWINGS[name]);
+
 /** Says nothing to a screen reader: the text beside it does. */
-export function sign(name: SignName) {
-  return html`<svg class="ui-sign" viewBox="0 0 24 24" aria-hidden="true">${DRAWINGS[name]}</svg>`;
+export function drawSign(drawing: TemplateResult) {
+  return html`<svg class="ui-sign" viewBox="0 0 24 24" aria-hidden="true">${drawing}</svg>`;
 }

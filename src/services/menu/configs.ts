@@ -12,6 +12,7 @@ import {
   branchConfigCacheKey,
   cloudPlaceOf,
   deviceConfigCacheKey,
+  getCachedViewConfig,
   getDeviceIdSafe,
   type Place,
   viewConfigCacheKey,
@@ -40,7 +41,8 @@ export async function refreshView(place: Place, via: Via = "refresh"): Promise<v
 
 /** The view's document also has its layout. */
 export async function takeView(place: Place, document: DocumentSnapshot, via: Via): Promise<void> {
-  const required = document.get("m2RequiredLevels");
+  const { withOwnRequirements } = await import("./edits/required-levels");
+  const required = await withOwnRequirements(place, document);
   const config: BrainViewConfig = {
     ...place,
     exists: document.exists(),
@@ -52,6 +54,15 @@ export async function takeView(place: Place, document: DocumentSnapshot, via: Vi
     brainEvents.emit({ event: "view_config_updated", ...place, exists, systemType, via });
   }
   await takeLayout(place, document, via);
+}
+
+/** This device has them from now on, whatever becomes of them in the cloud. */
+export function showRequiredLevels(place: Place, m2RequiredLevels: string[]): void {
+  const copy = getCachedViewConfig(place) ?? { ...place, exists: false };
+  const config: BrainViewConfig = { ...copy, m2RequiredLevels, savedAt: Date.now() };
+  if (!takeOver(viewConfigCacheKey(place), config)) return;
+  const { exists, systemType } = config;
+  brainEvents.emit({ event: "view_config_updated", ...place, exists, systemType, via: "edit" });
 }
 
 /** A device that the cloud no longer knows, or knows in another branch, keeps what it had. */

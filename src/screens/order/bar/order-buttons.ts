@@ -3,7 +3,6 @@ import { moneyText, toCents } from "../../../base/money";
 import { ORDER_TYPES } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
 import { isTableScreen } from "../../../services/platform/order-screen-form";
-import { notBuiltText } from "../../../ui/not-built";
 import { showToast } from "../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
@@ -12,6 +11,7 @@ import { openDiscount } from "../dialogs/discount";
 import { openNote } from "../dialogs/note";
 import { openQuantity } from "../dialogs/quantity";
 import { openReadyTime } from "../dialogs/ready-time";
+import { switchAdminMode } from "../menu/tools";
 import { menuUpdateButton } from "../menu/update-gate";
 import { findMissingGuestInfo } from "../session/details";
 import { leaveScreen } from "../session/leave";
@@ -23,7 +23,7 @@ import "./bar.css";
 
 /** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
 export function orderButtons(): TemplateResult {
-  const { discount, isTaxExempt, picks, readyAt } = getState();
+  const { discount, isAdminMode, isTaxExempt, picks, readyAt } = getState();
   const { note, quantity } = presetOf(picks?.path[1] ?? "");
   const locked = lockedTerms();
   const percent = discount?.type === "percent" && `${discount.value}%`;
@@ -46,7 +46,7 @@ export function orderButtons(): TemplateResult {
           : nothing
       }
     </span>
-    ${place === "own" ? nothing : screenTools()}`;
+    ${place === "own" && !isAdminMode ? nothing : screenTools()}`;
 }
 
 export function screenTools(): TemplateResult {
@@ -70,16 +70,16 @@ function wayOut() {
 
 /** A menu that waits has the place of its tools: nobody edits one that is about to be replaced. */
 function toolButton() {
-  const update = menuUpdateButton();
+  const { isAdminMode } = getState();
+  const update = isAdminMode ? nothing : menuUpdateButton();
   if (update !== nothing) return update;
-  const locked = notBuiltText("Admin Mode");
   return barButton({
-    id: "adminToggle",
-    label: "Admin Mode",
+    id: "adminToggleHeader",
+    label: isAdminMode ? "Exit Admin" : "Admin Mode",
     sign: "pencil",
-    isQuiet: true,
-    locked,
-    onTap() {},
+    isQuiet: !isAdminMode,
+    locked: isTableScreen() ? "The menu is arranged at the counter." : undefined,
+    onTap: switchAdminMode,
   });
 }
 

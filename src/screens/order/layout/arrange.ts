@@ -20,7 +20,7 @@ import {
   placementsPathFor,
   readPlacements,
 } from "./placements";
-import { drawnLevel, forgetCells } from "./standing-cells";
+import { drawnLevel, forgetCells, holdCells } from "./standing-cells";
 
 /**
  * For who arranges the menu: where its cards and areas stand. Each drop is kept as what somebody did, and done again over the cells that the cloud
@@ -55,7 +55,17 @@ export async function moveCard(gridId: string, card: CardName, cell: number): Pr
   const known = cellsIn(getPlacements(place), gridId);
   const reason = isNew ? "quick_add_item_cell" : "drag_drop_item";
   const drop: GridDrop = { ...{ gridId, reason, key, cell, cards, grid, held }, known };
-  return queue.add(place, [drop], () => show(place, withDrop(getPlacements(place), drop), gridId));
+  // before it is safe: who has dropped a card must not see it jump back for a moment
+  const met = level.cards.find((other) => held[other.key] === cell);
+  if (!isNew) holdCells(gridId, { ...(met && { [met.key]: held[key]! }), [key]: cell });
+  redraw();
+  try {
+    return await queue.add(place, [drop], () => show(place, withDrop(getPlacements(place), drop), gridId));
+  } catch (error) {
+    forgetCells(gridId);
+    redraw();
+    throw error;
+  }
 }
 
 /**
@@ -73,10 +83,12 @@ export function changeArea(level: QuickLevel, change: Partial<StandingArea>): Pr
     const area = { ...areas[level], ...size, ...change };
     const next = { ...areas, [level]: area };
     const patch = { ...LAYOUT, rects: { [AREA_IDS[level].id]: areaRecord(area, steps) } };
-    if (level === "category") return { standing: { steps, areas: next }, edit: { patch } };
+    const category = getState().picks?.path[0];
+    // a menu may get its areas before its first category
+    if (level === "category" || !category) return { standing: { steps, areas: next }, edit: { patch } };
     const all = QUICK_LEVELS.map((other) => [AREA_IDS[other].id, areaRecord(next[other], steps)]);
     const whole = { ...LAYOUT, gridStep: stepsRecord(steps), rects: Object.fromEntries(all) };
-    const contextKey = contextOf(getState().picks?.path[0] ?? "");
+    const contextKey = contextOf(category);
     return { standing: { steps, areas: next }, edit: { contextKey, patch, whole } };
   });
 }

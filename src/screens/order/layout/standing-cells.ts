@@ -11,6 +11,7 @@ import { cellsIn, getPlacements } from "./placements";
 
 /** A level as it was drawn last. */
 export interface DrawnLevel {
+  key: string;
   place: Place;
   cards: readonly PlacedCard[];
   grid: CellGrid;
@@ -37,7 +38,7 @@ export function placeCards(
   const placed = cellsOf(cards, grid, cellsIn(getPlacements(place), gridId), held.get(key));
   const standing = Object.fromEntries(cards.map((card, index) => [card.key, placed.cells[index]!]));
   held.set(key, standing);
-  drawn.set(gridId, { place, cards, grid, held: standing });
+  drawn.set(gridId, { key, place, cards, grid, held: standing });
   return placed;
 }
 
@@ -45,6 +46,12 @@ export function placeCards(
 export function forgetCells(gridId?: string): void {
   const isLeft = (key: string) => gridId !== undefined && JSON.parse(key)[0] !== gridId;
   held = new Map([...held].filter(([key]) => isLeft(key)));
+}
+
+/** Where these cards of an area stand until it is told otherwise. */
+export function holdCells(gridId: string, cells: HeldCells): void {
+  const level = drawn.get(gridId);
+  if (level) held.set(level.key, { ...level.held, ...cells });
 }
 
 /** For who arranges the cards. Nothing for an area that is not on screen. */

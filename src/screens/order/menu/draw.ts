@@ -120,9 +120,10 @@ interface Face extends CardFace {
 }
 
 function categoryFace(menu: QuickMenu, item: QuickItem, open: string): Face {
-  const { id, cellNumber, imageUrl } = item;
+  const { id, cellNumber, imageUrl, fontSize, fontWeight } = item;
   const isSoldOut = menu.isSoldOut(stockOf(item));
-  return { id, cellId: id, title: titleOf(item), imageUrl, isChosen: id === open, isSoldOut, cellNumber };
+  const face = { id, cellId: id, title: titleOf(item), imageUrl, isChosen: id === open, isSoldOut };
+  return { ...face, cellNumber, fontSize, fontWeight };
 }
 
 function levelFaces(
@@ -132,12 +133,13 @@ function levelFaces(
 ): Face[] {
   const isOfCards = isCardView(getState().viewId);
   const items = (content?.items ?? []).map((item): Face => {
-    const { id, imageUrl, cellNumber } = item;
+    const { id, imageUrl, cellNumber, fontSize, fontWeight } = item;
     const isSoldOut = menu.isSoldOut(stockOf(item));
     const isStep = item.ofCards?.needs !== undefined;
     const isChosen = picks.path.includes(id);
     const title = item.ofCards?.finishes?.label ?? titleOf(item);
-    const face = { id, cellId: id, title, imageUrl, isChosen, isSoldOut, cellNumber, isStep };
+    const look = { imageUrl, isChosen, isSoldOut, isStep, fontSize, fontWeight };
+    const face = { id, cellId: id, title, cellNumber, ...look };
     return isOfCards ? { ...face, detail: item.description, set: presetText(id) } : face;
   });
   const options = (content?.groups ?? []).flatMap((group) => {
@@ -189,14 +191,16 @@ function areaView(
   const cards = faces.map((face) => ({ key: cardKey(face), id: face.cellId, cellNumber: face.cellNumber }));
   const { cells, rows } = placeCards(at, area, above, cards);
   const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
+  const levelState = () => [
+    faces.length === 0 && level === "level2" ? hint() : nothing,
+    level === "category" ? nothing : levelMark(level, faces.length > 0, isRequired, missing),
+  ];
   const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;
   return html`<section id=${id} class="m2p-rect" data-level=${level} style=${place}>
     <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
       ${repeat(faces, cardKey, (face, index) => cardView(face, cells[index]!, area))}
     </div>
-    ${getState().isAdminMode ? areaTools(area) : nothing}
-    ${faces.length === 0 && level === "level2" ? hint() : nothing}
-    ${level === "category" ? nothing : levelMark(level, faces.length > 0, isRequired, missing)}
+    ${getState().isAdminMode ? areaTools(area, isRequired) : levelState()}
   </section>`;
 }
 
@@ -208,7 +212,7 @@ function cardView(face: Face, cell: number, { level, cols }: Area) {
   const isEnd = run && (run.isEnd || column === cols - 1);
   const place = `${Math.floor(cell / cols) + 1} / ${column + 1}`;
   const tools = getState().isAdminMode ? cardTools({ ...face, level, place }) : undefined;
-  const says = [title, detail, set, imageUrl, isChosen, isSoldOut, count];
+  const says = [title, detail, set, imageUrl, isChosen, isSoldOut, count, face.fontSize, face.fontWeight];
   return guard([cell, cols, isStart, isEnd, tools?.mark, ...says], () => {
     const card = menuCard(
       { ...face, run: run && { isStart: isStart === true, isEnd: isEnd === true } },

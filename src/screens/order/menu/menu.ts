@@ -3,8 +3,8 @@ import { followStock } from "../../../services/menu/out-of-stock";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { followPlacements } from "../layout/placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
-import { followSoldOut } from "../quick/menu";
-import { onDraw } from "../state";
+import { followSoldOut, takeMenu } from "../quick/menu";
+import { change, onDraw } from "../state";
 import { drawMenu } from "./draw";
 import { startUpdateGate } from "./update-gate";
 
@@ -16,13 +16,29 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   startUpdateGate();
   followSoldOut();
   startQuickLevels();
-  if (!isLocalOnly()) followPlacements({ branch, viewId });
+  followView(branch, viewId);
   place.addEventListener("click", tap);
   place.addEventListener("contextmenu", tap);
   place.addEventListener("keydown", (event) => {
     if (event.key === "Enter" || event.key === " ") tap(event);
   });
   onDraw(() => drawMenu(place));
+}
+
+let unfollow: (() => void) | undefined;
+
+function followView(branch: string, viewId: string): void {
+  unfollow?.();
+  if (!isLocalOnly()) unfollow = followPlacements({ branch, viewId });
+}
+
+/** Another view takes the place of the one on screen. Nothing may be in the cart. */
+export function openView(viewId: string): void {
+  const branch = findRestaurantContext()?.branch;
+  if (!branch) return;
+  followView(branch, viewId);
+  change({ viewId, picks: undefined });
+  takeMenu();
 }
 
 /** One listener for all cards: a card that is drawn anew between press and release loses no tap. */

@@ -2,6 +2,7 @@ import type { TemplateResult } from "lit-html";
 import { createHook } from "../../../base/hook";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
 import type { CardFace } from "../../../services/menu/views/card";
+import { showToast } from "../../../ui/overlays/toast";
 import type { Area } from "../layout/geometry";
 
 /**
@@ -23,5 +24,16 @@ export interface CardTools {
 /** Over each card, in its cell. */
 export const cardTools = createHook<[card: CardOnScreen], CardTools | undefined>();
 
-/** In each area, over its cells. */
-export const areaTools = createHook<[area: Area], TemplateResult | undefined>();
+/** In each area, over its cells, with its name. */
+export const areaTools = createHook<[area: Area, isRequired: boolean], TemplateResult | undefined>();
+
+/** Asks for a PIN before it begins. */
+export function switchAdminMode(): void {
+  import("../admin/mode").then(
+    ({ toggleAdminMode }) => toggleAdminMode(),
+    (error) => {
+      console.warn("[ADMIN] Not loaded:", error);
+      showToast("Admin Mode could not be loaded. Check the connection, then tap again.", "error");
+    },
+  );
+}

@@ -3,9 +3,10 @@ import { openModeSwitcher } from "../../../services/devices/mode-switcher";
 import { openPage } from "../../../services/frames/open-page";
 import { createTaxRateForm } from "../../../services/orders/views/tax-rate";
 import { type Button, button } from "../../../ui/controls/button";
-import { notBuiltText } from "../../../ui/not-built";
 import { openModal } from "../../../ui/overlays/modal";
+import { switchAdminMode } from "../menu/tools";
 import { logOut } from "../start/log-out";
+import { getState } from "../state";
 import "./settings.css";
 
 /** For who runs the device. In the shell's frame the shell has settings of its own. */
@@ -14,6 +15,17 @@ export function openSettings(): void {
     taxRate.end();
     modal.close();
   };
+  const toggle = () => {
+    close();
+    switchAdminMode();
+  };
+  let tools: (() => TemplateResult) | undefined;
+  import("../admin/settings/tools")
+    .then(({ menuTools }) => {
+      tools = menuTools({ redraw: () => modal.redraw(), close });
+      modal.redraw();
+    })
+    .catch((error) => console.warn("[ADMIN] The tools of the menu are not loaded:", error));
   const taxRate = createTaxRateForm(() => modal.redraw());
   const modal = openModal({
     title: "Settings",
@@ -25,7 +37,8 @@ export function openSettings(): void {
         ${taxRate.view()}
       </section>
       ${section("", "Open sales and order reports.", { label: "Open Reports", onTap: () => openPage("reports.html") })}
-      ${section("Admin", "Enable admin tools for editing the menu and layout.", { label: "Admin Mode", disabled: notBuiltText("Admin Mode"), onTap() {} })}
+      ${section("Admin", "Enable admin tools for editing the menu and layout.", { id: "adminToggle", label: getState().isAdminMode ? "Exit Admin" : "Admin Mode", onTap: toggle })}
+      ${tools?.()}
       ${section("Switch Screen", "Open the screen switcher.", { label: "Switch", onTap: openModeSwitcher })}
       ${section("Account", "", { label: "Logout", onTap: () => logOut() })}
     </div>`,

@@ -1,5 +1,6 @@
 import { onStoreChange } from "../../../base/store";
 import { readOrderScreenLook } from "../../../services/devices/preferences";
+import { showItemFont } from "../menu/item-font";
 
 /** Colour and sizes of type as the device's settings say, also while somebody changes them there. */
 export function followLook(): void {
@@ -11,5 +12,6 @@ export function followLook(): void {
     style.setProperty("--m2-cart-scale", String(cartScale));
   };
   apply();
+  showItemFont();
   onStoreChange("ps:", apply);
 }

@@ -1,14 +1,11 @@
 import { html } from "lit-html";
 import { messageOf, textOf } from "../../../base/text";
 import { orderCart } from "../../../services/cart/cart";
-import { awaitWrite } from "../../../services/cloud/branch";
 import { describeDevice } from "../../../services/devices/binding";
-import { deviceChanges } from "../../../services/devices/preferences";
 import { findAccount, findRestaurantContext, getChosenRestaurant } from "../../../services/identity/context";
 import { restaurantOf } from "../../../services/identity/rules/restaurant-record";
-import { chooseView, getActiveViewIdSafe } from "../../../services/menu/place";
-import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "../../../services/menu/quick-menu";
-import { startAutoSync } from "../../../services/menu/sync";
+import { sellFromView } from "../../../services/menu/choose-view";
+import { getActiveViewIdSafe } from "../../../services/menu/place";
 import { readOrderViews, type View } from "../../../services/menu/views";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
@@ -95,23 +92,10 @@ export const devicePage: OpenSettingsPage = (settings) => {
   };
 };
 
-/** Answers what came of it. A menu that is not on the device yet comes first: else there would be nothing to sell from. */
+/** Answers what came of it. */
 async function setOrderView(place: { branch: string; viewId: string }, name: string): Promise<string> {
-  // its dishes stand in the menu that it began with
   if (orderCart("shell").lines.length > 0) return "New Order has an order in it. Send or clear that first.";
-  try {
-    if (!getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
-  } catch (error) {
-    return `New Order keeps its menu, as "${name}" could not be loaded: ${messageOf(error)}`;
-  }
-  if (!chooseView(place.viewId)) return "This device's storage is full, so nothing was saved.";
-  startAutoSync();
-  refreshM2IfBranchChanged();
-  deviceChanges.add({ viewId: place.viewId });
-  try {
-    await awaitWrite(deviceChanges.send());
-    return `Saved: ${name}`;
-  } catch (error) {
-    return `This device uses ${name} now. ${messageOf(error)}`;
-  }
+  const { isChosen, says } = await sellFromView(place, name);
+  if (isChosen) refreshM2IfBranchChanged();
+  return says;
 }

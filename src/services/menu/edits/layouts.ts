@@ -15,6 +15,7 @@ import {
   takeLayoutContexts,
 } from "../layouts";
 import { cloudPlaceOf, type Place } from "../place";
+import { beginMenu } from "./begin-menu";
 import { createEditQueue, type Edit, hasEdit, type Saving } from "./unsent";
 
 /** The one writer of layouts: how the areas of a view stand, and those of each of its contexts. */
@@ -88,8 +89,10 @@ async function send(edit: Edit<LayoutEdit>): Promise<void> {
   await changeTogether(async (transaction) => {
     const first = await transaction.get(doc(database, paths[0]!));
     if (edit.isTried && hasEdit(first.get("lastEdits"), edit)) return;
+    const begins = await beginMenu(transaction, place);
     const isNew = !isRecord(recordOf(first.get("layout")).rects);
     const layout = contextKey && change.whole && isNew ? change.whole : change.patch;
+    begins();
     for (const path of paths) {
       const fields = { layout, updatedAt: serverTimestamp(), lastEdits: { [device]: number } };
       transaction.set(doc(database, path), fields, { merge: true });

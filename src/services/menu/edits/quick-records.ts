@@ -4,8 +4,8 @@ import { currentTime } from "../../../base/clock";
 import { MINUTE, SECOND } from "../../../base/time";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
-import { menuPathFor, quickMenuMetaPathFor, readDocument, viewPathFor } from "../documents";
-import { cloudPlaceOf, getCachedViewConfig, type Place } from "../place";
+import { menuPathFor, quickMenuMetaPathFor, readDocument } from "../documents";
+import { cloudPlaceOf, type Place } from "../place";
 import {
   getM2QuickMenu,
   readQuickMenuAnew,
@@ -19,6 +19,7 @@ import {
   quickChangesOf,
   withQuickChange,
 } from "../rules/quick/quick-changes";
+import { beginMenu } from "./begin-menu";
 import { createEditQueue, type Edit, hasEdit, type Saving } from "./unsent";
 
 /**
@@ -156,21 +157,3 @@ async function writeBatch(
 
 const defined = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined));
-
-/**
- * The first dish of a branch makes its menu: without these documents nobody else finds it. Read first, and written by the
- * function given back.
- */
-async function beginMenu(transaction: Transaction, place: Place): Promise<() => void> {
-  if (getCachedViewConfig(place)?.exists) return () => {};
-  const { database } = getCloud();
-  const [view, menu] = await Promise.all(
-    [viewPathFor(place), menuPathFor(place)].map((path) => transaction.get(doc(database, path))),
-  );
-  return () => {
-    const made = { systemType: "m2", updatedAt: serverTimestamp() };
-    if (!view!.exists())
-      transaction.set(view!.ref, { name: place.viewId, createdAt: serverTimestamp(), ...made });
-    if (!menu!.exists()) transaction.set(menu!.ref, made);
-  };
-}

@@ -16,3 +16,9 @@ export function normalizeCustomizationRules(stored: unknown): CustomizationRules
     maxOptions: Math.max(0, Math.floor(maxOptions)),
   };
 }
+
+/** The most that can be chosen of a group with this many options. A minimum above it would hold up every order. */
+export function mostSelections(rules: CustomizationRules, options: number): number {
+  const different = Math.min(options, rules.maxOptions || options);
+  return different * (rules.allowMultiple ? rules.maxQuantity : 1);
+}

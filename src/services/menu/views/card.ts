@@ -21,6 +21,9 @@ export interface CardFace {
   group?: string;
   /** It finishes the dish, or leads on from it. */
   isStep?: boolean;
+  /** Pixels before the device's scale, and the weight. Without them the menu's own type holds. */
+  fontSize?: number | undefined;
+  fontWeight?: number | undefined;
 }
 
 /** How many letters the longest of these lines has at least, by which the name's size is chosen. */
@@ -43,6 +46,11 @@ function lettersOf({ title, detail, set, imageUrl, group }: CardFace): string {
   return imageUrl ? letters : `${letters};--letters-of-four:${lineLength(words, 4)}`;
 }
 
+function ownFont({ fontSize, fontWeight }: CardFace): string {
+  const size = fontSize ? `;--own-size:${fontSize}px` : "";
+  return fontWeight ? `${size};--own-weight:${fontWeight}` : size;
+}
+
 export function menuCard(face: CardFace, cell: string): TemplateResult {
   const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
   const isChosen = face.isChosen === true && !isStep;
@@ -60,7 +68,7 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     role="button"
     tabindex="0"
     class=${look.filter(Boolean).join(" ")}
-    style="grid-area:${cell}"
+    style="grid-area:${cell}${ownFont(face)}"
     data-card-id=${id}
     data-customization-id=${group ?? nothing}
     aria-disabled=${isSoldOut ? "true" : nothing}

@@ -1,0 +1,34 @@
+import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { getState } from "../../state";
+import { emptyCellTapped, selectItem } from "../state";
+import { pressArea } from "./area-drag";
+import { cellUnder, pressCard } from "./card-drag";
+import { followDrags } from "./gesture";
+
+/** A card moves by any spot but its buttons, an area by any spot that no card covers. A tap chooses what stands there. */
+export function startDrags(menu: HTMLElement): void {
+  followDrags(menu, (pointer) => {
+    const target = pointer.target as Element;
+    const handle = target.closest(".m2p-resize-handle");
+    if (target.closest("button")) return undefined;
+    const card = target.closest<HTMLElement>(".menu-card");
+    if (card) return pressCard(card, pointer);
+    const area = target.closest<HTMLElement>(".m2p-rect");
+    return area ? pressArea(area, pointer, handle !== null) : undefined;
+  });
+  menu.addEventListener("click", (event) => {
+    if (!getState().isAdminMode) return;
+    const target = event.target as HTMLElement;
+    const card = target.closest<HTMLElement>(".menu-card");
+    // options belong to their group, which has a form of its own
+    if (card && card.dataset.customizationId === undefined) selectItem(card.dataset.cardId);
+    if (!target.classList.contains("m2p-cell-grid")) return;
+    const cell = cellUnder(target, event);
+    const { level } = target.parentElement!.dataset;
+    if (!cell) return;
+    emptyCellTapped({
+      ...{ level: level as QuickLevel, gridId: target.id },
+      cell: cell.row * cell.columns + cell.column,
+    });
+  });
+}

@@ -1,0 +1,104 @@
+import type { TemplateResult } from "lit-html";
+import { editingSign } from "../../../ui/editing-signs";
+import { notBuiltText } from "../../../ui/not-built";
+import { sign } from "../../../ui/signs";
+import { addLevel, deepestShown, removeLevel } from "./arrange/levels";
+import { openMenuSettings } from "./settings/modal";
+import { getSelectedItem } from "./state";
+import { addNewView } from "./views/add-view";
+import { publishMenu } from "./views/publish";
+
+/** The buttons above the menu, each with what it does. */
+
+export interface AdminButton {
+  label: string | (() => string);
+  sign: TemplateResult;
+  title?: string;
+  /** For views of one kind: those with levels, or menus of cards. */
+  only?: "quick" | "cards";
+  /** Why it cannot be used now. */
+  disabled?: () => string | undefined;
+  /** As long as a promise runs, the button is busy. What fails is told with its message. */
+  onTap: () => unknown;
+  isMain?: boolean;
+}
+
+export type AdminButtonId =
+  | "addViewBtn"
+  | "addCategoryBtn"
+  | "addCardBtn"
+  | "addQuickItemBtn"
+  | "addCustomizationBtn"
+  | "editQuickItemBtn"
+  | "copyCardsBtn"
+  | "pasteCardsBtn"
+  | "m2AdminItemSearchBtn"
+  | "addLevelBtn"
+  | "removeLevelBtn"
+  | "menuSettingsBtn"
+  | "importQuickItemsBtn"
+  | "uploadUberMenuBtn"
+  | "publishMenuBtn";
+
+/** As they stand beside each other. */
+export const GROUPS: readonly (readonly AdminButtonId[])[] = [
+  ["addViewBtn"],
+  ["addCategoryBtn", "addCardBtn", "addQuickItemBtn", "addCustomizationBtn"],
+  ["editQuickItemBtn", "copyCardsBtn", "pasteCardsBtn"],
+  ["m2AdminItemSearchBtn"],
+  ["addLevelBtn", "removeLevelBtn", "menuSettingsBtn"],
+  ["importQuickItemsBtn", "uploadUberMenuBtn", "publishMenuBtn"],
+];
+
+const notBuilt = (part: string) => ({ disabled: () => notBuiltText(part), onTap() {} });
+
+export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
+  addViewBtn: { label: "Add View", sign: sign("plus"), onTap: addNewView },
+
+  addCategoryBtn: { label: "Add Category", sign: sign("plus"), only: "cards", ...notBuilt("Add Category") },
+  addCardBtn: { label: "Add Item", sign: sign("plus"), only: "cards", ...notBuilt("Add Item") },
+  addQuickItemBtn: { label: "Add Item", sign: sign("plus"), only: "quick", ...notBuilt("Add Item") },
+  addCustomizationBtn: {
+    ...{ label: "Customization", sign: sign("plus"), only: "quick" },
+    ...notBuilt("Customization"),
+  },
+
+  editQuickItemBtn: {
+    ...{ label: "Edit Item", sign: sign("pencil"), only: "quick" },
+    disabled: () => (getSelectedItem() ? notBuiltText("Edit Item") : "Tap an item first."),
+    onTap() {},
+  },
+  copyCardsBtn: { label: "Copy", sign: editingSign("copy"), only: "quick", ...notBuilt("Copy") },
+  pasteCardsBtn: { label: "Paste", sign: sign("into"), only: "quick", ...notBuilt("Paste") },
+
+  m2AdminItemSearchBtn: {
+    ...{ label: "Find Item", sign: sign("search"), only: "quick" },
+    ...notBuilt("Find Item"),
+  },
+
+  addLevelBtn: {
+    ...{ label: "Level", title: "Add Level (max 6)", sign: sign("plus"), only: "quick" },
+    disabled: () => (deepestShown() >= 6 ? "Maximum 6 levels allowed." : undefined),
+    onTap: addLevel,
+  },
+  removeLevelBtn: {
+    ...{ label: "Level", title: "Remove Last Level", sign: sign("minus"), only: "quick" },
+    disabled: () => (deepestShown() <= 1 ? "At least 1 level must remain." : undefined),
+    onTap: removeLevel,
+  },
+  menuSettingsBtn: { label: "Settings", sign: sign("gear"), onTap: openMenuSettings },
+
+  importQuickItemsBtn: {
+    ...{ label: "Import QuickItems", sign: sign("into"), only: "quick" },
+    ...notBuilt("Import QuickItems"),
+  },
+  uploadUberMenuBtn: {
+    ...{ label: "Upload Menu", title: "Upload Menu to Uber", sign: editingSign("out"), only: "quick" },
+    disabled: () => "The upload to Uber comes with online ordering.",
+    onTap() {},
+  },
+  publishMenuBtn: {
+    ...{ label: "Publish", sign: editingSign("publish"), isMain: true, only: "quick" },
+    onTap: publishMenu,
+  },
+};

@@ -1,0 +1,77 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { editingSign } from "../../../ui/editing-signs";
+import { notBuiltText } from "../../../ui/not-built";
+import { showToast } from "../../../ui/overlays/toast";
+import { sign } from "../../../ui/signs";
+import { type CardOnScreen, cardTools } from "../menu/tools";
+import { deleteCard } from "./delete/card";
+import { getSelectedItem, selectItem } from "./state";
+
+/** What stands on each card in Admin Mode. */
+
+export interface CardTool {
+  /** Which cards have it. */
+  isFor(card: CardOnScreen): boolean;
+  title(card: CardOnScreen): string;
+  /** Without one it is a box to tick. */
+  sign?: TemplateResult;
+  /** For a box, whether it is ticked. */
+  isOn?(card: CardOnScreen): boolean;
+  onTap(card: CardOnScreen): unknown;
+}
+
+/** An option has the id of its group; a dish or category has none. */
+export const isItem = ({ group }: CardOnScreen) => group === undefined;
+
+export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
+  copy: {
+    // with the copies of cards
+    isFor: () => false,
+    title: () => "Select for copy",
+    isOn: () => false,
+    onTap() {},
+  },
+  edit: {
+    isFor: () => true,
+    title: (card) => (isItem(card) ? "Edit item" : "Edit customization group"),
+    sign: sign("pencil"),
+    onTap(card) {
+      if (isItem(card)) selectItem(card.id);
+      showToast(notBuiltText(this.title(card)));
+    },
+  },
+  delete: {
+    isFor: () => true,
+    title: (card) => (isItem(card) ? "Delete item" : "Delete this option"),
+    sign: sign("trash"),
+    onTap: deleteCard,
+  },
+};
+
+const ORDER = [CARD_TOOLS.copy, CARD_TOOLS.edit, CARD_TOOLS.delete];
+
+export function startCardTools(): void {
+  cardTools.fill((card) => {
+    const isSelected = isItem(card) && getSelectedItem()?.id === card.id;
+    const own = ORDER.filter((tool) => tool.isFor(card));
+    const ticked = own.map((tool) => tool.isOn?.(card) === true);
+    return {
+      mark: JSON.stringify([isSelected, ticked, card.place]),
+      view: () => html`<span class=${isSelected ? "card-tools level-selected" : "card-tools"} style="grid-area:${card.place}">
+        <span class="card-grip">${editingSign("grip")}</span>
+        <span class="card-admin-buttons">${own.map((tool, at) => handle(tool, card, ticked[at]!))}</span>
+      </span>`,
+    };
+  });
+}
+
+function handle(tool: CardTool, card: CardOnScreen, isTicked: boolean): TemplateResult {
+  return html`<button
+    type="button"
+    class=${tool.sign ? nothing : "copy-box"}
+    title=${tool.title(card)}
+    aria-label="${tool.title(card)}: ${card.title}"
+    aria-pressed=${tool.isOn ? String(isTicked) : nothing}
+    @click=${() => tool.onTap(card)}
+  >${tool.sign ?? (isTicked ? sign("check") : nothing)}</button>`;
+}

@@ -1,0 +1,68 @@
+import { textOf } from "../../../../base/text";
+import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
+import {
+  mostSelections,
+  normalizeCustomizationRules,
+} from "../../../../services/menu/rules/customization-rules";
+import type { QuickCustomization } from "../../../../services/menu/rules/menu-types";
+import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
+import { askConfirm } from "../../../../ui/overlays/dialog";
+import { showToast } from "../../../../ui/overlays/toast";
+import type { CardOnScreen } from "../../menu/tools";
+import { getShownRecords } from "../../quick/menu";
+import { getState } from "../../state";
+import { tellSaving } from "../tell";
+
+/** Takes a card out of the menu, after a question that names it. What hangs below it stays in the menu. */
+export async function deleteCard(card: CardOnScreen): Promise<void> {
+  if (card.group === undefined) await deleteItem(card);
+  else await deleteOption(card.group, card);
+}
+
+async function deleteItem({ id, title }: CardOnScreen): Promise<void> {
+  const isMeant = await ask("Delete?", `Delete this item?\n\n${title}\n\nThis cannot be undone.`);
+  if (isMeant) await save("items", id, () => undefined);
+}
+
+async function deleteOption(groupId: string, { id, title }: CardOnScreen): Promise<void> {
+  const group = getShownRecords()?.customizations.find((other) => other.id === groupId);
+  if (!group) {
+    showToast("Customization not found.", "error");
+    return;
+  }
+  if (!(await ask("Delete?", `Delete option "${title}"?`))) return;
+  const options = optionsWithout(group, id);
+  if (options.length === 0) {
+    if (await ask("Delete?", "No options left. Delete entire customization group?"))
+      await save("customizations", groupId, () => undefined, "✅ Customization group deleted.");
+    return;
+  }
+  const rules = normalizeCustomizationRules(group.rules);
+  const most = mostSelections(rules, options.length);
+  if (rules.minNumber > most) {
+    const text = `Guests have to choose ${rules.minNumber} of "${textOf(group.title) || title}", and only ${most} would be left to choose. Lower "Min" in the group first.`;
+    showToast(text, "error", { ttlMs: 9_000 });
+    return;
+  }
+  const change = (stored: QuickCustomization | undefined) =>
+    stored && { ...stored, options: optionsWithout(stored, id) };
+  await save("customizations", groupId, change, "✅ Option deleted.");
+}
+
+/** Orders name an option by its id, and by its label only when it has none. */
+const optionsWithout = ({ options = [] }: QuickCustomization, id: string) =>
+  options.filter((option) => (textOf(option.id) || textOf(option.label)) !== id);
+
+const ask = (title: string, message: string) =>
+  askConfirm({ title, message, confirmLabel: "Delete", dangerous: true });
+
+async function save<Kind extends "items" | "customizations">(
+  kind: Kind,
+  id: string,
+  change: Parameters<typeof withQuickRecord<Kind>>[3],
+  done = "",
+): Promise<void> {
+  const place = { viewId: getState().viewId };
+  const saving = editQuickMenu(place, (menu) => withQuickRecord(menu, kind, id, change));
+  await tellSaving(saving, { done, failed: "❌ Failed to delete: " });
+}

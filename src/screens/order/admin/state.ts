@@ -1,0 +1,29 @@
+import { createHook } from "../../../base/hook";
+import { createSignal } from "../../../base/signal";
+import type { QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
+import { getQuickMenu } from "../quick/menu";
+import { redraw } from "../state";
+
+/** What the tools of Admin Mode share. */
+
+/**
+ * Fires however Admin Mode ends, also for an order that the shell opens: whatever still stands over the screen goes then,
+ * without a question.
+ */
+export const adminModeEnded = createSignal();
+
+/** A new card is to stand in this cell. */
+export const emptyCellTapped = createHook<[cell: { level: QuickLevel; gridId: string; cell: number }]>();
+
+let selected: string | undefined;
+
+/** The dish or category that was tapped last: the header's tools work on it. */
+export function getSelectedItem(): QuickItem | undefined {
+  return selected === undefined ? undefined : getQuickMenu()?.items.get(selected);
+}
+
+export function selectItem(id: string | undefined): void {
+  if (selected === id) return;
+  selected = id;
+  redraw();
+}

@@ -1,0 +1,34 @@
+import { messageOf } from "../../../../base/text";
+import { findRestaurantContext } from "../../../../services/identity/context";
+import { isCardView } from "../../../../services/menu/place";
+import { publishQuickMenu } from "../../../../services/menu/publish";
+import { askConfirm } from "../../../../ui/overlays/dialog";
+import { showToast } from "../../../../ui/overlays/toast";
+import { getState } from "../../state";
+
+/** Tells all devices of the branch that this menu is the one to sell from. */
+export async function publishMenu(): Promise<void> {
+  const { viewId } = getState();
+  const { branch } = findRestaurantContext() ?? {};
+  if (!branch || !viewId) {
+    showToast("❌ Missing menu context (branch/view)", "error");
+    return;
+  }
+  const isQuick = !isCardView(viewId);
+  const place = `Branch: ${branch}\nView: ${viewId}\n\nThis will update menu/meta.publishedAt (server time).`;
+  const isMeant = await askConfirm({
+    title: "Publish",
+    message: isQuick
+      ? `Publish QUICK menu now?\n\n${place}\nIt will NOT write kioskMenuData/kioskSubmenus.`
+      : `Publish menu now?\n\n${place}`,
+    confirmLabel: "Publish",
+  });
+  if (!isMeant) return;
+  try {
+    await publishQuickMenu({ branch, viewId });
+    showToast(isQuick ? "✅ Published quick menu!" : "✅ Published!", "success", { ttlMs: 2_600 });
+  } catch (error) {
+    console.warn("[PUBLISH]", error);
+    showToast(`❌ Publish failed: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+  }
+}

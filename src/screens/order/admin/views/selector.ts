@@ -1,0 +1,79 @@
+import { html, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { readJson, writeJson } from "../../../../base/store";
+import { isRecord } from "../../../../base/text";
+import { findRestaurantContext } from "../../../../services/identity/context";
+import { sellFromView } from "../../../../services/menu/choose-view";
+import { readOrderViews, type View } from "../../../../services/menu/views";
+import { showToast } from "../../../../ui/overlays/toast";
+import { sign } from "../../../../ui/signs";
+import { openView } from "../../menu/menu";
+import { cart, getState, redraw } from "../../state";
+import { adminModeEnded, selectItem } from "../state";
+
+/** Which view is arranged, and sold from afterwards. */
+
+const storageKey = (branch: string) => `zel:m2:viewsCache:v1:${branch}:m2`;
+
+let views: readonly View[] | undefined;
+let opening = "";
+adminModeEnded.listen(() => {
+  views = undefined;
+});
+
+export function viewSelector(): TemplateResult {
+  const { viewId } = getState();
+  views ??= begin();
+  const known = views;
+  const listed = known.some(({ id }) => id === viewId) ? known : [...known, { id: viewId, name: viewId }];
+  const choose = ({ currentTarget }: Event) => chooseView((currentTarget as HTMLSelectElement).value);
+  return html`<label id="viewSelector" class="admin-view" aria-busy=${opening ? "true" : "false"}>
+    <small>View</small>
+    <select id="viewSelect" ?disabled=${opening !== ""} .value=${live(opening || viewId)} @change=${choose}>
+      ${listed.map(({ id, name }) => html`<option value=${id} ?selected=${id === (opening || viewId)}>${name}</option>`)}
+    </select>
+    ${sign("down")}
+  </label>`;
+}
+
+/** Those that the device knows stand there at once. */
+function begin(): readonly View[] {
+  void loadViews();
+  const isView = (view: unknown): view is View =>
+    isRecord(view) && typeof view.id === "string" && typeof view.name === "string";
+  const read = (stored: unknown) =>
+    isRecord(stored) && Array.isArray(stored.views) ? stored.views.filter(isView) : undefined;
+  return readJson(storageKey(findRestaurantContext()?.branch ?? ""), read) ?? [];
+}
+
+export async function loadViews(): Promise<void> {
+  try {
+    const { branch = "" } = findRestaurantContext() ?? {};
+    views = await readOrderViews(branch);
+    writeJson(storageKey(branch), { savedAt: Date.now(), views });
+    redraw();
+  } catch (error) {
+    console.warn("[VIEWS] Not read:", error);
+  }
+}
+
+export async function chooseView(viewId: string): Promise<void> {
+  const { branch = "" } = findRestaurantContext() ?? {};
+  // its lines would go out under the new view
+  if (cart.lines.length > 0) {
+    showToast("New Order has an order in it. Send or clear that first.", "warning");
+    redraw();
+    return;
+  }
+  const name = views?.find(({ id }) => id === viewId)?.name ?? viewId;
+  opening = viewId;
+  redraw();
+  const { isChosen, says } = await sellFromView({ branch, viewId }, name);
+  opening = "";
+  if (isChosen) {
+    selectItem(undefined);
+    openView(viewId);
+  }
+  showToast(says, isChosen ? "info" : "error");
+  redraw();
+}
