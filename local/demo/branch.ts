@@ -1,3 +1,4 @@
+import { DAY } from "../../src/base/time";
 import { Timestamp } from "../database/types";
 import { WITHOUT_PRINTERS } from "./accounts";
 import { cardMenu, tabMenu } from "./menu/card-menu";
@@ -74,7 +75,7 @@ export function branchDocuments(
   // the newest one, with which the menu editor starts
   add("/views/kiosk", { ...kioskView, onlineOrder: hours, kiosk });
   add("/views/kiosk/menu/menustate", cardMenu());
-  add("/views/garden", { name: "Garden bar", systemType: "new_panel" });
+  add("/views/garden", { name: "Garden bar", systemType: "new_panel", createdAt: openedAt - DAY });
   add("/views/garden/menu/menustate", tabMenu());
   return documents;
 }

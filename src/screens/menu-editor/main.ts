@@ -1,3 +1,40 @@
-import { showNotBuilt } from "../../ui/not-built";
+import "./start";
 
-showNotBuilt("The menu editor");
+import { startCounter } from "../../services/counter/start";
+import { Brain } from "../../services/menu/brain";
+import { startSignIn } from "../../services/sign-in/sign-in";
+import { fitToWindow } from "../../ui/fit";
+import { startCards } from "./cards/draw";
+import { startCart } from "./cart/box";
+import { drawHeader } from "./header/header";
+import { logOut } from "./header/log-out";
+import { startMenu } from "./menu/menu";
+import { startView } from "./menu/view";
+import { buildRegions } from "./regions";
+
+const root = document.body.appendChild(document.createElement("div"));
+root.className = "menu-editor";
+// it is drawn for 1920 pixels, and a smaller window shows the same picture
+fitToWindow(root, 2 / 3);
+
+startSignIn({
+  element: root,
+  login: {
+    title: "🍽️ Corvanta",
+    subtitle: "Admin Panel Login",
+    footer: "Corvanta · Point of sale",
+    whenEmpty: "Please enter email and password",
+  },
+  device: "registered",
+  onSignedIn(context, askAndLogOut) {
+    logOut.fill(() => void askAndLogOut());
+    const { header, menu, footer, cart } = buildRegions(root);
+    startView();
+    startMenu(context.branch);
+    drawHeader(header);
+    startCards(menu, footer);
+    startCart(cart);
+    Brain.startAutoSync();
+    void startCounter(context, { notices: document.body });
+  },
+});

@@ -1,7 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { taskKey } from "../outbox/entries";
 import { notedAt } from "../outbox/journal";
-import { enqueue, QUEUES, readTask } from "../outbox/tasks";
+import { enqueue, onUnsentWork, QUEUES, readTask } from "../outbox/tasks";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { readResolvedOrder } from "./resolves";
 import { type CustomerInfo, customerFields } from "./rules/customer-info";
@@ -42,6 +42,25 @@ export function isHandedOver(key: string): boolean {
 export async function wasHandedOver(key: string): Promise<boolean> {
   const noted = notedAt(taskKey(QUEUES.checkout, key)).catch(() => undefined);
   return isHandedOver(key) || (await noted) !== undefined;
+}
+
+/**
+ * A browser that ends at the wrong moment can forget that a cart was cleared. The queue and its journal know better, though
+ * perhaps only after a while: the cart is cleared as soon as they say that its order was taken.
+ */
+export function clearWhenTaken(
+  key: string,
+  cart: { isOpen(): boolean; isEmpty: boolean; clear(): void },
+): void {
+  const end = onUnsentWork(() => check());
+  check();
+  if (!cart.isEmpty) wasHandedOver(key).then(check);
+
+  function check(isKnown = isHandedOver(key)): void {
+    const isOpen = cart.isOpen();
+    if (isOpen && isKnown) cart.clear();
+    if (!isOpen || isKnown) end();
+  }
 }
 
 /**

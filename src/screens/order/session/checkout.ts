@@ -1,5 +1,6 @@
 import { messageOf } from "../../../base/text";
 import { getOrdersStore } from "../../../services/counter/orders";
+import { followSentOrder } from "../../../services/counter/sent-order";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
@@ -17,7 +18,6 @@ import { missingOf, openDish } from "../quick/required";
 import { cart, getState } from "../state";
 import { findMissingGuestInfo } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
-import { followSentOrder } from "./progress";
 import { saveOrder } from "./save";
 import { payNext, postDone, shellWindow } from "./tell-shell";
 

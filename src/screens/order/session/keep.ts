@@ -2,8 +2,7 @@ import { readNumber } from "../../../base/money";
 import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
-import { isHandedOver, wasHandedOver } from "../../../services/orders/hand-over";
-import { onUnsentWork } from "../../../services/outbox/tasks";
+import { clearWhenTaken } from "../../../services/orders/hand-over";
 import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
 import { discountOf } from "./discount";
 import { clearOrder, newOrderKey } from "./leave";
@@ -32,23 +31,11 @@ export function keepOrder(): void {
   onDraw(store);
 }
 
-/**
- * A browser that ends at the wrong moment can forget that the cart was cleared. The queue and its journal know better,
- * though perhaps only after a while.
- */
 function dropTaken(): void {
   const { key = newOrderKey() } = getState().session;
   change({ session: { ...getState().session, key } });
-  const end = onUnsentWork(() => check());
-  check();
-  if (cart.lines.length > 0) wasHandedOver(key).then(check);
-
-  function check(isKnown = isHandedOver(key)): void {
-    const isOpen = getState().session.key === key;
-    const isTaken = isOpen && isKnown;
-    if (isTaken) clearOrder();
-    if (isTaken || !isOpen) end();
-  }
+  const isOpen = () => getState().session.key === key;
+  clearWhenTaken(key, { isOpen, isEmpty: cart.lines.length === 0, clear: clearOrder });
 }
 
 let stored: Partial<OrderScreen> = {};

@@ -1,19 +1,14 @@
-import { html, nothing } from "lit-html";
+import { html } from "lit-html";
 import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { setDisplayMode } from "../../../services/platform/device-mode";
 import { mayLeaveUnsentWork } from "../../../services/sign-in/unsent-work";
-import { notBuiltText } from "../../../ui/not-built";
-import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import type { OpenSettingsPage } from "./page";
 
 const MODES = [
-  {
-    ...{ id: "new_panel", title: "Customer Menu", hint: "Photo menu · Open", page: "new-panel.html" },
-    missing: notBuiltText("The menu editor"),
-  },
-  { id: "m2", title: "Employee Menu", hint: "No photo menu · Open", page: "m2.html", missing: "" },
+  { id: "new_panel", title: "Customer Menu", hint: "Photo menu · Open", page: "new-panel.html" },
+  { id: "m2", title: "Employee Menu", hint: "No photo menu · Open", page: "m2.html" },
 ];
 
 /** Makes this device another screen of the restaurant. */
@@ -25,10 +20,9 @@ export const modePage: OpenSettingsPage = () => ({
         (mode) => html`<button
           type="button"
           class="ui-choice"
-          aria-disabled=${mode.missing ? "true" : nothing}
-          @click=${() => (mode.missing ? showToast(mode.missing) : void open(mode))}
+          @click=${() => void open(mode)}
         >
-          <span class="ui-choice-text">${mode.title}<span class="ui-choice-hint">${mode.missing || mode.hint}</span></span>
+          <span class="ui-choice-text">${mode.title}<span class="ui-choice-hint">${mode.hint}</span></span>
           ${sign("forward")}
         </button>`,
       )}

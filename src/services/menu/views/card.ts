@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { sign } from "../../../ui/signs";
+import { lineLength } from "./line-length";
 import "./card.css";
 
 /** What stands on a card. It fills its cell, and the whole cell takes the tap. */
@@ -24,15 +25,6 @@ export interface CardFace {
   /** Pixels before the device's scale, and the weight. Without them the menu's own type holds. */
   fontSize?: number | undefined;
   fontWeight?: number | undefined;
-}
-
-/** How many letters the longest of these lines has at least, by which the name's size is chosen. */
-function lineLength(words: readonly string[], lines: number): number {
-  if (lines === 1) return words.join(" ").length;
-  const lengths = words.map((_, at) =>
-    Math.max(words.slice(0, at).join(" ").length, lineLength(words.slice(at), lines - 1)),
-  );
-  return Math.max(1, Math.min(...lengths));
 }
 
 /**

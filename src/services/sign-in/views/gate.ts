@@ -19,6 +19,8 @@ export interface Gate {
 
 export function createGate(screen: HTMLElement): Gate {
   const host = document.createElement("div");
+  // also on a page that runs from right to left
+  host.dir = "ltr";
   screen.after(host);
   let shown: { name: string; view: GateView; close: () => void } | undefined;
 

@@ -244,7 +244,8 @@ function defaultIdOf({ options, addOn }: QuickGroup): string {
   return options.length > 1 ? defaultMeasure(addOn!) : options[0]!.id;
 }
 
-function nextCount(rules: CustomizationRules, count: number, takes: QuickCard["takes"]): number {
+/** How many of an option there are after a tap on it. */
+export function nextCount(rules: CustomizationRules, count: number, takes: QuickCard["takes"]): number {
   if (takes === "all") return 0;
   if (takes === "one") return Math.max(0, count - 1);
   if (!rules.allowMultiple) return count > 0 ? 0 : 1;
@@ -252,7 +253,7 @@ function nextCount(rules: CustomizationRules, count: number, takes: QuickCard["t
 }
 
 /** At the limit the earliest choices give way. */
-function withCount(
+export function withCount(
   before: readonly QuickChoice[],
   choice: QuickChoice,
   { maxOptions }: CustomizationRules,

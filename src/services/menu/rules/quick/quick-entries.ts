@@ -48,7 +48,7 @@ export function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption
 }
 
 /** Lines without a size of their own have the usual one. */
-function sizeOf({ receiptFontScale }: { receiptFontScale?: number }): Pick<PathEntry, "fontScale"> {
+export function sizeOf({ receiptFontScale }: { receiptFontScale?: number }): Pick<PathEntry, "fontScale"> {
   return receiptFontScale ? { fontScale: receiptFontScale } : {};
 }
 

@@ -1,4 +1,4 @@
-import type { QuickLevel } from "../menu-types";
+import type { CustomizationRules, QuickLevel } from "../menu-types";
 import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
 import { levelsOf, type QuickGroup } from "./quick-tree";
 
@@ -30,7 +30,7 @@ export function findMissing(
 
 function brokenRule(menu: QuickMenu, group: QuickGroup, choices: readonly QuickChoice[]): string | undefined {
   const { title, options, rules } = group;
-  const { maxOptions, maxQuantity, allowMultiple, minNumber } = rules;
+  const { maxOptions, maxQuantity, allowMultiple } = rules;
   if (maxOptions > 0 && choices.length > maxOptions) {
     return `Please select up to ${maxOptions} option(s) for: ${title}`;
   }
@@ -38,10 +38,18 @@ function brokenRule(menu: QuickMenu, group: QuickGroup, choices: readonly QuickC
   if (most && !allowMultiple) return `Each option can only be selected once for: ${title}`;
   if (most) return `Max quantity per option is ${maxQuantity} for: ${title}`;
   const left = options.filter((option) => !menu.isSoldOut(stockOf(group, option))).length;
-  const reachable = Math.min(left, maxOptions || left) * (allowMultiple ? maxQuantity : 1);
-  const least = Math.min(minNumber, reachable);
+  const least = reachableLeast(rules, left);
   const total = choices.reduce((sum, { count }) => sum + count, 0);
   return total < least ? leastText(least, title) : undefined;
+}
+
+/** A minimum asks for no more than there is: else the dish could not be sold. */
+export function reachableLeast(
+  { minNumber, maxOptions, maxQuantity, allowMultiple }: CustomizationRules,
+  optionsLeft: number,
+): number {
+  const reachable = Math.min(optionsLeft, maxOptions || optionsLeft) * (allowMultiple ? maxQuantity : 1);
+  return Math.min(minNumber, reachable);
 }
 
 export function leastText(least: number, title: string): string {

@@ -143,7 +143,8 @@ function optionGroup({ id, level, title, options, rules, isChoice }: QuickCustom
   };
 }
 
-const MEASURES: [CardLevel, "price1" | "price2" | "price3", label: string][] = [
+/** What an add-on with levels is had in, where its price stands, and what it is called unless the menu says otherwise. */
+export const MEASURES: [CardLevel, "price1" | "price2" | "price3", label: string][] = [
   ["level1", "price1", "Light"],
   ["level2", "price2", "Regular"],
   ["level3", "price3", "Extra"],
@@ -173,7 +174,7 @@ function addOnGroup(item: QuickItem): QuickGroup {
 }
 
 /** The measure of an add-on that nobody has chosen another one for. */
-export function defaultMeasure({ levels }: QuickItem): CardLevel {
+export function defaultMeasure({ levels }: Pick<QuickItem, "levels">): CardLevel {
   return MEASURES.find(([measure]) => measure === levels?.default)?.[0] ?? "level2";
 }
 

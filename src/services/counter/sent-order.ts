@@ -1,6 +1,6 @@
-import { readResolvedOrder } from "../../../services/orders/resolves";
-import { onUnsentWork, QUEUES, readTask } from "../../../services/outbox/tasks";
-import { showToast } from "../../../ui/overlays/toast";
+import { showToast } from "../../ui/overlays/toast";
+import { readResolvedOrder } from "../orders/resolves";
+import { onUnsentWork, QUEUES, readTask } from "../outbox/tasks";
 
 /**
  * Without a shell nobody else says what becomes of an order that was sent in the background. Another window of the device

@@ -1,0 +1,104 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import { textOf } from "../../../base/text";
+import type { MenuCard, MenuCategory } from "../../../services/menu/rules/menu-types";
+import { type PhotoFace, photoCard } from "../../../services/menu/views/photo-card";
+import { button } from "../../../ui/controls/button";
+import { cardsOn, shownPage } from "../flow/flow";
+import { loadViews } from "../menu/view";
+import { type EditorMenu, getState, onDraw } from "../state";
+import { cardTools, pageTools } from "../tools";
+import { cardFace, categoryFace, sizeOfPage } from "./face";
+import { goToMainMenu, stepBack, tapMenu } from "./tap";
+import "./cards.css";
+
+/** The cards of the page on screen, and the ways out of it. */
+export function startCards(menu: HTMLElement, footer: HTMLElement): void {
+  menu.addEventListener("click", tapMenu);
+  menu.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" && event.key !== " ") return;
+    if (!(event.target as Element).matches("[role=button]")) return;
+    event.preventDefault();
+    tapMenu(event);
+  });
+  onDraw(() => render(contents(), menu));
+  onDraw(() => render(mainMenuButton(), footer));
+}
+
+function contents(): TemplateResult {
+  const { menu, flow, isAdminMode } = getState();
+  const back =
+    flow.way.length === 0
+      ? nothing
+      : html`<button type="button" id="submenuBackBtn" @click=${stepBack}>↩ Back</button>`;
+  return html`${menu ? cardsOf(menu) : noMenu()}${back}${isAdminMode ? (pageTools() ?? nothing) : nothing}`;
+}
+
+function cardsOf(menu: EditorMenu) {
+  const { flow, isAdminMode } = getState();
+  const page = shownPage(flow);
+  const textSize = sizeOfPage(menu.main, page === undefined ? undefined : menu.pages[page]);
+  const shown = { menu, flow, page: page ?? "", textSize, isAdminMode };
+  const faceOf = (card: MenuCard | MenuCategory) =>
+    page === undefined
+      ? categoryFace(menu, card as MenuCategory, textSize)
+      : cardFace(shown, card as MenuCard);
+  const cards = (page === undefined ? (menu.main.categories ?? []) : cardsOn(menu, page)).filter(
+    ({ position }) => position,
+  );
+  if (cards.length === 0) return emptyPage(page);
+  const font = textOf(menu.main.viewFontFamily);
+  // a card that comes again on another page is another one: else its picture would be the old one's for a moment
+  return html`<div class="editor-cards" style=${font && font.length <= 120 ? `font-family:${fontText(font)}` : nothing}>
+    ${repeat(
+      cards,
+      (_, at) => `${page} ${at}`,
+      (card) => {
+        const face = faceOf(card);
+        const tools = isAdminMode ? cardTools({ card, page }) : undefined;
+        return guard([card, textSize, stateOf(face), tools?.mark], () => photoCard(face, tools?.view()));
+      },
+    )}
+  </div>`;
+}
+
+/** All that can change while the card's record stays the same. */
+function stateOf({ isChosen, isSoldOut, toDo, options, levels }: PhotoFace): string {
+  return JSON.stringify([isChosen, isSoldOut, toDo, options, levels]);
+}
+
+/** Only names of fonts, as the text stands in a style. */
+const fontText = (font: string) => font.replace(/[^\w\s,"'-]/g, "");
+
+function emptyPage(page: string | undefined) {
+  return html`<div class="editor-none">
+    <h2>${page === undefined ? "This view has no categories yet" : "There is nothing on this page yet"}</h2>
+    <p>Open Admin Mode to add cards, or choose another view there.</p>
+  </div>`;
+}
+
+function noMenu() {
+  const { viewId, views, viewsFailure } = getState();
+  if (viewId === "" && views) {
+    return html`<div class="editor-none">
+      <h2>(No view) Please add view</h2>
+      <p>Select or create a view from the top view selector first.</p>
+    </div>`;
+  }
+  if (viewsFailure !== undefined && !navigator.onLine) {
+    return html`<div class="editor-none" role="alert">
+      <h2>The menu is not on this device yet</h2>
+      <p>It comes as soon as there is a connection.</p>
+      ${button({ label: "Try again", sign: "refresh", onTap: () => void loadViews() })}
+    </div>`;
+  }
+  return html`<div class="editor-none" role="status"><span class="ui-spinner"></span><p>Loading the menu…</p></div>`;
+}
+
+function mainMenuButton(): TemplateResult {
+  const isHere = getState().flow.way.length === 0;
+  return html`<button type="button" id="mainMenuBtn" class=${isHere ? "active" : ""} aria-current=${isHere ? "page" : nothing} @click=${goToMainMenu}>
+    Main Menu
+  </button>`;
+}

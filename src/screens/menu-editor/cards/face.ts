@@ -1,0 +1,105 @@
+import { firstText, textOf } from "../../../base/text";
+import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../../../services/menu/rules/menu-types";
+import type { PhotoFace } from "../../../services/menu/views/photo-card";
+import { amountOf, behaviorOf, hasLevels, isExtra, isSoldOut, levelsOf, nextStepOf } from "../flow/card";
+import { awaitedBy, choiceOn, chosenOf, isOptionSoldOut, missingOf } from "../flow/choices";
+import type { Flow, FlowMenu } from "../flow/flow";
+
+/** What a card shows. It follows from the menu and from what was chosen, and drawing changes neither. */
+
+const USUAL_SIZE = 28;
+
+/** In whole pixels from 8 to 72; nothing for what is no size. */
+export function textSizeOf(stored: unknown): number | undefined {
+  const size = Number(stored);
+  return size > 0 ? Math.min(72, Math.max(8, Math.round(size))) : undefined;
+}
+
+export function sizeOfView({ standardCategoryFontSizePx, viewFontSizePx }: MenuData): number | undefined {
+  return textSizeOf(standardCategoryFontSizePx ?? viewFontSizePx);
+}
+
+export function sizeOfPage(main: MenuData, page: MenuSubmenu | undefined): number {
+  if (!page) {
+    const { standardCategoryFontSizePx, standardCategoryCardFontSizePx } = main;
+    const size = textSizeOf(standardCategoryFontSizePx ?? standardCategoryCardFontSizePx);
+    return size ?? sizeOfView(main) ?? USUAL_SIZE;
+  }
+  const { textSizePx, menuFontSize, viewFontSize } = page;
+  return textSizeOf(textSizePx ?? menuFontSize ?? viewFontSize) ?? sizeOfView(main) ?? USUAL_SIZE;
+}
+
+type Styled = { style?: MenuCard["style"] & { fontSizePx?: number }; receiptFontScale?: number };
+
+function styleOf({ style = {}, receiptFontScale }: Styled, textSize: number) {
+  const scale = Number(receiptFontScale ?? 100) || 100;
+  return {
+    textSize: textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx) ?? textSize,
+    textScale: Math.min(300, Math.max(50, scale)) / 100,
+    colour: textOf(style?.backgroundColor) || undefined,
+    titleColour: textOf(style?.titleColor) || undefined,
+  };
+}
+
+const NOWHERE = { left: 0, top: 0, right: 0, bottom: 0 };
+
+export function categoryFace(menu: FlowMenu, category: MenuCategory, textSize: number): PhotoFace {
+  const { id, position = NOWHERE, description, imageUrl } = category;
+  const title = firstText(category.name, category.title);
+  return {
+    ...{ id, look: "dish", title, position, price: amountOf(category as MenuCard) },
+    ...{ description: textOf(description), imageUrl: textOf(imageUrl) },
+    ...styleOf(category as Styled, textSize),
+    isSoldOut: menu.isSoldOut({ id, title }),
+  };
+}
+
+interface Shown {
+  menu: FlowMenu;
+  flow: Flow;
+  page: string;
+  textSize: number;
+  isAdminMode: boolean;
+}
+
+const LOOKS: Record<string, PhotoFace["look"]> = { NEXT: "step", NOTE: "note", CHOICE: "choice" };
+
+export function cardFace({ menu, flow, page, textSize, isAdminMode }: Shown, card: MenuCard): PhotoFace {
+  const { id, position = NOWHERE } = card;
+  const look = LOOKS[behaviorOf(card)] ?? (isExtra(card) ? "extra" : "dish");
+  const title = firstText(card.title, card.name);
+  const face: PhotoFace = {
+    ...{ id, look, title, position, price: amountOf(card), description: textOf(card.description) },
+    imageUrl: look === "dish" || look === "extra" ? textOf(card.imageUrl) : "",
+    ...styleOf(card, textSize),
+  };
+  if (look === "note") return face;
+  if (look === "step") {
+    const awaited = isAdminMode ? [] : awaitedBy(menu, flow, page, card);
+    const usual = nextStepOf(card) === "finishes" ? "Add to Cart" : "Next";
+    const toDo = awaited.map((choice) => firstText(choice.title, choice.name, choice.choiceKey)).join(", ");
+    return { ...face, title: title || usual, toDo: toDo || undefined };
+  }
+  const isGone = !isAdminMode && isSoldOut(menu, card);
+  const choice = choiceOn(page, card);
+  if (choice) {
+    const counts = new Map(chosenOf(menu, flow, choice).map(({ entry }) => [entry.id, entry.count]));
+    const missing = isAdminMode ? 0 : missingOf(menu, flow, choice);
+    return {
+      ...{ ...face, isSoldOut: isGone, toDo: missing > 0 ? `Choose ${missing}` : undefined },
+      options: choice.options.map((option) => ({
+        ...{ id: option.id, label: option.label, price: option.price },
+        count: counts.get(option.entry.id) ?? 0,
+        repeats: choice.rules.allowMultiple,
+        isSoldOut: !isAdminMode && isOptionSoldOut(menu, option),
+      })),
+    };
+  }
+  const kind = look === "extra" ? "extra" : "item";
+  const pick = flow.picks.find((one) => one.kind === kind && one.page === page && one.card === id);
+  const isChosen = pick !== undefined && !isGone;
+  const levels = isChosen
+    ? levelsOf(card).map((level) => ({ ...level, isChosen: level.id === pick.level }))
+    : [];
+  return { ...face, isChosen, isSoldOut: isGone, levels, canHaveLevels: hasLevels(card) };
+}

@@ -1,0 +1,52 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { moneyText } from "../../../base/money";
+import { cartRows } from "../../../services/cart/views/rows";
+import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
+import { taxRateChanged } from "../../../services/orders/tax-rate";
+import { cart, getState, onDraw, redraw } from "../state";
+import { checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
+import "./cart.css";
+
+/** The order that is being made: its lines, what they cost, and the way out. */
+export function startCart(place: HTMLElement): void {
+  keepOrderKey();
+  taxRateChanged.listen(redraw);
+  onDraw(() => {
+    render(cartBox(), place);
+    showNewRow(place);
+  });
+}
+
+function cartBox(): TemplateResult {
+  const isEmpty = cart.lines.length === 0;
+  const { subtotalCents, taxCents, totalCents } = storedTotals(
+    calculateCartTotalsFromCart(cart.lines, orderTerms()),
+  );
+  const row = (label: string, id: string, cents: number) =>
+    html`<dt>${label}</dt><dd id=${id} class="ui-number">${moneyText(cents)}</dd>`;
+  // while a dish or the menu is being made, that has the next step
+  const isWaiting = getState().flow.way.length > 1 || getState().isAdminMode;
+  return html`<header>
+      <h2>Cart</h2>
+      <button type="button" id="cartClearBtn" aria-disabled=${isEmpty ? "true" : nothing} @click=${clearCart}>Clear</button>
+    </header>
+    <div id="cartItems" class="cart-items">${cartRows(cart, { hasUnitPrices: true })}</div>
+    <dl class=${isEmpty ? "none" : ""}>
+      ${row("Subtotal:", "cartSubtotal", subtotalCents)}${row("Tax:", "cartTax", taxCents)}
+      <dt class="total">Total:</dt><dd id="cartTotal" class="total ui-number">${moneyText(totalCents)}</dd>
+    </dl>
+    <footer class=${isWaiting || isEmpty ? "waiting" : ""}>
+      <button type="button" id="cartCheckoutBtn" @click=${checkout}>Checkout</button>
+      <button type="button" id="sendToKitchenBtn" @click=${sendToKitchen}>Kitchen</button>
+    </footer>`;
+}
+
+let rows = 0;
+
+/** What has just been added has to be seen, also at the end of a long cart. */
+function showNewRow(place: HTMLElement): void {
+  const before = rows;
+  rows = cart.lines.length;
+  if (rows === before + 1)
+    place.querySelector(".cart-rows")?.lastElementChild?.scrollIntoView({ block: "nearest" });
+}

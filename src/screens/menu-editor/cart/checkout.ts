@@ -1,0 +1,81 @@
+import { randomUuid } from "../../../base/ids";
+import { messageOf } from "../../../base/text";
+import { getOrdersStore } from "../../../services/counter/orders";
+import { followSentOrder } from "../../../services/counter/sent-order";
+import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
+import { WALK_IN } from "../../../services/orders/rules/customer-info";
+import type { OrderTerms } from "../../../services/orders/rules/totals";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+import { openPaymentWindow } from "../../../services/payments/payment-window";
+import { showMessage } from "../../../ui/overlays/dialog";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
+import { showToast } from "../../../ui/overlays/toast";
+import { type Flow, NO_FLOW } from "../flow/flow";
+import { isHalfMade } from "../flow/steps";
+import { cart, change, getState } from "../state";
+
+/** There is neither a discount nor an exemption here. */
+export const orderTerms = (): OrderTerms => ({ taxExempt: false, taxRate: getTaxRate() });
+
+/** Names the order for good, from before its first line on: no power cut makes a second one of it. */
+let key = "";
+
+const keyOf = (stored: unknown) =>
+  typeof stored === "string" && stored !== "" ? stored : `ord_${randomUuid()}`;
+
+export function keepOrderKey(): void {
+  key = keyOf(cart.readNotes().key);
+  cart.note({ key });
+  const own = key;
+  const clear = () => clearCart();
+  clearWhenTaken(own, { isOpen: () => key === own, isEmpty: cart.lines.length === 0, clear });
+}
+
+/** The lines, and the dish that is being put together. */
+export function clearCart(): void {
+  cart.set([], "remove");
+  key = keyOf(undefined);
+  cart.note({ key });
+  change({ flow: NO_FLOW });
+}
+
+/** The order is paid next, in a window of its own. */
+export const checkout = () => take("checkout");
+
+/** It goes to the kitchen unpaid, and is paid from the board. */
+export const sendToKitchen = () => take("kitchen");
+
+function take(way: "checkout" | "kitchen"): void {
+  if (cart.lines.length === 0) {
+    void showMessage("Cart is empty");
+    return;
+  }
+  if (isLeftOut()) return;
+  try {
+    const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
+    const { order } = handOver({ ...taken, viewId: getState().viewId }, way);
+    const own = key;
+    clearCart();
+    getOrdersStore()?.upsertLocalOrder(order);
+    followSentOrder(own, way);
+    if (way === "checkout") openPaymentWindow(order);
+    else showToast("Order queued (syncing in background)...", "info", { place: "left", ttlMs: 5000 });
+  } catch (error) {
+    const what = way === "checkout" ? "Checkout failed" : "Failed to queue order";
+    void showMessage(`${what}: ${messageOf(error)}`);
+  }
+}
+
+let told: Flow | undefined;
+
+/** Says once that a dish is not in the cart yet: the guest may only have asked about it. */
+function isLeftOut(): boolean {
+  const { menu, flow } = getState();
+  if (!menu || flow === told || !isHalfMade(menu, flow)) return false;
+  told = flow;
+  const dish = flow.picks.find(({ kind }) => kind === "item")?.entry.label ?? "This dish";
+  const text = `${dish} is not in the cart. Finish it, or tap again to leave it out.`;
+  showToast(text, "info", { place: "left", ttlMs: 6500 });
+  ignoreSecondTap();
+  return true;
+}

@@ -1,0 +1,97 @@
+import { firstText, textOf } from "../../../base/text";
+import { linkOf, linkOfId } from "../../../services/menu/rules/cards/links";
+import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-types";
+import { readMenuPrice } from "../../../services/menu/rules/prices";
+import { sizeOf } from "../../../services/menu/rules/quick/quick-entries";
+import { defaultMeasure, MEASURES } from "../../../services/menu/rules/quick/quick-tree";
+import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
+import type { PathEntry } from "../../../services/orders/rules/items/line";
+import type { FlowMenu } from "./flow";
+
+/** What a card is, says and costs, whatever was chosen. */
+
+export const behaviorOf = ({ behavior }: MenuCard) => textOf(behavior).toUpperCase();
+
+export const nameOf = ({ id, title, name }: MenuCard) => firstText(title, name, id);
+
+export const isExtra = (card: MenuCard) => behaviorOf(card).startsWith("OPTIONAL");
+
+export const hasLevels = (card: MenuCard) => behaviorOf(card) === "OPTIONAL_WITH_LEVEL" && !!card.levels;
+
+/** The submenu that a card opens; empty for one that opens none. */
+export const targetOf = (card: MenuCard) => linkOf(card, false);
+
+/** In Admin Mode an old card can lead on that names its page only by its own id. */
+export function adminTargetOf(card: MenuCard): string {
+  if (["CHOICE", "ADD_TO_CART", "NOTE", "OPTIONAL_WITH_LEVEL"].includes(behaviorOf(card))) return "";
+  const isNamed = behaviorOf(card) === "" && amountOf(card) === 0 && textOf(card.id).includes("cat_");
+  return targetOf(card) || (isNamed ? linkOfId(card.id) : "");
+}
+
+/** What a NEXT card does: it opens this page, finishes the dish, or nothing. */
+export function nextStepOf(card: MenuCard): { opens: string } | "finishes" | undefined {
+  const target = textOf(card.targetSubmenuId);
+  const action = textOf(card.nextAction).toUpperCase() || (target === "" ? "ADD_TO_CART" : "OPEN_SUBMENU");
+  if (action === "ADD_TO_CART") return "finishes";
+  return action === "OPEN_SUBMENU" && target !== "" ? { opens: target } : undefined;
+}
+
+/** Neither a step nor a note can run out. */
+export function isSoldOut(menu: FlowMenu, card: MenuCard): boolean {
+  if (["NEXT", "NOTE"].includes(behaviorOf(card))) return false;
+  return menu.isSoldOut({ id: card.id, title: nameOf(card), ...(card.prep && { prep: card.prep }) });
+}
+
+export function amountOf({ price, basePrice, cloudPrice, totalPrice }: MenuCard): number {
+  return readMenuPrice(price ?? basePrice ?? cloudPrice ?? totalPrice) ?? 0;
+}
+
+export interface Level {
+  id: CardLevel;
+  word: string;
+  price: number;
+}
+
+export function levelsOf(card: MenuCard): Level[] {
+  const { levels } = card;
+  if (!hasLevels(card) || !levels) return [];
+  return MEASURES.map(([id, priced, word]) => ({
+    id,
+    word: firstText(levels[id], word),
+    price: levels[priced] == null ? amountOf(card) : (readMenuPrice(levels[priced]) ?? 0),
+  }));
+}
+
+export const defaultLevelOf = (card: MenuCard) => (hasLevels(card) ? defaultMeasure(card) : undefined);
+
+/** "Bacon Extra": the kitchen reads the level's word, too, and nobody reads that of the usual one. */
+export function entryOf(card: MenuCard, levelId = defaultLevelOf(card)): PathEntry {
+  const level = levelsOf(card).find(({ id }) => id === levelId);
+  const word = level && level.id !== defaultLevelOf(card) ? ` ${level.word}` : "";
+  const {
+    printToKitchen: first,
+    printToKitchenSecondLanguage: second,
+    ...kitchen
+  } = readKitchenTexts({ ...card });
+  return {
+    id: card.id,
+    label: nameOf(card) + word,
+    price: level?.price ?? amountOf(card),
+    count: 1,
+    ...sizeOf({ receiptFontScale: card.receiptFontScale ?? 0 }),
+    ...kitchen,
+    ...(first && { printToKitchen: first + word }),
+    ...(second && { printToKitchenSecondLanguage: second + word }),
+  };
+}
+
+/** What the line says when a default extra was taken off; nothing where the menu has no words for that. */
+export function offEntryOf(card: MenuCard): PathEntry | undefined {
+  const label = textOf(card.defaultOffLabel);
+  if (label === "") return undefined;
+  return {
+    ...{ id: `default_off_${card.id}`, label, price: 0, count: 1, __src: "default_off" },
+    ...sizeOf({ receiptFontScale: card.receiptFontScale ?? 0 }),
+    printToKitchen: firstText(card.defaultOffPrintToKitchen, label),
+  };
+}

@@ -1,0 +1,76 @@
+import { wordOf } from "../../../base/text";
+import { withCount } from "../../../services/menu/rules/quick/quick-entries";
+import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
+import {
+  newLineId,
+  type OrderLine,
+  type PathEntry,
+  priceOfParts,
+  withoutCount,
+} from "../../../services/orders/rules/items/line";
+import { isSoldOut } from "./card";
+import { choicesOnWay, chosenOf } from "./choices";
+import { cardsOn, type Flow, type FlowMenu, type Pick } from "./flow";
+
+/** The line that a dish makes; nothing while neither an item nor an extra is picked. */
+export function lineOf(menu: FlowMenu, flow: Flow): OrderLine | undefined {
+  const there = flow.picks.filter((pick) => pick.kind === "item" || !isGone(menu, pick));
+  const parts = there.filter(({ kind }) => kind === "item" || kind === "extra");
+  const dish = parts.find(({ kind }) => kind === "item") ?? parts[0];
+  if (!dish) return undefined;
+  const choices = choicesIn(menu, flow);
+  const entries = [
+    ...parts.filter((part) => part !== dish).map(({ entry }) => entry),
+    ...choices.map(({ entry: { isDefault, ...entry } }) => entry),
+    ...there.filter(({ kind }) => kind === "off").map(({ entry }) => entry),
+  ];
+  const { id, label, price } = dish.entry;
+  const line: OrderLine = {
+    ...{ lineId: newLineId(), itemId: id, name: label, quantity: 1, voided: false, isNote: false },
+    ...{ basePrice: price, unitPrice: 0, note: "", notePrice: 0, refunds: [] },
+    path: joinEqual(entries),
+    ...(choices.length > 0 && { choices: byKey(choices) }),
+    ...readKitchenTexts({ ...dish.entry }),
+  };
+  return { ...line, unitPrice: priceOfParts(line) };
+}
+
+/** An extra that is sold out does not count, on or off. */
+function isGone(menu: FlowMenu, { page, card: id }: Pick): boolean {
+  const card = cardsOn(menu, page).find((other) => other.id === id);
+  return card !== undefined && isSoldOut(menu, card);
+}
+
+/** In the order of pages and cards. */
+function choicesIn(menu: FlowMenu, flow: Flow): Pick[] {
+  const said = choicesOnWay(menu, flow).flatMap((choice) => {
+    const chosen = chosenOf(menu, flow, choice);
+    const [first] = chosen;
+    const isUsual = chosen.length === 1 && first!.entry.count === 1 && first!.entry.isDefault;
+    // what the menu gives by itself is not told
+    return isUsual && first!.entry.price === 0 ? [] : chosen;
+  });
+  return [...new Set(said)];
+}
+
+function byKey(choices: readonly Pick[]): Record<string, { id: string; label: string }[]> {
+  const entriesOf = (key: string) =>
+    choices.filter(({ card }) => card === key).map(({ entry: { id, label } }) => ({ id, label }));
+  return Object.fromEntries(choices.map(({ card }) => [card, entriesOf(card)]));
+}
+
+/** A line shows each text once, so what comes again in the same words is counted: "Egg (x2)". */
+function joinEqual(entries: readonly PathEntry[]): PathEntry[] {
+  const joined = new Map<string, PathEntry>();
+  for (const entry of entries) {
+    const { label, printToKitchen = "", count } = entry;
+    const words = JSON.stringify([label, printToKitchen].map((text) => wordOf(withoutCount(text, count))));
+    const before = joined.get(words);
+    const all = before && {
+      ...withCount(before, { count: before.count + count }),
+      price: before.price + entry.price,
+    };
+    joined.set(words, all ?? entry);
+  }
+  return [...joined.values()];
+}

@@ -1,0 +1,59 @@
+import { type BrainEventDetail, brainEvents } from "../../../services/menu/events";
+import { getMenuState } from "../../../services/menu/menus";
+import { followStock, isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
+import type { MenuState } from "../../../services/menu/rules/menu-types";
+import { normalizeKioskMenuData, normalizeSubmenuMap } from "../../../services/menu/rules/places/placement";
+import { showMessage } from "../../../ui/overlays/dialog";
+import { keepFlow, withDefaults } from "../flow/steps";
+import { change, type EditorMenu, getState, redraw } from "../state";
+
+/** The menu on screen: what the device has of it, at once, and every change that comes. */
+
+export function startMenu(branch: string): void {
+  followStock(branch);
+  stockChanged.listen(redraw);
+  brainEvents.listen(takeNews);
+  takeMenu();
+}
+
+let hasNews = false;
+
+function takeNews(news: BrainEventDetail): void {
+  const { viewId, isAdminMode } = getState();
+  if (!("viewId" in news) || (news.viewId !== viewId && news.viewId !== "legacy")) return;
+  if (news.event !== "menu_updated" && news.event !== "view_config_updated") return;
+  // under a finger that moves a card, no other may move. What was changed here shows at once
+  const isOwn = "via" in news && news.via === "saveMenuState";
+  if (isAdminMode && !isOwn) hasNews = true;
+  else takeMenu();
+}
+
+/** The newest one that the device has. What was chosen stays chosen, at the price that it had. */
+export function takeMenu(): void {
+  hasNews = false;
+  const { viewId, flow: before } = getState();
+  const found = viewId === "" ? undefined : getMenuState({ viewId });
+  const menu = found && menuOf(found.raw);
+  if (!menu) {
+    change({ menu });
+    return;
+  }
+  const { flow, says } = keepFlow(menu, before);
+  change({ menu, flow });
+  if (says) void showMessage(says);
+}
+
+/** Its type is not always known, so the cards are read as those of a card view. Unchanged ones stay the same records. */
+function menuOf(stored: MenuState): EditorMenu {
+  return {
+    main: normalizeKioskMenuData(stored.kioskMenuData ?? stored.menuData, "position"),
+    pages: normalizeSubmenuMap(stored.kioskSubmenus ?? stored.submenus, "position"),
+    isSoldOut: isOutOfStock,
+  };
+}
+
+export function setAdminMode(isAdminMode: boolean): void {
+  const { menu, flow } = getState();
+  change({ isAdminMode, ...(menu && !isAdminMode && { flow: withDefaults(menu, flow) }) });
+  if (!isAdminMode && hasNews) takeMenu();
+}

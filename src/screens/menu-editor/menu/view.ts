@@ -1,0 +1,54 @@
+import { messageOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { getStoredDeviceId } from "../../../services/devices/binding";
+import { updateDevice } from "../../../services/devices/registry";
+import { Brain } from "../../../services/menu/brain";
+import { chooseEditorView, getEditorView } from "../../../services/menu/place";
+import { readEditorViews } from "../../../services/menu/views";
+import { isShellDevice } from "../../../services/platform/place";
+import { NO_FLOW } from "../flow/flow";
+import { change, getState } from "../state";
+import { takeMenu } from "./menu";
+
+/** Which of the branch's card views is shown. The counter's own menu has nothing to do with it. */
+
+const TRY_AGAIN_AFTER = 15 * SECOND;
+
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+export function startView(): void {
+  change({ viewId: getEditorView() });
+  void loadViews();
+  addEventListener("online", () => !getState().views && loadViews());
+}
+
+/** Again after one was added or renamed. Where nothing was chosen yet, the newest is. */
+export async function loadViews(): Promise<void> {
+  clearTimeout(nextTry);
+  try {
+    const views = await readEditorViews();
+    change({ views, viewsFailure: undefined });
+    if (getEditorView() !== getState().viewId) openView();
+  } catch (error) {
+    console.warn("[VIEWS] Not read:", error);
+    if (!getState().views) change({ viewsFailure: messageOf(error) });
+    nextTry = setTimeout(loadViews, TRY_AGAIN_AFTER);
+  }
+}
+
+/** Says whether the device could store it. A dish that is half made belongs to the other menu. */
+export function showView(viewId: string): boolean {
+  if (!chooseEditorView(viewId)) return false;
+  openView();
+  // at a counter it is the order screen's view that the branch sets for the device
+  if (!isShellDevice() && getStoredDeviceId() !== "" && viewId !== "") {
+    updateDevice(getStoredDeviceId(), { viewId }).catch((error) => console.warn("[VIEWS] Not told:", error));
+  }
+  return true;
+}
+
+function openView(): void {
+  change({ viewId: getEditorView(), menu: undefined, flow: NO_FLOW });
+  takeMenu();
+  Brain.startAutoSync();
+}

@@ -1,0 +1,32 @@
+import type { TemplateResult } from "lit-html";
+import { createHook } from "../../base/hook";
+import type { MenuCard, MenuCategory } from "../../services/menu/rules/menu-types";
+
+/**
+ * What Admin Mode adds to the screen. Its modules load with it and fill these: no cashier pays for them. They are only asked
+ * while `isAdminMode` holds.
+ */
+
+export interface CardOnScreen {
+  card: MenuCard | MenuCategory;
+  /** Its submenu; nothing for a category on the main menu. */
+  page: string | undefined;
+}
+
+export interface CardTools {
+  /** Another one draws the card anew. */
+  mark: unknown;
+  view(): TemplateResult;
+}
+
+/** Over each card, as the last of its contents. */
+export const cardTools = createHook<[CardOnScreen], CardTools | undefined>();
+
+/** In the menu's region, over all cards. */
+export const pageTools = createHook<[], TemplateResult | undefined>();
+
+/** In place of the title and the mode's button; Settings stays at their right. */
+export const headerTools = createHook<[], TemplateResult | undefined>();
+
+/** Asked before a tap leads on. True: the tap was theirs, such as the end of a drag or one on a button. */
+export const takesTap = createHook<[event: Event], boolean>();
