@@ -5,13 +5,14 @@ import { sendMessage } from "../../services/frames/frames";
 import { type PaidFields, payOrder } from "../../services/orders/rules/money/pay";
 import { orderIdOf } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
+import { namesOf } from "../../services/payments/card/names";
 import { isFreeFor } from "../../services/payments/card/run";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { nextTender } from "../../services/payments/rules/tender";
 import { askForPayment } from "../../services/payments/send-payment";
 import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../services/platform/device-mode";
-import { mayTakeCash, namesOf } from "./card/dispatch";
+import { mayTakeCash } from "./card/dispatch";
 import { openDrawer } from "./receipt";
 import { hideResult, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
@@ -47,7 +48,7 @@ async function takeCash(): Promise<void> {
   }
   const applied = Math.min(tendered, due);
   const rest = due - applied;
-  let taken: Taken = {
+  let taken: Taken & { tender: "cash" } = {
     ...{ order, tender: "cash", appliedCents: applied, receivedCents: tendered, serviceFees: fees },
     ...{ isFull: rest === 0, payAddons: addonsDue > 0 },
   };

@@ -1,5 +1,61 @@
-import { showNotBuilt } from "../../ui/not-built";
+import "./start";
+
+import { html, render } from "lit-html";
+import { startPastDays } from "../../services/counter/past-days";
+import { startCounter } from "../../services/counter/start";
+import type { RestaurantContext } from "../../services/identity/context";
+import { takeUpCharges } from "../../services/payments/card/run";
+import { followServiceFees } from "../../services/payments/fee-settings";
+import { ensureEmployeeSession } from "../../services/permissions/employee-login";
+import { subscribeBranchSettingsFromCloud } from "../../services/printing/branch-settings";
+import { startPrinting } from "../../services/printing/thermal-printer";
+import { startSignIn } from "../../services/sign-in/sign-in";
+import { fitToWindow } from "../../ui/fit";
+import { detailsView } from "./details/details";
+import { registerDevice } from "./device";
+import { ordersView } from "./list";
 import { installRegisterAlertToNotice } from "./notices";
+import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
+import { toolbar } from "./toolbar";
+import "./register.css";
 
 installRegisterAlertToNotice();
-showNotBuilt("The register screen");
+const root = document.body.appendChild(document.createElement("div"));
+root.id = "app-root";
+root.className = "register";
+fitToWindow(root);
+
+startSignIn({
+  element: root,
+  login: { title: "Corvanta Register", subtitle: "Register Login", footer: "Corvanta · Point of sale" },
+  // whatever computer stands around: it becomes a device by itself
+  device: "none",
+  onSignedIn: (context, logOut) => void start(context, logOut),
+});
+
+async function start(context: RestaurantContext, logOut: () => Promise<void>): Promise<void> {
+  while (!(await ensureEmployeeSession({ allowOwnerFallback: true })));
+  const [head, list, details] = ["header", "main", "aside"].map((name) =>
+    root.appendChild(document.createElement(name)),
+  );
+  onDraw(() => render(toolbar(logOut), head!));
+  onDraw(() => render(ordersView(), list!));
+  onDraw(() => render(detailsView(), details!));
+  startPrinting();
+  subscribeBranchSettingsFromCloud(context.branch);
+  followServiceFees(context.branch, () => {});
+  void registerDevice(context.branch);
+  try {
+    followOrders();
+    await startCounter(context, { notices: document.body });
+    daysChanged.listen(startPastDays((now) => daysOf(getFilters(), now)));
+    takeUpCharges();
+  } catch (error) {
+    console.error("[REGISTER] Initialization error:", error);
+    const text = error instanceof Error ? error.message : String(error);
+    render(
+      html`<p class="register-none" role="alert">Initialization error: ${text}. Reload the page, or call support.</p>`,
+      list!,
+    );
+  }
+}

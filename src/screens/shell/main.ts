@@ -2,9 +2,11 @@ import "./start/start";
 
 import { SECOND } from "../../base/time";
 import { installPanelAlertToToast } from "../../services/counter/notices/alerts";
+import { startPastDays } from "../../services/counter/past-days";
 import { startBoard } from "./board/board";
-import { startPastDays } from "./board/past-days";
+import { windowOf } from "./board/days";
 import { followPaymentSnapshots } from "./board/payment-snapshots";
+import { getView, viewChanged } from "./board/view";
 import { startBoot } from "./boot/start";
 import { startDatePicker } from "./header/date-picker";
 import { startHeader } from "./header/header";
@@ -31,7 +33,7 @@ signInToShell(root, (context, logOut) => {
     startLateParts,
     () => startHeader(header, logOut),
     () => startBoard(orders),
-    startPastDays,
+    () => viewChanged.listen(startPastDays((now) => windowOf(getView().days, now))),
     startDatePicker,
     followPaymentSnapshots,
     () => startPanel({ panel, footer }),

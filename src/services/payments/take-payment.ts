@@ -1,10 +1,12 @@
 import { currentTime } from "../../base/clock";
 import { randomUuid } from "../../base/ids";
-import { type Cents, fromCents } from "../../base/money";
+import { type Cents, centsOf, fromCents, readCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { readResolvedOrder } from "../orders/resolves";
 import { isLikelyLocalId } from "../orders/rules/ids";
+import { moneyOf } from "../orders/rules/money/money";
+import { sharePayment } from "../orders/rules/money/share";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import type { AppliedServiceFee, PaymentDetails, Tender } from "../orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
@@ -33,6 +35,9 @@ export interface Taken {
   reader?: keyof typeof READERS | undefined;
 }
 
+/** Without a name of its own, a card's payment would count twice when it is sent twice. */
+type NamedPayment = Taken & ({ tender: "cash" } | { tender: "card"; paymentId: string });
+
 /** How the reports know a card's reader by the payment's note. */
 const READERS = { till: "v2_local", terminal: "stripe_m2_panelapk" };
 
@@ -40,11 +45,32 @@ const READERS = { till: "v2_local", terminal: "stripe_m2_panelapk" };
  * Keeps a payment on this device, from where it reaches the cloud. Once this returns, the money counts as taken; it fails
  * with a sentence for the cashier when it could not be stored. Then nothing may open the drawer or say "paid".
  */
-export function takePayment(taken: Taken, now = currentTime()): PaymentWork {
+export function takePayment(taken: NamedPayment, now = currentTime()): PaymentWork {
   const payload = describePayment(taken, now);
   bookPayment(payload, now);
   queueTotalsCheck(taken.order, now);
   return payload;
+}
+
+/** One payment of all that an order and its tickets owe: each of them gets its own part. */
+export function takeTogether(
+  tickets: readonly OrderRow[],
+  taken: Pick<Taken, "appliedCents" | "receivedCents" | "serviceFees"> &
+    ({ tender: "cash" } | { tender: "card"; paymentId: string }),
+  now = currentTime(),
+): void {
+  const owing = tickets.filter((ticket) => moneyOf(ticket).due > 0);
+  const [first] = owing;
+  if (!first) return;
+  const { paymentDetails: details = {} } = describePayment({ ...taken, order: first, isFull: true }, now);
+  const parts = sharePayment(owing, { tender: taken.tender, details, at: now });
+  for (const [place, order] of owing.entries()) {
+    const { applyAmount, amountReceived, serviceFees = [], paymentId = "" } = parts[place]!.details;
+    const receivedCents = centsOf(amountReceived);
+    const appliedCents = readCents(applyAmount) ?? receivedCents;
+    const part = { order, appliedCents, receivedCents, serviceFees, paymentId };
+    takePayment({ ...taken, ...part, isFull: true, payAddons: moneyOf(order).addonsDue > 0 }, now);
+  }
 }
 
 /** A charge on a card is described when it begins, and booked once it was made. */

@@ -12,6 +12,8 @@ export interface ModalOptions {
   size?: "small" | "medium" | "large" | "wide" | "full";
   /** "split" names the card `splitModal`, the layer behind it `splitOverlay`, and so on: `splitTitle`, `splitClose`. */
   name?: string;
+  /** For a title with a name of its own. */
+  titleId?: string;
   /** In place of ✕. */
   closeLabel?: string;
   content: () => TemplateResult;
@@ -94,7 +96,7 @@ export function openModal(options: ModalOptions): Modal {
 
 function card(id: string, options: ModalOptions) {
   const { title, subtitle, message, size = "small", name, closeLabel, content, onDismiss } = options;
-  const titleId = name ? `${name}Title` : id;
+  const titleId = options.titleId ?? (name ? `${name}Title` : id);
   const close = { onTap: onDismiss, ...(name && { id: `${name}Close` }) };
   return html`<section
     id=${name ? `${name}Modal` : nothing}

@@ -2,7 +2,6 @@ import { html } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf, textOf } from "../../../base/text";
-import { readResolvedOrder } from "../../../services/orders/resolves";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";
@@ -16,6 +15,7 @@ import {
   ensureDeviceSecret,
   prewarmTerminalDeviceSecret,
 } from "../../../services/payments/card/endpoints";
+import { namesOf } from "../../../services/payments/card/names";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import {
   acceptOpenCharges,
@@ -43,13 +43,6 @@ import { hideResult, showDialog, showResult } from "../result";
 import { change, type Figures, figuresOf, getOrder, getPayment, say } from "../state";
 import { exceededBalance, flushEdits, payBalance } from "./balance";
 import { showCancelled, showFailed, showPrompt, showStarted, showUnclear, textOfRefusal } from "./dialogs";
-
-/** Every id that the order has had: a charge outlives the one that it began with. */
-export function namesOf(order: TodayOrderRow): string[] {
-  const ids = [textOf(order.clientOrderId), orderIdOf(order)];
-  const names = [...ids, ...ids.map((id) => readResolvedOrder(id)?.orderId ?? "")];
-  return [...new Set(names)].filter((name) => name !== "");
-}
 
 let isStarting = false;
 

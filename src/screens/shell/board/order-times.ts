@@ -1,7 +1,7 @@
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { getBoardDateMs } from "../../../services/orders/rules/order-list";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { compareLetters } from "../../../services/orders/rules/successors";
-import { getBoardDateMs } from "./tabs";
 
 /** The time under which an order stands: for the tickets of a split or merged order that of what they came from. */
 export function boardTimeOf(

@@ -7,12 +7,8 @@ import {
   isOrderOutDeliveryOrder,
   isVoidedPanelOrder,
 } from "../../../services/orders/rules/order-kinds";
-import {
-  getOrderDateMs,
-  getOrderScheduledMs,
-  hasUnsentWork,
-  type OrderRow,
-} from "../../../services/orders/rules/order-row";
+import { isOfDays } from "../../../services/orders/rules/order-list";
+import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
 import { originOf } from "../../../services/orders/rules/origin";
 import { isCancelled, isDeleted, isReplaced, isUnsent } from "../../../services/orders/rules/state";
 import { windowOf } from "./days";
@@ -22,11 +18,7 @@ import type { BoardTab, BoardView } from "./view";
 export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number): boolean {
   if (isHidden(order, tab)) return false;
   if (tab === "scheduled") return getOrderScheduledMs(order) >= startOfDay(now) && !isPaidInFull(order);
-  const { start, end } = windowOf(days, now);
-  const date = getBoardDateMs(order);
-  // an order that is still to be sent comes along into the next day
-  const isCarriedOver = date < start && hasUnsentWork(order) && start <= now && now <= end;
-  if ((date < start || date > end) && !isCarriedOver) return false;
+  if (!isOfDays(order, windowOf(days, now), now)) return false;
 
   if (tab === "voided") return isVoidedPanelOrder(order);
   if (tab === "edited") return isEditedPanelOrder(order);
@@ -35,11 +27,6 @@ export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number):
   if (tab === "paid") return isPaidInFull(order) || hasPaidSignal(order);
   if (tab === "unpay") return isUnpaid(order, now);
   return true;
-}
-
-/** The moment that places an order on a day. */
-export function getBoardDateMs(order: OrderRow): number {
-  return getOrderScheduledMs(order) || getOrderDateMs(order);
 }
 
 /** Whether the tab leaves it out, whatever else it shows. */

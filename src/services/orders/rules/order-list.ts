@@ -1,6 +1,6 @@
 import { firstText } from "../../../base/text";
 import type { OrderDoc } from "./order-document";
-import type { OrderRow } from "./order-row";
+import { getOrderDateMs, getOrderScheduledMs, hasUnsentWork, type OrderRow } from "./order-row";
 import { isCancelled, isUnsent } from "./state";
 
 /** What staff have chosen to see. */
@@ -26,6 +26,24 @@ export function isListed(order: OrderDoc, { payment, pendingCashOnly }: ListFilt
   return !pendingCashOnly || (order.paymentType === "cash" && order.paymentStatus === "pending");
 }
 
+/** The moment that places an order on a day. */
+export function getBoardDateMs(order: OrderRow): number {
+  return getOrderScheduledMs(order) || getOrderDateMs(order);
+}
+
+/** From the first to the last moment of the days that somebody wants to see. */
+export interface DayWindow {
+  start: number;
+  end: number;
+}
+
+export function isOfDays(order: OrderRow, { start, end }: DayWindow, now: number): boolean {
+  const date = getBoardDateMs(order);
+  // an order that is still to be sent comes along into the next day
+  const isCarriedOver = date < start && hasUnsentWork(order) && start <= now && now <= end;
+  return (date >= start && date <= end) || isCarriedOver;
+}
+
 /** An order with everything that was added to it or taken back as tickets of their own. */
 export interface OrderGroup<Row extends OrderRow = OrderRow> {
   orderId: string;
@@ -34,6 +52,7 @@ export interface OrderGroup<Row extends OrderRow = OrderRow> {
   representative: Row;
 }
 
+/** Each stands where its representative does: what is added to an order does not move it. */
 export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): OrderGroup<Row>[] {
   const groups = new Map<string, OrderGroup<Row>>();
   for (const order of orders) {
@@ -41,9 +60,16 @@ export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): Order
     const group = groups.get(orderId) ?? { orderId, tickets: [], representative: order };
     groups.set(orderId, group);
     group.tickets.push(order);
-    if (order.type === "order") group.representative = order;
+    if (isMainTicket(order)) group.representative = order;
   }
-  return [...groups.values()];
+  const places = new Map(orders.map((order, place) => [order, place]));
+  const placeOf = ({ representative }: OrderGroup<Row>) => places.get(representative)!;
+  return [...groups.values()].sort((one, other) => placeOf(one) - placeOf(other));
+}
+
+/** What was ordered first. Most writers leave its type out. */
+export function isMainTicket({ type = "order", isAddon }: OrderDoc): boolean {
+  return type === "order" && isAddon !== true;
 }
 
 /** The id of the order that a ticket belongs to, its own for an order by itself. */

@@ -6,9 +6,8 @@ import { readReadyTime } from "./ready-time";
 
 /** An order in any of its forms: the cloud's document, an order taken on this device, the row of a draft. */
 export interface OrderRow extends OrderDoc {
-  /** Older spellings of `idempotencyKey`. */
+  /** An older spelling of `idempotencyKey`. */
   orderIntentKey?: string;
-  meta?: { idempotencyKey?: string };
   /** An older spelling of `customerPhone`. */
   phone?: string;
   /** An older spelling of `scheduledFor`. */

@@ -1,5 +1,6 @@
-import { type Cents, toCents } from "../../../base/money";
-import { moneyOf } from "../../orders/rules/money/money";
+import { type Cents, readNumber, toCents } from "../../../base/money";
+import { serviceFeeCentsOf } from "../../orders/rules/money/fees";
+import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
 import type { AppliedServiceFee, OrderDoc, Tender } from "../../orders/rules/order-document";
 import { resolveServiceFeesListForOrder, type ServiceFee } from "./service-fees";
 
@@ -17,9 +18,23 @@ export interface Due {
 
 /** Until somebody has chosen how to pay, no fee is owed but those on the order. */
 export function dueOf(order: OrderDoc, tender: Tender | undefined, configured: ServiceFee[]): Due {
-  const { due, addonsDue, total, paid } = moneyOf(order);
-  const isOwing = due > addonsDue;
-  const fees = tender && isOwing ? resolveServiceFeesListForOrder(order, tender, configured) : [];
-  const added = fees.reduce((sum, { amount }) => sum + toCents(amount), 0);
+  return dueOfAll([order], tender, configured);
+}
+
+/** The same for an order with its tickets, which are paid together: the guest pays a fee once. */
+export function dueOfAll(
+  tickets: readonly OrderDoc[],
+  tender: Tender | undefined,
+  configured: ServiceFee[],
+): Due {
+  const { due, addonsDue, total, paid } = moneyOfAll(tickets);
+  const owing = tickets.filter((ticket) => moneyOf(ticket).due > moneyOf(ticket).addonsDue);
+  const isCharged = tickets.some((ticket) => serviceFeeCentsOf(ticket) > 0);
+  const sum = (field: "subtotal" | "tax") =>
+    owing.reduce((all, ticket) => all + (readNumber(ticket[field]) ?? 0), 0);
+  const bill = { ...owing[0], subtotal: sum("subtotal"), tax: sum("tax") };
+  const isOwing = owing.length > 0 && !isCharged;
+  const fees = tender && isOwing ? resolveServiceFeesListForOrder(bill, tender, configured) : [];
+  const added = fees.reduce((all, { amount }) => all + toCents(amount), 0);
   return { due: due + added, addonsDue, total: total + added, paid, fees };
 }

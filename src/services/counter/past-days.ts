@@ -1,21 +1,24 @@
-import { currentTime } from "../../../base/clock";
-import { endOfDay, SECOND, startOfDay } from "../../../base/time";
-import { loadOrdersAgain, showPastOrders } from "../../../services/counter/orders";
-import { followPastDays, MOST_PAST_ORDERS } from "../../../services/orders/past-days";
-import { showToast } from "../../../ui/overlays/toast";
-import { windowOf } from "./days";
-import { getView, viewChanged } from "./view";
+import { currentTime } from "../../base/clock";
+import { endOfDay, SECOND, startOfDay } from "../../base/time";
+import { showToast } from "../../ui/overlays/toast";
+import { followPastDays, MOST_PAST_ORDERS } from "../orders/past-days";
+import type { DayWindow } from "../orders/rules/order-list";
+import { loadOrdersAgain, showPastOrders } from "./orders";
 
 /** After that somebody who looks for an order is told that the cloud is silent. It is still listened to. */
 const ANSWER_LIMIT = 10 * SECOND;
 
-/** Brings the orders of other days to the board, as alive as those of today, for as long as it shows these days. */
-export function startPastDays(): void {
+/**
+ * Brings the orders of other days among today's, as alive as those, for as long as the page shows these days. It calls the
+ * function given back whenever somebody has chosen others.
+ */
+export function startPastDays(getDays: (now: number) => DayWindow): () => void {
   let shown = "";
   let end = () => {};
+  let isWrapped = false;
   const follow = () => {
     const now = currentTime();
-    const days = windowOf(getView().days, now);
+    const days = getDays(now);
     const isToday = days.start >= startOfDay(now) && days.end <= endOfDay(now);
     const wanted = isToday ? "" : JSON.stringify(days);
     if (wanted === shown) return;
@@ -26,6 +29,8 @@ export function startPastDays(): void {
       showPastOrders(undefined);
       return;
     }
+    if (!isWrapped) loadOrdersAgain.wrap(again);
+    isWrapped = true;
     showPastOrders({ state: "loading", orders: [] });
     let isCutTold = false;
     /** What the device has kept of these days; nothing until something is shown. */
@@ -57,12 +62,13 @@ export function startPastDays(): void {
       endFollowing();
     };
   };
-  viewChanged.listen(follow);
-  loadOrdersAgain.wrap((inner) => {
+  // once the counter has filled it: a page can start this before
+  const again = (inner: () => void) => {
     if (shown === "") inner();
     else {
       shown = "";
       follow();
     }
-  });
+  };
+  return follow;
 }

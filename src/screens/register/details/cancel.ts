@@ -1,0 +1,94 @@
+import { html, nothing } from "lit-html";
+import { readNumber } from "../../../base/money";
+import { messageOf } from "../../../base/text";
+import { CANCEL_REASONS, createCancelAfterKitchenTicket } from "../../../services/orders/edits/tickets";
+import { readLine } from "../../../services/orders/rules/items/line";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
+import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { button } from "../../../ui/controls/button";
+import { form, numberField, selectField, textField } from "../../../ui/controls/field";
+import { openModal } from "../../../ui/overlays/modal";
+import { showRegisterNotice, showRegisterPaidOrderMessage } from "../notices";
+
+/** Takes something off a ticket, by the rules that its state allows. */
+export function handleOrderItemCancel(ticket: TodayOrderRow, index: number): void {
+  const item = ticket.items?.[index];
+  if (!item) return;
+  if (moneyOf(ticket).isLocked) showRegisterPaidOrderMessage("itemDelete");
+  else if (!ticket.sentToKitchen)
+    alert("This item was not sent to the kitchen. Use Edit Order to remove it.");
+  else if (isLikelyLocalRow(ticket))
+    alert("This order is on its way to the cloud. Try again in a moment, or use Edit Order.");
+  else openCancelAfterKitchenDialog(item, ticket);
+}
+
+/** The kitchen hears of it by a ticket of its own, and the guest does not pay for it. */
+function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow): void {
+  const { name, quantity } = readLine(item);
+  let count = "1";
+  let reason: string = CANCEL_REASONS[0];
+  let other = "";
+  let isBusy = false;
+  const confirm = async () => {
+    if (isBusy) return;
+    isBusy = true;
+    modal.redraw();
+    // whole units: nobody cooks half of a soup
+    const units = Math.min(quantity, Math.max(1, Math.floor(readNumber(count) ?? 1)));
+    const why = reason === "other" ? other.trim() || "other" : reason;
+    try {
+      await createCancelAfterKitchenTicket(order, item, units, why);
+      showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
+    } catch (error) {
+      alert(`Failed to create cancel ticket: ${messageOf(error)}`);
+    }
+    modal.close();
+  };
+  const set = (change: () => void) => {
+    change();
+    modal.redraw();
+  };
+  const modal = openModal({
+    title: "Cancel Item (After Kitchen)",
+    message: `${name} (Qty: ${quantity})`,
+    onDismiss: () => !isBusy && modal.close(),
+    content: () =>
+      form(
+        () => void confirm(),
+        html`${numberField({
+          ...{ label: "Quantity to cancel:", name: "cancelQty", value: count },
+          onInput: (value) =>
+            set(() => {
+              count = value;
+            }),
+        })}
+        ${selectField({
+          ...{ label: "Reason:", name: "cancelReason", value: reason },
+          options: CANCEL_REASONS.map((value) => ({ value, label: value.replaceAll("_", " ") })),
+          onInput: (value) =>
+            set(() => {
+              reason = value;
+              other = "";
+            }),
+        })}
+        ${
+          reason === "other"
+            ? textField({
+                ...{ label: "Reason (if other)", name: "cancelOther", value: other },
+                placeholder: "Reason (if other)",
+                onInput: (value) =>
+                  set(() => {
+                    other = value;
+                  }),
+              })
+            : nothing
+        }
+        <div class="ui-modal-actions">
+          ${button({ label: "Cancel", onTap: () => !isBusy && modal.close() })}
+          ${button({ label: "Confirm Cancel", look: "dangerous", busy: isBusy })}
+        </div>`,
+      ),
+  });
+}

@@ -1,0 +1,109 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { Cents } from "../../../base/money";
+import { wordOf } from "../../../base/text";
+import { readLines } from "../../../services/orders/rules/items/line";
+import { lessRefunds, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { getOrderDateMs } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { renderCartItemsList } from "../../../services/orders/views/item-lines";
+import { button } from "../../../ui/controls/button";
+import { openPaymentModal } from "../payment/form";
+import { type Group, getShown } from "../state";
+import {
+  formatCurrency,
+  formatDateTime,
+  getOrderTypeDisplay,
+  getPaymentStatusDisplay,
+  longNumberOf,
+} from "../texts";
+import { reprintReceipt } from "./reprint";
+import { sendToKitchen, waitsForKitchen } from "./send";
+import { ticketsView } from "./tickets";
+import "./details.css";
+
+/** The order that is selected in the list: what it has, what it owes, and what can be done with it. */
+export function detailsView(): TemplateResult {
+  const shown = getShown();
+  if (!shown) {
+    return html`<div id="orderDetails" class="register-none empty">Select an order to view its details</div>`;
+  }
+  const { group, ticket } = shown;
+  const { total, paid, due } = lessRefunds(moneyOfAll(group.tickets));
+  const sum = (id: string, label: string, cents: Cents) =>
+    html`<dt>${label}</dt><dd id=${id} class="ui-number">${formatCurrency(cents)}</dd>`;
+  return html`<div id="orderDetails">
+      ${head(group, ticket)}
+      <div class="register-tickets"><div>${ticketsView(group, ticket)} ${unpaidAdditions(ticket)}</div></div>
+    </div>
+    <footer>
+      <dl>${sum("totalOrder", "Total Order", total)} ${sum("totalPaid", "Total Paid", paid)}</dl>
+      <dl class="due">${sum("totalDue", "Due", due)} ${sum("dueTax", "Due Tax", dueTaxOf(group))}</dl>
+      <div class="register-actions">
+        ${button({ id: "reprintReceiptBtn", label: "Reprint Receipt", sign: "receipt", onTap: () => void reprintReceipt(ticket) })}
+        ${waitsForKitchen(ticket) ? button({ id: "sendToKitchenOrderBtn", label: "Send to Kitchen", sign: "plate", onTap: () => void sendToKitchen(ticket) }) : nothing}
+        ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "main", onTap: () => openPaymentModal(ticket) }) : nothing}
+      </div>
+    </footer>`;
+}
+
+/** The tax in what is due: each ticket's own. */
+function dueTaxOf({ tickets }: Group): Cents {
+  const taxes = tickets.map(moneyOf).map(({ tax, due, total }) => (total > 0 ? (tax * due) / total : 0));
+  return Math.round(taxes.reduce((sum, tax) => sum + tax, 0));
+}
+
+function head(group: Group, ticket: TodayOrderRow): TemplateResult {
+  const { total, paid, due } = lessRefunds(moneyOfAll(group.tickets));
+  const { customerName, customerPhone, deliveryAddress, pickupTime } = ticket;
+  const guest = [
+    customerName && html`<b>${customerName}</b>`,
+    customerPhone,
+    deliveryAddress && `📍 ${deliveryAddress}`,
+    pickupTime && `⏰ ${formatPickup(pickupTime)}`,
+  ].filter(Boolean);
+  const isAddon = ticket !== group.representative && (ticket.isAddon || ticket.type === "addon");
+  const state = moneyOf(ticket).due > 0 ? "unpaid" : "settled";
+  return html`<header>
+    <h2>Order #${numberView(ticket)}</h2>
+    <p class="register-kind">
+      ${isAddon ? html`<span>Add-on: #${longNumberOf(group.representative)}</span>` : nothing}
+      <span>${getOrderTypeDisplay(ticket)}</span><b class=${state}>${getPaymentStatusDisplay(ticket)}</b>
+    </p>
+    <p class="register-when">${formatDateTime(getOrderDateMs(ticket))}</p>
+    <p class="register-money ui-number">
+      <b>Total:</b> ${formatCurrency(total)} | <b>Paid:</b> ${formatCurrency(paid)} | <b>Due:</b> ${formatCurrency(due)}
+    </p>
+    ${guest.length > 0 ? html`<p class="register-guest">${guest.map((part, at) => html`${at > 0 ? " • " : ""}${part}`)}</p>` : nothing}
+  </header>`;
+}
+
+/** What people say of it is large: the end of the long number, or another that was called out. */
+function numberView(ticket: TodayOrderRow): TemplateResult {
+  const long = longNumberOf(ticket);
+  const said = getDisplayNumber(ticket);
+  const [, day = "", end = ""] = /^(\d{8}-)?0*(.+)$/.exec(long) ?? [];
+  return end === said || long === said
+    ? html`${day}<b>${long.slice(day.length)}</b>`
+    : html`${long} <b>${said}</b>`;
+}
+
+/** Entered as the day and the time on the clock here. */
+function formatPickup(text: string): string {
+  const time = new Date(text);
+  return Number.isNaN(time.getTime())
+    ? text
+    : time.toLocaleString([], { dateStyle: "medium", timeStyle: "short" });
+}
+
+/** As older orders keep what came later: inside the order, and paid apart. */
+function unpaidAdditions(ticket: TodayOrderRow): unknown {
+  const { addonsDue } = moneyOf(ticket);
+  if (addonsDue === 0) return nothing;
+  const open = (ticket.addons ?? []).filter(({ paymentStatus }) => wordOf(paymentStatus) !== "paid");
+  return html`<section class="register-ticket">
+    <header><h3>Additional Items (Unpaid)</h3></header>
+    ${open.map(({ items }) => renderCartItemsList(readLines(items)))}
+    <p class="register-addons-due ui-number">Due: ${formatCurrency(addonsDue)}</p>
+  </section>`;
+}

@@ -1,0 +1,30 @@
+import { messageOf, textOf } from "../../../base/text";
+import { PaidOrderError } from "../../../services/orders/edits/paid-order";
+import { sendOrderToKitchen } from "../../../services/orders/edits/whole-order";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { showRegisterPaidOrderMessage } from "../notices";
+import { longNumberOf } from "../texts";
+
+/** Taken at a kiosk, and nobody has paid for it: the kitchen gets it when somebody here says so. */
+export function waitsForKitchen(order: OrderRow): boolean {
+  const isFromKiosk = ["public-kiosk", "zel-kiosk"].includes(textOf(order.source));
+  return isFromKiosk && !order.sentToKitchen && moneyOf(order).due > 0;
+}
+
+let isSending = false;
+
+export async function sendToKitchen(order: OrderRow): Promise<void> {
+  if (isSending) return;
+  isSending = true;
+  try {
+    const isSent = await sendOrderToKitchen(textOf(order.id));
+    const number = longNumberOf(order);
+    alert(isSent ? `Order #${number} has been sent to kitchen!` : "Order has already been sent to kitchen.");
+  } catch (error) {
+    if (error instanceof PaidOrderError) showRegisterPaidOrderMessage("kitchen");
+    else alert(`Failed to send order to kitchen: ${messageOf(error)}`);
+  } finally {
+    isSending = false;
+  }
+}

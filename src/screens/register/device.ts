@@ -1,0 +1,20 @@
+import { messageOf, textOf } from "../../base/text";
+import { getStoredDeviceId } from "../../services/devices/binding";
+import { getBranchDevicesForPicker } from "../../services/devices/registry";
+import { createDeviceForSetup } from "../../services/devices/setup";
+
+/**
+ * Makes this computer a device of the restaurant, so that it can have a printer and take cards. Nobody waits for it: orders
+ * and cash need none, and without a connection the next start makes up for it.
+ */
+export async function registerDevice(branchCode: string): Promise<void> {
+  if (getStoredDeviceId() !== "") return;
+  try {
+    const names = new Set((await getBranchDevicesForPicker()).map(({ name }) => textOf(name)));
+    let name = "Register";
+    for (let count = 2; names.has(name); count++) name = `Register ${count}`;
+    await createDeviceForSetup({ type: "register", name, branchCode });
+  } catch (error) {
+    console.warn("[REGISTER] This computer is no device of the restaurant yet:", messageOf(error));
+  }
+}

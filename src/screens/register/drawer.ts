@@ -1,0 +1,22 @@
+import { psRequirePin } from "../../services/permissions/shell-gate";
+import { openCashDrawerByContext } from "../../services/printing/drawer";
+import { showRegisterNotice } from "./notices";
+
+let isOpening = false;
+
+/** For change, or to count the cash: only for those who may, and one pulse a tap. */
+export async function openDrawer(): Promise<void> {
+  if (isOpening) return;
+  isOpening = true;
+  try {
+    const note = { reason: "Open Cash Drawer", action: "drawer_open" };
+    if (!(await psRequirePin("cashDrawer", note))) return;
+    const result = await openCashDrawerByContext();
+    if (!result.success) showRegisterNotice(result.help, { type: "error", ttlMs: 7_500 });
+  } catch (error) {
+    console.error("[DRAWER]", error);
+    alert("Failed to open cash drawer.");
+  } finally {
+    isOpening = false;
+  }
+}

@@ -1,0 +1,120 @@
+import { html, type TemplateResult } from "lit-html";
+import { type Cents, moneyText } from "../../../base/money";
+import { messageOf } from "../../../base/text";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { namesOf } from "../../../services/payments/card/names";
+import { acceptOpenCharges, clearTheWay, findRun, isFreeFor } from "../../../services/payments/card/run";
+import { takeTogether } from "../../../services/payments/take-payment";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { openCashDrawerByContext } from "../../../services/printing/drawer";
+import { button } from "../../../ui/controls/button";
+import { amountEntry } from "../../../ui/controls/keypad";
+import { askConfirm } from "../../../ui/overlays/dialog";
+import { showRegisterNotice } from "../notices";
+import { formatCurrency } from "../texts";
+import { feeLines, type PaymentForm } from "./form";
+import { showPaid } from "./success";
+
+/** Total, received, change: the hand is in the drawer by then, so the change is the largest. */
+export function cashForm(form: PaymentForm): () => TemplateResult {
+  /** Cents as digits; nothing while it is simply what is due. */
+  let typed: string | undefined;
+  let isBusy = false;
+  const received = (due: Cents) => (typed === undefined ? due : Number(typed));
+  const set = (digits: string | undefined) => {
+    typed = digits;
+    form.redraw();
+  };
+
+  const confirm = async () => {
+    if (isBusy) return;
+    isBusy = true;
+    form.redraw();
+    try {
+      await take();
+    } catch (error) {
+      alert(`Failed to process payment: ${messageOf(error)}`);
+    }
+    isBusy = false;
+    form.redraw();
+  };
+  const isEnough = () => {
+    const { due } = form.getDue();
+    const amount = received(due);
+    if (amount >= due) return due > 0;
+    const text = `Amount received (${formatCurrency(amount)}) is less than total (${formatCurrency(due)}).`;
+    showRegisterNotice(text, { type: "warn", ttlMs: 4_200 });
+    return false;
+  };
+  const take = async () => {
+    if (!isEnough()) return;
+    const note = { reason: "Open Cash Drawer (Cash Payment)", action: "drawer_open" };
+    if (!(await psRequirePin("cashDrawer", note)) || !(await mayTakeCash(form.getTickets()))) return;
+    // meanwhile another counter may have added something, or taken the money
+    if (!isEnough()) return;
+    const tickets = form.getTickets();
+    const { due, fees } = form.getDue();
+    const receivedCents = received(due);
+    const amounts = { appliedCents: due, receivedCents, serviceFees: fees };
+    takeTogether(tickets, { tender: "cash", ...amounts });
+    form.close();
+    showPaid(
+      "Cash Payment Confirmed",
+      { total: due, received: receivedCents },
+      form.isNew ? tickets[0] : undefined,
+    );
+    // only now: what could not be stored was not taken
+    const drawer = await openCashDrawerByContext();
+    if (!drawer.success) showRegisterNotice(drawer.help, { type: "error", ttlMs: 7_500 });
+  };
+
+  return () => {
+    const due = form.getDue();
+    const amount = received(due.due);
+    const whole = Math.ceil(due.due / 100) * 100;
+    const quick = (label: string, cents: Cents, digits: string | undefined) => {
+      const looks = ["payment-quick", cents < due.due && "under", digits === typed && "chosen"];
+      return html`<button type="button" class=${looks.filter(Boolean).join(" ")} @click=${() => set(digits)}>${label}</button>`;
+    };
+    const back = Math.max(0, amount - due.due);
+    return html`<div class="payment-cash">
+      <p class="payment-total">Total: <b class="ui-number">${formatCurrency(due.due)}</b></p>
+      <p id="changeDisplay" class="payment-change" role="status">Change due: <b class="ui-number">${formatCurrency(back)}</b></p>
+      ${feeLines(due)}
+      <div class="payment-quicks">
+        ${quick("Exact", due.due, undefined)}
+        ${[whole, 500, 1_000, 2_000].map((cents) => quick(moneyText(cents), cents, String(cents)))}
+      </div>
+      ${amountEntry({
+        ...{ id: "amountReceivedInput", label: "Amount received:", digits: String(amount) },
+        isReplaced: typed === undefined,
+        onDigits: set,
+        onEnter: () => void confirm(),
+      })}
+      <div class="ui-modal-actions">
+        ${button({ label: "Cancel", onTap: form.close })}
+        ${button({ id: "confirmCashPaymentBtn", label: "Confirm Cash Payment", look: "main", busy: isBusy, onTap: () => void confirm() })}
+      </div>
+    </div>`;
+  };
+}
+
+/** A card of the same order may be at a reader. What became of it, a person has to say when nobody else can. */
+async function mayTakeCash(tickets: readonly TodayOrderRow[]): Promise<boolean> {
+  const tap = { tender: "cash" as const, names: tickets.flatMap(namesOf) };
+  if (isFreeFor(tap)) return true;
+  const answer = await clearTheWay(tap);
+  if (answer === "take") return true;
+  if (answer === "charged") showRegisterNotice("The card has paid this order.", { ttlMs: 6_500 });
+  if (answer === "refuse") showRegisterNotice("This order is being paid by card.", { ttlMs: 6_500 });
+  if (answer === "charged" || answer === "refuse") return false;
+  const cents = findRun(tap.names)?.attempt.amountCents ?? 0;
+  const isTaken = await askConfirm({
+    title: "Payment status unknown",
+    message: `The card may still be charged ${moneyText(cents)}. Take cash as well?`,
+    confirmLabel: "Take cash",
+    cancelLabel: "Wait",
+  });
+  if (isTaken) acceptOpenCharges(tap);
+  return isTaken;
+}

@@ -1,0 +1,131 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { moneyText } from "../../../base/money";
+import { messageOf, textOf } from "../../../base/text";
+import { ordersChanged } from "../../../services/counter/orders";
+import { payLater } from "../../../services/orders/edits/whole-order";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { Tender } from "../../../services/orders/rules/order-document";
+import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { getServiceFees } from "../../../services/payments/fee-settings";
+import { openPaymentWindow } from "../../../services/payments/payment-window";
+import { type Due, dueOfAll } from "../../../services/payments/rules/due";
+import { button } from "../../../ui/controls/button";
+import { openModal } from "../../../ui/overlays/modal";
+import { ticketsOf } from "../state";
+import { formatCurrency, longNumberOf } from "../texts";
+import { takeSimulatedCard } from "./card";
+import { cashForm } from "./cash";
+import "./payment.css";
+
+/** What a form needs of the dialog around it. */
+export interface PaymentForm {
+  /** As they stand at this moment. */
+  getTickets: () => readonly TodayOrderRow[];
+  getDue: () => Due;
+  /** Its receipt prints by itself once it is paid. */
+  isNew: boolean;
+  redraw: () => void;
+  close: () => void;
+}
+
+/** Takes what an order and its tickets owe: now, or when the food is ready. */
+export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): void {
+  let tender: Tender | undefined;
+  // a price that the guest was told holds while he reaches for his wallet
+  const fees = getServiceFees();
+  const end = ordersChanged.listen(() => modal.redraw());
+  const close = () => {
+    end();
+    modal.close();
+  };
+  const getTickets = () => ticketsOf(order);
+  const form: PaymentForm = {
+    getTickets,
+    getDue: () => dueOfAll(getTickets(), tender, fees),
+    isNew,
+    redraw: () => modal.redraw(),
+    close,
+  };
+  const choose = (way: Tender) => () => {
+    tender = way;
+    modal.redraw();
+  };
+  const cash = cashForm(form);
+  const isAddon = order.isAddon || order.type === "addon";
+
+  const ways =
+    () => html`<p class="payment-total">Total: <b class="ui-number">${formatCurrency(form.getDue().due)}</b></p>
+    <div class="payment-ways">
+      ${button({ id: "selectCashBtn", label: "💵 Cash", look: "main", large: true, onTap: choose("cash") })}
+      ${button({ id: "selectCardBtn", label: "💳 Card (TEST)", large: true, onTap: choose("card") })}
+      ${button({ id: "selectPayLaterBtn", label: "⏰ Unpaid", large: true, onTap: () => void confirmPayLater(order, form) })}
+    </div>
+    ${button({
+      ...{
+        id: "openPaymentPageBtn",
+        label: "Open full-screen payment",
+        title: "Open the full-screen payment UI",
+      },
+      onTap: () => openPaymentWindow(owingOf(getTickets(), order)),
+    })}`;
+  const card =
+    () => html`<p class="payment-total">Total: <b class="ui-number">${formatCurrency(form.getDue().due)}</b></p>
+    ${feeLines(form.getDue())}
+    <p>Test mode: Simulate card payment approval</p>
+    <div class="ui-modal-actions">
+      ${button({ label: "Cancel", onTap: close })}
+      ${button({ id: "simulateCardApprovedBtn", label: "Simulate Card Approved", look: "main", onTap: () => void takeSimulatedCard(form) })}
+    </div>`;
+
+  const modal = openModal({
+    name: "payment",
+    titleId: "paymentModalTitle",
+    title: `Take Payment for ${isAddon ? "Add-On - " : ""}Order #${longNumberOf(order)}`,
+    subtitle: [`#${getDisplayNumber(order)}`, order.customerName].filter(Boolean).join(" • "),
+    size: "large",
+    onDismiss: close,
+    content: () =>
+      html`<div id="paymentModalContent">
+        ${form.getDue().due > 0 ? (tender === "cash" ? cash() : tender === "card" ? card() : ways()) : settled(close)}
+      </div>`,
+  });
+}
+
+/** Another counter was faster. */
+function settled(close: () => void): TemplateResult {
+  return html`<p class="payment-total">Nothing is due for this order any more.</p>
+    <div class="ui-modal-actions">${button({ label: "Close", look: "main", onTap: close })}</div>`;
+}
+
+/** What this way of paying adds, above what is due. */
+export function feeLines({ fees }: Due): unknown {
+  if (fees.length === 0) return nothing;
+  return html`<p class="payment-fees">
+    ${fees.map(({ name, amount }) => html`<span>${name}: <b class="ui-number">${moneyText(Math.round(amount * 100))}</b></span>`)}
+  </p>`;
+}
+
+/** The payment screen takes one ticket at a time. */
+function owingOf(tickets: readonly TodayOrderRow[], shown: TodayOrderRow): TodayOrderRow {
+  const own = tickets.find(({ screenKey }) => screenKey === shown.screenKey) ?? shown;
+  return moneyOf(own).due > 0 ? own : (tickets.find((ticket) => moneyOf(ticket).due > 0) ?? own);
+}
+
+/** An order that the cloud does not have yet goes there as one that is paid later. */
+async function confirmPayLater(
+  order: TodayOrderRow,
+  { getTickets, isNew, close }: PaymentForm,
+): Promise<void> {
+  const now = getTickets().find(({ screenKey }) => screenKey === order.screenKey) ?? order;
+  close();
+  try {
+    const isLater = isLikelyLocalRow(now) || (await payLater(textOf(now.id)));
+    if (!isLater) alert("This order has a payment already. What is still due can be paid later.");
+    else if (isNew) alert("Order created and marked as Unpaid.");
+    else alert('Order marked as "Unpaid". Customer will pay when food is ready.');
+  } catch (error) {
+    alert(`Failed to update order: ${messageOf(error)}`);
+  }
+}

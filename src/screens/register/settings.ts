@@ -1,0 +1,73 @@
+import { html, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { openPage } from "../../services/frames/open-page";
+import { getRestaurantContext } from "../../services/identity/context";
+import { shouldPanelPrintViaKitchen } from "../../services/kitchen-print/jobs/via-kitchen";
+import { createTaxRateForm } from "../../services/orders/views/tax-rate";
+import { getDisplayMode, setDisplayMode } from "../../services/platform/device-mode";
+import { onPrinterSettings } from "../../services/printing/settings-store";
+import { createReceiptPrinter } from "../../services/printing/views/receipt-printer";
+import { button } from "../../ui/controls/button";
+import { selectField } from "../../ui/controls/field";
+import { openModal } from "../../ui/overlays/modal";
+import "./settings.css";
+
+/** The register's own printer, and what is set for the whole branch. */
+export function openRegisterSettingsModal(): void {
+  const { branch } = getRestaurantContext();
+  const redraw = () => modal.redraw();
+  const printer = createReceiptPrinter({ redraw, isPrintedInKitchen: shouldPanelPrintViaKitchen });
+  const endNews = onPrinterSettings(() => {
+    printer.refresh();
+    redraw();
+  });
+  const close = () => {
+    endNews();
+    tax.end();
+    modal.close();
+  };
+  const tax = createTaxRateForm(redraw);
+  const modal = openModal({
+    ...{ name: "registerSettings", title: "Register Settings", size: "large", onDismiss: close },
+    content: () => html`<div class="register-settings">
+      <section>
+        <h2>Restaurant</h2>
+        ${selectField({
+          ...{ name: "kioskBranchSelect", label: "Branch", value: branch, disabled: true },
+          options: [{ value: branch, label: `${branch} (from the restaurant account)` }],
+          onInput: () => {},
+        })}
+        ${button({ id: "manageUsersBtn", label: "Manage users", sign: "person", onTap: () => openPage("security.html") })}
+      </section>
+      <section><h2>Display mode</h2>${displayModes()}</section>
+      <section id="printerConfigGroup">${printer.view()}</section>
+      <section><h2>Tax</h2>${tax.view()}</section>
+    </div>`,
+  });
+  printer.load();
+}
+
+const MODES = [
+  { value: "register", label: "Register" },
+  { value: "kiosk", label: "Kiosk", leadsTo: "index.html" },
+  { value: "kitchen", label: "Kitchen", isMissing: true },
+  { value: "customer", label: "Customer", isMissing: true },
+];
+
+/** What this device shows. It is kept at once, and the screen changes. */
+function displayModes(): TemplateResult {
+  const chosen = getDisplayMode();
+  const current = MODES.some(({ value }) => value === chosen) ? chosen : "register";
+  return html`<div class="register-modes">
+    ${MODES.map(({ value, label, leadsTo, isMissing = false }) => {
+      const choose = () => {
+        setDisplayMode(value);
+        if (leadsTo) location.href = leadsTo;
+      };
+      return html`<label class="ui-check">
+        <input type="radio" class="ui-dot" name="displayMode" value=${value} ?disabled=${isMissing} .checked=${live(value === current)} @change=${choose} />
+        <span>${label}${isMissing ? " (not installed here)" : ""}</span>
+      </label>`;
+    })}
+  </div>`;
+}

@@ -1,0 +1,101 @@
+import { currentTime } from "../../base/clock";
+import { createSignal } from "../../base/signal";
+import { endOfDay, startOfDay } from "../../base/time";
+import { findOrder, listOrders, ordersChanged } from "../../services/counter/orders";
+import {
+  type DayWindow,
+  groupOrders,
+  isListed,
+  isOfDays,
+  type ListFilters,
+  type OrderGroup,
+} from "../../services/orders/rules/order-list";
+import type { TodayOrderRow } from "../../services/orders/today";
+import { createDrawing } from "../../ui/drawing";
+
+/** What the register lists, and which order it shows beside the list. */
+
+export type Group = OrderGroup<TodayOrderRow>;
+
+export const DAYS = { today: "Today", yesterday: "Yesterday", week: "Last 7 days" };
+
+export interface Filters extends ListFilters {
+  days: keyof typeof DAYS;
+}
+
+export const { onDraw, redraw } = createDrawing();
+export const daysChanged = createSignal();
+
+let filters: Filters = { days: "today", payment: "all", pendingCashOnly: false };
+/** With all of an order's tickets, whatever the list leaves out. */
+let groups: readonly Group[] = [];
+let listed: readonly Group[] = [];
+/** Of the ticket beside the list. */
+let shownKey = "";
+
+export const getFilters = (): Filters => filters;
+
+export function setFilters(patch: Partial<Filters>): void {
+  const isOtherDay = patch.days !== undefined && patch.days !== filters.days;
+  filters = { ...filters, ...patch };
+  if (isOtherDay) daysChanged.emit();
+  update();
+}
+
+export function daysOf({ days }: Filters, now: number): DayWindow {
+  const daysAgo = (count: number) => new Date(startOfDay(now)).setDate(new Date(now).getDate() - count);
+  if (days === "yesterday") return { start: daysAgo(1), end: endOfDay(daysAgo(1)) };
+  return { start: days === "week" ? daysAgo(6) : startOfDay(now), end: endOfDay(now) };
+}
+
+export const listGroups = (): readonly Group[] => listed;
+
+/** From the first orders on. */
+export function followOrders(): void {
+  ordersChanged.listen(update);
+  update();
+}
+
+function update(): void {
+  const now = currentTime();
+  const days = daysOf(filters, now);
+  const orders = listOrders().filter((order) => isOfDays(order, days, now) && isListed(order));
+  groups = groupOrders(orders);
+  listed = groupOrders(orders.filter((order) => isListed(order, filters)));
+  const isThere = groups.some(({ tickets }) => tickets.some(({ screenKey }) => screenKey === shownKey));
+  if (!isThere) shownKey = listed[0] ? firstTicketOf(listed[0]).screenKey : "";
+  redraw();
+}
+
+/** What was added last is what the guest is asked for next. */
+function firstTicketOf({ tickets, representative }: Group): TodayOrderRow {
+  const [newest] = tickets
+    .filter(({ isAddon }) => isAddon)
+    .sort((one, other) => Number(other.createdAt ?? 0) - Number(one.createdAt ?? 0));
+  return newest ?? representative;
+}
+
+export function selectOrderGroup(group: Group): void {
+  selectTicket(firstTicketOf(group));
+}
+
+export function selectTicket({ screenKey }: TodayOrderRow): void {
+  shownKey = screenKey;
+  redraw();
+}
+
+export const isShown = ({ tickets }: Group) => tickets.some(({ screenKey }) => screenKey === shownKey);
+
+/** The order beside the list, and which of its tickets is meant. */
+export function getShown(): { group: Group; ticket: TodayOrderRow } | undefined {
+  const group = groups.find(isShown);
+  const ticket = group?.tickets.find(({ screenKey }) => screenKey === shownKey);
+  return group && ticket && { group, ticket };
+}
+
+/** An order with its tickets as they stand now, also when its id has changed. */
+export function ticketsOf(order: TodayOrderRow): readonly TodayOrderRow[] {
+  const now = findOrder({ orderId: order.id }) ?? order;
+  const group = groups.find(({ tickets }) => tickets.some(({ screenKey }) => screenKey === now.screenKey));
+  return group?.tickets ?? [now];
+}

@@ -1,0 +1,56 @@
+import type { Cents } from "../../base/money";
+import { firstText, textOf } from "../../base/text";
+import { readTime } from "../../base/time";
+import { type MoneyState, moneyOf, overText } from "../../services/orders/rules/money/money";
+import { getDisplayNumber } from "../../services/orders/rules/numbers";
+import type { OrderRow } from "../../services/orders/rules/order-row";
+
+/** How the register says things of an order. */
+
+/** "$12.50", "$-3.00" */
+export const formatCurrency = (cents: Cents): string => `$${(cents / 100).toFixed(2)}`;
+
+/** "20260118-045", until the cloud has given one what staff call out. */
+export const longNumberOf = (order: OrderRow): string => textOf(order.orderNumber) || getDisplayNumber(order);
+
+const TYPES: Record<string, string> = {
+  kiosk: "Kiosk",
+  pickup: "Pick-up",
+  delivery: "Delivery",
+  online: "Online",
+};
+
+export function getOrderTypeDisplay(order: OrderRow): string {
+  if (order.isRefundDisplayOnly) return "Refund";
+  return TYPES[firstText(order.orderType, order.type)] ?? "Walk-in";
+}
+
+const WAYS: Record<string, string> = { cash: "Cash", card: "Card" };
+
+const STATES: Record<MoneyState, string> = {
+  unpaid: "Unpaid",
+  "partly-paid": "Partially Unpaid",
+  paid: "Paid",
+  overpaid: "Overpaid",
+  free: "Nothing due",
+  cancelled: "Cancelled",
+  "cancelled-paid": "Cancelled",
+  replaced: "Split or merged",
+  "no-bill": "No bill",
+};
+
+export function getPaymentStatusDisplay(order: OrderRow): string {
+  const money = moneyOf(order);
+  if (money.state === "paid") return `${WAYS[textOf(order.paymentType)] ?? "Paid"} - Paid`;
+  return overText(money) || STATES[money.state];
+}
+
+export function formatTime(time: unknown): string {
+  const at = readTime(time);
+  return at ? new Date(at).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" }) : "—";
+}
+
+export function formatDateTime(time: unknown): string {
+  const at = readTime(time);
+  return at ? new Date(at).toLocaleString([], { dateStyle: "medium", timeStyle: "short" }) : "—";
+}

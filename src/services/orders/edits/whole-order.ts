@@ -1,0 +1,44 @@
+import { serverTimestamp } from "firebase/firestore";
+import { changeTogether } from "../../cloud/branch";
+import { moneyOf } from "../rules/money/money";
+import type { OrderDoc } from "../rules/order-document";
+import { stateOf } from "../rules/state";
+import { PaidOrderError } from "./paid-order";
+import { getOrderRef } from "./writer";
+
+/** What the register says of an order as a whole. The order as it stands in the cloud by then decides. */
+
+/** The guest pays when the food is ready. Answers false when money was taken for it, which stays as it is. */
+export function payLater(orderId: string): Promise<boolean> {
+  return change(orderId, (order) => {
+    if (moneyOf(order).isLocked) return undefined;
+    return { paymentStatus: "pending", paymentType: "pay_later" };
+  });
+}
+
+/** For an order that waits at a kiosk to be paid. Answers false when the kitchen has it already. */
+export function sendOrderToKitchen(orderId: string): Promise<boolean> {
+  return change(orderId, (order) => {
+    if (moneyOf(order).state === "paid") throw new PaidOrderError("kitchen");
+    if (stateOf(order) !== "open") throw new Error("The order was cancelled, split or merged meanwhile.");
+    if (order.sentToKitchen) return undefined;
+    return {
+      ...{ sentToKitchen: true, sentToKitchenAt: new Date().toISOString(), isVisibleToKitchen: true },
+      ...{ orderStatus: "NEW", status: "new" },
+    };
+  });
+}
+
+function change(
+  orderId: string,
+  fieldsOf: (order: OrderDoc) => Partial<OrderDoc> | undefined,
+): Promise<boolean> {
+  return changeTogether(async (transaction) => {
+    const reference = getOrderRef(orderId);
+    const order = (await transaction.get(reference)).data() as OrderDoc | undefined;
+    if (!order) throw new Error("The cloud has no such order.");
+    const fields = fieldsOf(order);
+    if (fields) transaction.update(reference, { ...fields, updatedAt: serverTimestamp() });
+    return fields !== undefined;
+  });
+}
