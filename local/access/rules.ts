@@ -65,9 +65,11 @@ const SET_BY_FUNCTIONS = [
 ];
 
 function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
+  // an order for which nothing was taken may say so or not
+  const taken = (order: Fields, field: string) => order[field] || null;
   return (
     !stored ||
-    SET_BY_FUNCTIONS.every((field) => compareValues(next[field] ?? null, stored[field] ?? null) === 0)
+    SET_BY_FUNCTIONS.every((field) => compareValues(taken(next, field), taken(stored, field)) === 0)
   );
 }
 
