@@ -82,6 +82,11 @@ export class OrderStore {
       .sort((one, other) => other.updatedAt - one.updatedAt);
   }
 
+  /** All that was recorded of an order, also what its last opening has in it already. */
+  listOps(orderId: string): OrderOp[] {
+    return [...(this.orders.get(this.keyOf(orderId))?.ops.values() ?? [])];
+  }
+
   /**
    * Records what follows from the order as it stands, all of it or nothing, and answers the order after it. Reading
    * and recording are one step, so that two messages which tell of the same payment do not both find it missing.

@@ -25,6 +25,10 @@ export function checkBoards({ shop, book }: Run): void {
     const { openedAt, frozenUntil, device } = till;
     if (shop.clock.now() < Math.max(openedAt + SECOND, frozenUntil + SECOND, device.roomSince + 6 * SECOND))
       continue;
+    for (const { orderNumber, fields, old, next } of till.shell.findMismatches()) {
+      const words = `${fields} of #${orderNumber}: ${JSON.stringify(old)}, ${JSON.stringify(next)}`;
+      shop.fault(device.name, `has payments that its board and its ledger do not agree on, ${words}`);
+    }
     const board = joinTickets(boardOf(till), documents);
     const unsent = till.counter.listUnsent();
     for (const order of book) {

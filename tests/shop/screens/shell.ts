@@ -1,7 +1,9 @@
 import { startOrders } from "../../../src/screens/shell/boot/orders";
+import { compareWithLedger } from "../../../src/screens/shell/boot/parity";
 import { startPrintJobs } from "../../../src/screens/shell/boot/print-jobs";
 import { getRestaurantContext } from "../../../src/services/identity/context";
 import { ticketTroubles } from "../../../src/services/kitchen-print/jobs/for-counter";
+import type { ParityMismatch } from "../../../src/services/ledger/rules/parity";
 
 /** The shell of a till, without its look. */
 
@@ -25,3 +27,9 @@ startPrintJobs(getRestaurantContext().branch);
 /** Today's orders and the ledger; nothing until they are there. */
 export const findOrders = () => window.__psV2TodayOrdersStore;
 export const findLedger = () => window.__psV2EventOrderStore;
+
+/** The orders with which the ledger disagrees. */
+export function findMismatches(): ParityMismatch[] {
+  const [orders, ledger] = [findOrders(), findLedger()];
+  return orders && ledger ? compareWithLedger(orders.listForRender(), ledger).mismatches : [];
+}

@@ -16,6 +16,7 @@ import {
 import { findFrame } from "../find-frame";
 import type { ShellLedger } from "./ledger";
 import {
+  getEventStoreHealthIntervalMs,
   getEventStoreReadKillBranches,
   getEventStoreReadMode,
   isEventStoreCanaryMatch,
@@ -36,6 +37,9 @@ declare global {
     __psV2EventStoreCanaryMatch?: typeof isEventStoreCanaryMatch;
     __psV2EventStoreReadKillBranches?: typeof getEventStoreReadKillBranches;
     __psV2EventStoreReadKilled?: typeof isEventStoreReadKilledForBranch;
+    /** What the ledger did since the last summary, and the orders with which it disagrees. */
+    __psV2EventStoreHealthNow?: ShellLedger["summarize"];
+    __psV2EventStoreHealthIntervalMs?: typeof getEventStoreHealthIntervalMs;
     ZelEventSourcing?: typeof ZelEventSourcing;
     __psV2RunFiveAmMaintenanceNow?: (reason?: string) => ReturnType<typeof runFiveAmMaintenance>;
     __psV2ForceDayRolloverTest?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
@@ -69,6 +73,8 @@ export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): 
     __psV2EventStoreCanaryMatch: isEventStoreCanaryMatch,
     __psV2EventStoreReadKillBranches: getEventStoreReadKillBranches,
     __psV2EventStoreReadKilled: isEventStoreReadKilledForBranch,
+    __psV2EventStoreHealthNow: ledger?.summarize,
+    __psV2EventStoreHealthIntervalMs: getEventStoreHealthIntervalMs,
     ZelEventSourcing,
     __psV2RunFiveAmMaintenanceNow: (reason) => runFiveAmMaintenance(work, reason),
     __psV2ForceDayRolloverTest: changeDay,

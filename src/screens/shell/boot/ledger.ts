@@ -1,7 +1,8 @@
 import { readNumber } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { firstText, messageOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
+import { emitEventStoreDebug } from "../../../services/ledger/health";
 import { OrderStore } from "../../../services/ledger/order-store";
 import type { NewOp } from "../../../services/ledger/rules/operations";
 import type { OrderSnapshot } from "../../../services/ledger/rules/snapshot";
@@ -14,6 +15,7 @@ import { stateOf } from "../../../services/orders/rules/state";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 import { startSettings, startSwitches } from "../../../services/platform/start-settings";
+import { followHealth } from "./health";
 import { shouldUseEventStoreRows } from "./read-mode";
 
 /** A page in somebody's own browser is no device of the restaurant, and still tells its changes from others'. */
@@ -21,6 +23,8 @@ export const NO_DEVICE = "zuriz-ivere-v2";
 
 /** An order as it was before the news about it, and what the news says of it by itself. */
 export interface Subject {
+  /** For the ledger's reports: from where it comes. */
+  reason: string;
   before: OrderRow | undefined;
   message: OrderReference & { draftId?: string; total?: number };
 }
@@ -31,6 +35,8 @@ export interface Subject {
  */
 export class ShellLedger {
   readonly sync: EventOrderSyncEngine;
+  /** How it fares, for technicians. */
+  readonly summarize: ReturnType<typeof followHealth>;
   /** Rows are replaced when their order changes. */
   private readonly followed = new WeakSet<TodayOrderRow>();
   private isSeeding = false;
@@ -40,18 +46,27 @@ export class ShellLedger {
   static async open(today: TodayOrdersStore): Promise<ShellLedger> {
     const { restaurantUid: uid, branchCode } = today;
     const deviceId = getStoredDeviceId() || NO_DEVICE;
-    return new ShellLedger(today, await OrderStore.open({ uid, branchCode, deviceId }));
+    try {
+      const ledger = new ShellLedger(today, await OrderStore.open({ uid, branchCode, deviceId }));
+      emitEventStoreDebug("init", { ok: true });
+      return ledger;
+    } catch (error) {
+      emitEventStoreDebug("init_failed", { ok: false, error: messageOf(error) });
+      throw error;
+    }
   }
 
   private constructor(
     private readonly today: TodayOrdersStore,
     readonly orders: OrderStore,
   ) {
+    const shadowAck = eventSyncShadowAckEnabled();
     this.sync = new EventOrderSyncEngine({
       store: orders,
       flushIntervalMs: getEventSyncIntervalMs(),
-      shadowAcknowledgeWhenUnavailable: eventSyncShadowAckEnabled(),
+      shadowAcknowledgeWhenUnavailable: shadowAck,
     });
+    this.summarize = followHealth(today, orders);
     addEventListener("ps:v2:today-store", async ({ detail }) => {
       if (detail.event === "day_rollover") await orders.dropEarlierDays().catch(report);
       this.seed();
@@ -60,6 +75,7 @@ export class ShellLedger {
       if (detail.event === "flush_success" && detail.remoteOpsApplied > 0) this.showCardPayments();
     });
     this.sync.start();
+    emitEventStoreDebug("sync_started", { flushIntervalMs: this.sync.flushIntervalMs, shadowAck });
     this.seed();
   }
 
@@ -77,7 +93,10 @@ export class ShellLedger {
   }
 
   /** Records what follows for the order that the news is about. */
-  async record({ before, message }: Subject, decide: (order: OrderSnapshot) => NewOp[]): Promise<void> {
+  async record(
+    { before, message, reason }: Subject,
+    decide: (order: OrderSnapshot) => NewOp[],
+  ): Promise<void> {
     const orderId = before
       ? textOf(before.id)
       : firstText(message.orderId, message.draftId, message.clientOrderId, message.orderNumber);
@@ -85,12 +104,19 @@ export class ShellLedger {
     const { orderNumber, total } = message;
     const clientOrderId = textOf(message.clientOrderId) as ClientOrderId;
     const known = before ?? { orderNumber, clientOrderId, total };
+    let ops: NewOp[] = [];
     try {
       await this.orders.bootstrapOrder(orderId, openingOf(known, getTaxRate()));
-      await this.orders.change(orderId, (order) => (order ? decide(order) : []));
+      await this.orders.change(orderId, (order) => {
+        ops = order ? decide(order) : [];
+        return ops;
+      });
       this.sync.kick();
+      reportOps(ops, { reason, orderId });
     } catch (error) {
       report(error);
+      const type = ops[0]?.type ?? "CREATE_ORDER";
+      emitEventStoreDebug("mutation_emit_failed", { reason, orderId, type, error: messageOf(error) });
     }
   }
 
@@ -99,6 +125,7 @@ export class ShellLedger {
     this.isAskedAgain = true;
     if (this.isSeeding) return;
     this.isSeeding = true;
+    let count = 0;
     try {
       while (this.isAskedAgain) {
         this.isAskedAgain = false;
@@ -109,6 +136,12 @@ export class ShellLedger {
           if (this.orders.getOrder(order.id)) await this.follow(order);
           else if (!this.isBeingChanged(order)) {
             await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
+            if (order.__v2LocalMeta.pendingCreate) {
+              emitEventStoreDebug("create_order", {
+                reason: "message_local_order_created",
+                orderId: order.id,
+              });
+            } else count++;
           } else continue;
           this.followed.add(order);
         }
@@ -120,6 +153,7 @@ export class ShellLedger {
       this.retry = setTimeout(() => this.seed(), MINUTE);
     } finally {
       this.isSeeding = false;
+      if (count > 0) emitEventStoreDebug("seed_bootstrap_rows", { count });
     }
   }
 
@@ -146,6 +180,25 @@ export class ShellLedger {
     const { pendingEdit, pendingPayment } = __v2LocalMeta;
     return (pendingEdit || pendingPayment) && !this.orders.getOrder(textOf(clientOrderId));
   }
+}
+
+function reportOps(ops: readonly NewOp[], of: { reason: string; orderId: string }): void {
+  for (const { type, payload } of ops) {
+    if (type === "PAY_LATER_MARKED") emitEventStoreDebug("pay_later_marked", of);
+    if (type === "RECORD_CASH_PAYMENT") {
+      emitEventStoreDebug("cash_payment", { ...of, deltaCashCents: payload.applyAmountCents });
+    }
+    if (type === "APPLY_DISCOUNT") {
+      const { discountType, discountValue } = payload;
+      emitEventStoreDebug("apply_discount", {
+        ...of,
+        discountType: discountType || "cleared",
+        discountValue,
+      });
+    }
+  }
+  const opCount = ops.filter(({ type }) => type.endsWith("_ITEM")).length;
+  if (opCount > 0) emitEventStoreDebug("order_edit_ops_emitted", { ...of, opCount });
 }
 
 function report(error: unknown): void {

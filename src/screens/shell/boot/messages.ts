@@ -1,8 +1,9 @@
 import { currentTime } from "../../../base/clock";
 import { readCents, readNumber } from "../../../base/money";
-import { isRecord, readFlag, textOf, wordOf } from "../../../base/text";
+import { firstText, isRecord, readFlag, textOf, wordOf } from "../../../base/text";
 import { onMessage } from "../../../services/frames/frames";
 import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
+import { emitEventStoreDebug } from "../../../services/ledger/health";
 import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders/rules/ledger/ops";
@@ -60,14 +61,16 @@ export function hearScreens(
       const before = store.find(reference);
       const startItems = Array.isArray(message.startItems) ? (message.startItems as OrderItem[]) : undefined;
       store.applyLocalEdit({ ...reference, patch: editPatch(message), startItems });
-      if (items) record({ before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
+      const reason = "message_order_edit_optimistic";
+      if (items) record({ reason, before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
     },
     "zuriz-ivere-v2:discount-optimistic": (message) => {
       const reference = referenceOf(message);
       const before = store.find(reference);
       const payload = readDiscount(message);
       store.applyLocalEdit({ ...reference, patch: termsOf(payload) });
-      record({ before, message }, () => [{ type: "APPLY_DISCOUNT", payload }]);
+      const reason = "message_discount_optimistic";
+      record({ reason, before, message }, () => [{ type: "APPLY_DISCOUNT", payload }]);
     },
   });
 
@@ -88,12 +91,16 @@ export function hearScreens(
     const before = store.find(reference);
     store.applyLocalPayment({ ...reference, paymentPatch: paymentPatch(message) });
     // the cloud enters card payments, from the card processor's own confirmation
-    if (isCardPayment(message)) return;
+    if (isCardPayment(message)) {
+      const paymentIntentId = firstText(message.paymentIntentId, message.paymentId);
+      const of = { reason: "message_payment_card", orderId: firstText(...Object.values(reference)) };
+      emitEventStoreDebug("card_payment_skipped_stripe_authoritative", { ...of, paymentIntentId });
+      return;
+    }
     const isLater = typeOf(message) === "pay_later";
-    record({ before, message }, (order) =>
-      isLater
-        ? opsOfPayLater(order, "message_payment_pay_later")
-        : opsOfCash(order, message, { before, note }),
+    const reason = isLater ? "message_payment_pay_later" : note;
+    record({ reason, before, message }, (order) =>
+      isLater ? opsOfPayLater(order, reason) : opsOfCash(order, message, { before, note }),
     );
   }
 }

@@ -1,8 +1,10 @@
+import { readNumber } from "../../../base/money";
 import { writeText } from "../../../base/store";
 import { wordOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
 import { findRestaurantContext } from "../../../services/identity/context";
-import { startSettings } from "../../../services/platform/start-settings";
+import { startSettings, startSwitches } from "../../../services/platform/start-settings";
 import { NO_DEVICE } from "./ledger";
 
 /**
@@ -60,6 +62,20 @@ export function shouldUseEventStoreRows(): boolean {
   const mode = getEventStoreReadMode();
   if (isEventStoreReadKilledForBranch()) return false;
   return mode === "all" || (mode === "canary" && isEventStoreCanaryMatch());
+}
+
+/** Whether each summary of the ledger compares it with the board. */
+export const shouldEmitEventStoreParity = () => isOn("eventStoreParity") ?? false;
+/** Names a hundred orders that disagree, not twenty. */
+export const shouldEmitEventStoreParityVerbose = () => isOn("eventStoreParityVerbose") ?? false;
+/** Leaves out orders without any card payment; nothing when nobody has said so. */
+export const eventStoreParityCardWebhookOnlyEnabled = () => isOn("eventStoreParityCardOnly");
+
+const isOn = (name: string) => startSwitches(name).find((wish) => wish !== undefined);
+
+export function getEventStoreHealthIntervalMs(): number {
+  const times = startSettings("eventStoreHealthMs").map((text) => readNumber(text) ?? 0);
+  return Math.round(times.find((time) => time >= 30 * SECOND) ?? 2 * MINUTE);
 }
 
 export const isBranchAllowed = () => parseList(startSettings(BRANCHES)[1]).includes(currentBranch());

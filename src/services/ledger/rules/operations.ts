@@ -26,6 +26,8 @@ export interface OpPayloads {
     applyAmountCents: Cents;
     changeDueCents?: Cents;
     note?: string;
+    /** Under which the order's document lists it, as far as it was told. */
+    paymentId?: string;
     /** What the order took when it was recorded. Another payment that is heard of later takes nothing from it. */
     appliedCents?: Cents;
   };

@@ -77,6 +77,8 @@ export interface PaidInAll {
   cashPaid?: number;
   cardPaid?: number;
   total?: number;
+  /** Of the payment with which it came to that. */
+  paymentId?: string;
 }
 
 /**
@@ -99,7 +101,11 @@ export function opsOfCash(
     Math.max(0, cashPaid - order.cashCents) || Math.max(0, amountPaid - order.paidCents) - newCard;
   if (cents <= 0) return [];
   const feeCents = before ? total - moneyOf(before).total : 0;
-  const payload = { amountReceivedCents: cents, applyAmountCents: cents, changeDueCents: 0, note };
+  const paymentId = textOf(paid.paymentId);
+  const payload = {
+    ...{ amountReceivedCents: cents, applyAmountCents: cents, changeDueCents: 0, note },
+    ...(paymentId && { paymentId }),
+  };
   return [
     ...(feeCents > 0 ? [feeOp((order.serviceFeeCents ?? 0) + feeCents)] : []),
     { type: "RECORD_CASH_PAYMENT", payload },

@@ -1,0 +1,31 @@
+import type { OrderStore } from "../../../services/ledger/order-store";
+import { findMismatch, isComparable, type ParityMismatch } from "../../../services/ledger/rules/parity";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+
+/** Which orders of the board disagree with their payments or with the ledger. Loaded once somebody asks. */
+
+/** Rows are replaced when their order changes, and the ledger only adds: the others are as they were. */
+const known = new WeakMap<OrderRow, { opCount: number; mismatch: ParityMismatch | undefined }>();
+
+export interface Parity {
+  checked: number;
+  mismatches: ParityMismatch[];
+}
+
+export function compareWithLedger(orders: readonly OrderRow[], ledger: OrderStore): Parity {
+  const comparable = orders.filter(isComparable);
+  const mismatches = comparable.flatMap((order) => {
+    const ops = ledger.listOps(order.id ?? "");
+    const before = known.get(order);
+    if (before?.opCount === ops.length) return before.mismatch ?? [];
+    const mismatch = findMismatch(order, ops, getTaxRate());
+    known.set(order, { opCount: ops.length, mismatch });
+    return mismatch ?? [];
+  });
+  return { checked: comparable.length, mismatches };
+}
+
+export function isCardRelated({ old, next }: ParityMismatch): boolean {
+  return old.cardCents > 0 || next.cardCents > 0;
+}
