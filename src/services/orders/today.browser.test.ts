@@ -320,7 +320,7 @@ test("yesterday's money for an order that was merged stays on the board until th
   queueHalf(store);
   const merged = { id: "K9", createdAt: noon + 1, total: 25, mergedFrom: ["K1", "K2"] };
   // the order that it was paid on still shows it
-  cloud(row(merged))(store);
+  cloud(copy(1), row(merged))(store);
   expect(store.find({ orderId: "K9" })?.amountPaid).toBeUndefined();
   const merge = cloud(copy(2, { isMergedSource: true }), row(merged));
   merge(store);
