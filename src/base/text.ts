@@ -42,3 +42,13 @@ export function messageOf(error: unknown): string {
   if (error instanceof Error) return error.message;
   return isRecord(error) && typeof error.message === "string" ? error.message : String(error);
 }
+
+const natural = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
+
+/** The order that people expect, "Item 2" before "Item 10", on every device the same. */
+export const naturalOrder: (one: string, other: string) => number = natural.compare;
+
+/** The order in which the cloud lists ids. */
+export function idOrder(one: string, other: string): number {
+  return one < other ? -1 : one > other ? 1 : 0;
+}

@@ -1,4 +1,4 @@
-import { firstText } from "../../../base/text";
+import { firstText, naturalOrder } from "../../../base/text";
 import { isSubTicket } from "./order-list";
 import { type OrderRow, orderIdOf } from "./order-row";
 import { isMergedSource, isSplitSource } from "./state";
@@ -23,10 +23,9 @@ export function successorOf<Row extends OrderRow>(order: OrderRow, orders: reado
   return next && (successorOf(next, others) ?? next);
 }
 
-const letters = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
 const letterOf = ({ subId, suffix }: OrderRow) => firstText(subId, suffix);
 
 /** Puts the tickets of one order into the order of their letters. */
 export function compareLetters(one: OrderRow, other: OrderRow): number {
-  return letters.compare(letterOf(one), letterOf(other));
+  return naturalOrder(letterOf(one), letterOf(other));
 }

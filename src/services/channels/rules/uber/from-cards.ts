@@ -1,0 +1,351 @@
+import type { Cents } from "../../../../base/money";
+import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
+import type { MenuCategory } from "../../../menu/rules/menu-types";
+import { readMenuPrice } from "../../../menu/rules/prices";
+import { choicesOfQuickGroups, pagesOfQuickMenu, sellsQuickItems } from "./from-quick-menu";
+import {
+  behaviorOf,
+  type Card,
+  countOf,
+  fieldOf,
+  isDirectOption,
+  isDish,
+  type Pages,
+  pageOf,
+  titleOf,
+  type ViewMenu,
+} from "./pages";
+import {
+  addGroup,
+  addItem,
+  type Draft,
+  entityOf,
+  finishDraft,
+  type GroupDraft,
+  type ItemDraft,
+  packExternalData,
+  SUNDAY_FIRST,
+  startDraft,
+  takeId,
+  textIn,
+  toUberMinorPrice,
+} from "./payload";
+import type { UberCategory, UberItem, UberMenuPayload } from "./types";
+
+/** The menu of a view as a platform takes it, and what its form has no words for. */
+export interface UberMenu {
+  payload: UberMenuPayload;
+  unsaid: Unsaid[];
+}
+
+/** The dish is sold there without it. */
+export interface Unsaid {
+  dish: string;
+  what: "defaults" | "choices of one pick" | "a page behind NEXT" | "a deeper page";
+}
+
+interface Work extends Pages {
+  draft: Draft;
+  /** Dishes with a price that could be anything. */
+  unreadable: Set<string>;
+  unsaid: Map<string, Unsaid>;
+}
+
+/** Fails when there is nothing to sell, and names the dishes whose prices nobody can read. */
+export function buildUberMenuPayloadFromViewState(view: ViewMenu): UberMenu {
+  const work: Work = {
+    ...pagesOf(view),
+    draft: startDraft(),
+    unreadable: new Set(),
+    unsaid: new Map(),
+  };
+  const { draft, unreadable, unsaid } = work;
+  for (const [index, category] of work.categories.entries()) addCategory(work, category, index + 1);
+  if (draft.items.length === 0) addLooseDishes(work);
+  if (unreadable.size > 0) throw new Error(`Unreadable price: ${[...unreadable].join(", ")}`);
+  if (draft.categories.length === 0) {
+    throw new Error("No valid items found in selected view for Uber menu upload.");
+  }
+  return {
+    payload: finishDraft(draft, { viewId: view.viewId, name: "POS", days: SUNDAY_FIRST }),
+    unsaid: [...unsaid.values()],
+  };
+}
+
+function pagesOf(view: ViewMenu): Pages {
+  const { kioskMenuData, kioskSubmenus, submenus1 = {}, submenus2 } = view.menu;
+  // as the till lays them over each other
+  const submenus = { ...kioskSubmenus, ...recordOf(submenus2) } as Pages["submenus"];
+  const ids = new Set<string>();
+  const categories = (kioskMenuData.categories ?? []).filter((category) => {
+    const id = isRecord(category) ? textOf(category.id) : "";
+    const isNew = id !== "" && !ids.has(id);
+    ids.add(id);
+    return isNew;
+  });
+  if (sellsQuickItems(view, { categories, submenus })) {
+    return pagesOfQuickMenu(view, view.systemType === "m2" ? [] : categories);
+  }
+  const tabbed = categories.map((category) => {
+    const tabs = (category.submenu1Ids ?? category.submenu1IDs ?? []).filter(Boolean);
+    if (tabs.length === 0) return category;
+    const pages = tabs.map((tab) => fieldOf(submenus1[tab] ?? {}, "targetSubmenu2Id", "targetSubmenuId"));
+    const submenuId = `tabs of ${category.id}`;
+    submenus[submenuId] = { cards: [...new Set(pages)].flatMap((page) => cardsOf(submenus, page)) };
+    return { ...category, submenuId };
+  });
+  return { categories: tabbed, submenus, choicesOf: choicesOfQuickGroups(view) };
+}
+
+function cardsOf(submenus: Pages["submenus"], page: string): Card[] {
+  const submenu: unknown = Object.hasOwn(submenus, page) ? submenus[page] : undefined;
+  // the oldest menus have the bare list
+  const cards = Array.isArray(submenu) ? submenu : recordOf(submenu).cards;
+  return Array.isArray(cards) ? (cards.filter(isRecord) as unknown as Card[]) : [];
+}
+
+/** "cat_soups" and "soups" open "sub_soups", unless they name another page. */
+function pageOfCategory(category: MenuCategory): string {
+  const named = fieldOf(
+    category,
+    ...["submenuId", "targetSubmenuId", "targetSubmenu", "submenu", "openSubmenuId"],
+  );
+  const id = textOf(category.id).replace(/^cat_/i, "sub_");
+  return named || (id.toLowerCase().startsWith("sub_") ? id : `sub_${id}`);
+}
+
+function addCategory(work: Work, category: MenuCategory, place: number): void {
+  const id = takeId(work.draft, "cat", textOf(category.id));
+  const title = firstText(category.name, category.title, category.id) || `Category ${place}`;
+  const cards = cardsOf(work.submenus, pageOfCategory(category));
+  const entities = cards.flatMap((card, index) => {
+    noteNext(work, card, titleOf(card));
+    if (!isDish(card)) return [];
+    const seed = textOf(card.id) || `${id}_${index + 1}`;
+    const source = packExternalData(
+      `source_card:${seed}`,
+      `category:${id}`,
+      fieldOf(category, "note", "notes"),
+      fieldOf(card, "note", "notes"),
+    );
+    return entityOf(addDish(work, card, seed, source));
+  });
+  closeCategory(work.draft, { id, title: textIn(title, 120), entities });
+}
+
+function closeCategory({ categories }: Draft, category: UberCategory): void {
+  if (category.entities.length > 0) categories.push(category);
+}
+
+/** A menu whose categories lead nowhere has its dishes in pages that no card opens. */
+function addLooseDishes(work: Work): void {
+  const pages = Object.keys(work.submenus);
+  const opened = new Set(pages.flatMap((page) => cardsOf(work.submenus, page).map(pageOf)));
+  const ids = new Set<string>();
+  const dishes = pages
+    .filter((page) => !opened.has(page))
+    .flatMap((page) => cardsOf(work.submenus, page))
+    .filter((card) => {
+      const id = textOf(card.id);
+      const isNew = id !== "" && !ids.has(id);
+      ids.add(id);
+      return isNew && isDish(card);
+    });
+  const entities = dishes.map((card) => {
+    const id = textOf(card.id);
+    return entityOf(addDish(work, card, id, packExternalData(`source_card:${id}`, "fallback")));
+  });
+  if (entities.length === 0) return;
+  const id = takeId(work.draft, "cat", "cat_pos_fallback");
+  closeCategory(work.draft, { id, title: textIn("POS Items"), entities });
+}
+
+const DELIVERY_PRICES = ["deliveryPrice", "priceDelivery", "uberDeliveryPrice", "delivery_price"];
+const PICKUP_PRICES = [
+  ...["pickupPrice", "pricePickup", "uberPickupPrice", "pickup_price"],
+  ...["inStorePrice", "in_store_price"],
+];
+const TILL_PRICES = ["price", "basePrice", "cloudPrice", "totalPrice"];
+
+/** In cents. `dish` is named when nobody can read it. */
+function priceOf({ unreadable }: Work, dish: string, stored: unknown): Cents {
+  const price = readMenuPrice(stored);
+  if (price === undefined) unreadable.add(dish);
+  return toUberMinorPrice(price ?? 0);
+}
+
+/** The first price of its own that a card has for this way of selling; an emptied field is none. */
+function ownPrice(work: Work, dish: string, card: Card, names: readonly string[]): Cents | undefined {
+  const fields = recordOf(card);
+  const name = names.find((each) => textOf(fields[each]) !== "" && !((readMenuPrice(fields[each]) ?? 0) < 0));
+  return name === undefined ? undefined : priceOf(work, dish, fields[name]);
+}
+
+function cardPrice(work: Work, dish: string, card: Card): Cents {
+  const fields = recordOf(card);
+  const name = TILL_PRICES.find((each) => fields[each] !== undefined && fields[each] !== null);
+  return ownPrice(work, dish, card, DELIVERY_PRICES) ?? priceOf(work, dish, name && fields[name]);
+}
+
+const pictureOf = (card: Card) => fieldOf(card, "imageUrl", "image", "photo");
+
+function addDish(work: Work, card: Card, seed: string, source: string): UberItem {
+  const title = titleOf(card);
+  const item = addItem(work.draft, {
+    ...{ seed, title, source },
+    price: cardPrice(work, title, card),
+    pickupPrice: ownPrice(work, title, card, PICKUP_PRICES),
+    description: textOf(card.description),
+    imageUrl: pictureOf(card),
+  })!;
+  const page = cardsOf(work.submenus, pageOf(card));
+  const cards = work.choicesOf ? [...page, ...work.choicesOf(card, page)] : page;
+  for (const below of cards) noteUnsaid(work, below, title);
+  // the till always has one of these chosen
+  if (work.choicesOf && page.some(isOptionalChoice)) note(work, title, "defaults");
+  const ids = groupsOf(work, { item, title, page: pageOf(card), cards }).flatMap(
+    (group) => addGroup(work.draft, group) ?? [],
+  );
+  if (ids.length > 0) item.modifier_group_ids = { ids };
+  return item;
+}
+
+const isOptionalChoice = (card: Card) =>
+  behaviorOf(card) === "CHOICE" && !countOf(recordOf(card.rules).minNumber);
+
+interface Dish {
+  item: UberItem;
+  title: string;
+  page: string;
+  cards: readonly Card[];
+}
+
+/** First the choices, then what is had in three measures, then all single cards. Positions count all cards. */
+function groupsOf(work: Work, dish: Dish): GroupDraft[] {
+  const placed = dish.cards.map((card, index) => ({ card, place: index + 1 }));
+  const those = (behavior: string) => placed.filter(({ card }) => behaviorOf(card) === behavior);
+  return [
+    ...those("CHOICE").map(({ card, place }) => choiceGroup(work, dish, card, place)),
+    ...those("OPTIONAL_WITH_LEVEL").map(({ card, place }) => measureGroup(work, dish, card, place)),
+    ...directGroups(work, dish),
+  ];
+}
+
+function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: number): GroupDraft {
+  const key = textOf(card.choiceKey);
+  const seed = `${item.id}_choice_${place}`;
+  const options = (Array.isArray(card.options) ? card.options : []).flatMap((option, index): ItemDraft[] => {
+    const label = isRecord(option) ? fieldOf(option, "label", "title") : "";
+    if (label === "") return [];
+    const id = textOf(option.id);
+    const source = packExternalData(`choice:${textOf(card.id) || key || place}`, `option:${id || label}`);
+    const price = priceOf(work, title, option.price);
+    return [{ seed: `${seed}_${id || index + 1}`, title: label, price, source }];
+  });
+  return {
+    ...{ seed, options },
+    title: fieldOf(card, "title", "name", "choiceKey"),
+    source: packExternalData(`item:${item.id}`, `choice_key:${key}`),
+    ...limitsOf(card.rules, options.length),
+  };
+}
+
+type Limits = Pick<GroupDraft, "least" | "most" | "mostKinds" | "mostOfOne">;
+
+/** Here a limit that is set to 0 is none. */
+function limitsOf(stored: unknown, count: number): Limits {
+  const rules = recordOf(stored);
+  const allowMultiple = Boolean(rules.allowMultiple);
+  const usual = allowMultiple ? 0 : 1;
+  const maxOptions = rules.maxOptions === null ? usual : (countOf(rules.maxOptions) ?? usual);
+  const maxQuantity = countOf(rules.maxQuantity) ?? 1;
+  const isUnlimited =
+    ("maxQuantity" in rules && maxQuantity === 0) || ("maxOptions" in rules && maxOptions === 0);
+  const portions = isUnlimited ? count : Math.max(1, maxQuantity);
+  const least = countOf(rules.minNumber) ?? 0;
+  if (allowMultiple) {
+    return { least, most: portions, mostOfOne: portions, ...(maxOptions > 0 && { mostKinds: maxOptions }) };
+  }
+  const most = isUnlimited ? count : maxOptions || portions;
+  return { least, most, mostKinds: most, mostOfOne: 1 };
+}
+
+const MEASURES = [
+  ["level1", "price1", "Level 1"],
+  ["level2", "price2", "Level 2"],
+  ["level3", "price3", "Level 3"],
+] as const;
+
+const AT_MOST_ONE: Limits = { least: 0, most: 1, mostKinds: 1, mostOfOne: 1 };
+const EXACTLY_ONE: Limits = { ...AT_MOST_ONE, least: 1 };
+
+function measureGroup(work: Work, { item, title }: Dish, card: Card, place: number): GroupDraft {
+  const levels = card.levels ?? {};
+  const options = MEASURES.map(([measure, priced, usual]): ItemDraft => {
+    const source = packExternalData(
+      ...[`item:${item.id}`, `level_source:${textOf(card.id) || place}`, `level:${measure}`],
+    );
+    return {
+      seed: `${item.id}_lvl_${place}_${measure}`,
+      title: firstText(levels[measure], usual),
+      // a measure without a price of its own costs what the extra does
+      price: priceOf(work, title, levels[priced] ?? card.price),
+      source,
+    };
+  });
+  return {
+    ...{ seed: `${item.id}_levels_${place}`, options, ...AT_MOST_ONE },
+    title: textOf(card.title) || "Select level",
+    source: packExternalData(`item:${item.id}`, "group:optional_with_level"),
+  };
+}
+
+/** What is picked, and beside it what may be added. Of a quick dish one is picked on each level. */
+function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraft[] {
+  const picks = new Map<string, { options: ItemDraft[]; limits: Limits }>();
+  const extras: ItemDraft[] = [];
+  for (const [index, card] of cards.filter(isDirectOption).entries()) {
+    const id = textOf(card.id);
+    const option: ItemDraft = {
+      seed: `${item.id}_direct_${index + 1}_${id || "opt"}`,
+      title: titleOf(card),
+      price: cardPrice(work, title, card),
+      description: textOf(card.description),
+      imageUrl: pictureOf(card),
+      source: packExternalData(`item:${item.id}`, `source_card:${id || index + 1}`),
+    };
+    const { level = "", isRequired = true } = card.pick ?? {};
+    if (behaviorOf(card) === "OPTIONAL") extras.push(option);
+    else if (picks.has(level)) picks.get(level)!.options.push(option);
+    else picks.set(level, { options: [option], limits: isRequired ? EXACTLY_ONE : AT_MOST_ONE });
+  }
+  const group = (options: ItemDraft[], limits: Limits): GroupDraft => ({
+    ...{ seed: `${item.id}_lvl1_fallback`, title: `${title} Customizations`, options, ...limits },
+    source: packExternalData(`item:${item.id}`, `submenu:${page}`),
+  });
+  return [
+    ...[...picks.values()].map(({ options, limits }) => group(options, limits)),
+    group(extras, { least: 0, most: extras.length, mostKinds: extras.length, mostOfOne: 1 }),
+  ];
+}
+
+function noteUnsaid(work: Work, card: Card, dish: string): void {
+  const behavior = behaviorOf(card);
+  noteNext(work, card, dish);
+  const isDefault = [card, ...(card.options ?? [])].some((each) => readFlag(each?.default));
+  if (isDefault) note(work, dish, "defaults");
+  if (card.isOfOnePick) note(work, dish, "choices of one pick");
+  const isSaid = ["NEXT", "NOTE", "CHOICE", "OPTIONAL_WITH_LEVEL"].includes(behavior) || isDirectOption(card);
+  if (!isSaid && leadsOn(work, card)) note(work, dish, "a deeper page");
+}
+
+function noteNext(work: Work, card: Card, dish: string): void {
+  const isStep = behaviorOf(card) === "NEXT" && card.nextAction !== "ADD_TO_CART";
+  if (isStep && leadsOn(work, card)) note(work, dish, "a page behind NEXT");
+}
+
+const leadsOn = ({ submenus }: Work, card: Card) => cardsOf(submenus, pageOf(card)).length > 0;
+
+function note({ unsaid }: Work, dish: string, what: Unsaid["what"]): void {
+  unsaid.set(JSON.stringify([dish, what]), { dish, what });
+}

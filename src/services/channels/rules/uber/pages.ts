@@ -1,0 +1,75 @@
+import { readNumber } from "../../../../base/money";
+import { firstText, recordOf, textOf } from "../../../../base/text";
+import { isCategoryLikeCard, type Menu } from "../../../menu/rules/cards/join";
+import type {
+  MenuCard,
+  MenuCategory,
+  QuickCustomization,
+  QuickItem,
+  QuickLevel,
+} from "../../../menu/rules/menu-types";
+
+/** A view's whole menu, as the cloud has it. */
+export interface ViewMenu {
+  viewId: string;
+  /** "m2" for a quick menu; empty where the branch decides. */
+  systemType?: string;
+  /** The levels on which each dish of this view asks for a pick. */
+  requiredLevels?: readonly string[];
+  /** Of cards, joined from its documents. */
+  menu: Menu;
+  items: readonly QuickItem[];
+  groups: readonly QuickCustomization[];
+}
+
+/** What is translated: pages of cards. That of a category has its dishes, that of a dish its options. */
+export interface Pages {
+  categories: MenuCategory[];
+  submenus: Record<string, { cards?: Card[] }>;
+  /** What a dish offers beside the cards of its page. */
+  choicesOf?(dish: Card, page: readonly Card[]): Card[];
+}
+
+export interface Card extends MenuCard {
+  /** Made of a quick item below a dish: of each level one is picked. */
+  pick?: { level: QuickLevel; isRequired: boolean };
+  /** At the till it only belongs to a pick that not everybody takes. */
+  isOfOnePick?: boolean;
+}
+
+/** The first of these fields that has text. */
+export function fieldOf(entry: object, ...names: string[]): string {
+  const fields = recordOf(entry);
+  return firstText(...names.map((name) => fields[name]));
+}
+
+export const titleOf = (card: Card) => fieldOf(card, "title", "name", "label");
+
+export const behaviorOf = ({ behavior }: Card) => textOf(behavior).toUpperCase();
+
+/** The page that a card opens; empty for none. */
+export function pageOf(card: Card): string {
+  return fieldOf(card, "submenuId", "targetSubmenuId", "targetSubmenu", "openSubmenuId");
+}
+
+const NO_DISHES = new Set(["NEXT", "CHOICE", "CATEGORY", "OPTIONAL", "OPTIONAL_WITH_LEVEL", "NOTE"]);
+
+/** Among the cards of a category. Its price plays no part. */
+export function isDish(card: Card): boolean {
+  return !isCategoryLikeCard(card) && titleOf(card) !== "" && !NO_DISHES.has(behaviorOf(card));
+}
+
+const NO_OPTIONS = new Set(["NEXT", "CHOICE", "CATEGORY", "OPTIONAL_WITH_LEVEL", "NOTE"]);
+
+/** Among the cards of a dish: one that is an option by itself. */
+export function isDirectOption(card: Card): boolean {
+  if (isCategoryLikeCard(card) || titleOf(card) === "" || NO_OPTIONS.has(behaviorOf(card))) return false;
+  return behaviorOf(card) !== "OPEN_SUBMENU" || pageOf(card) === "";
+}
+
+/** A whole number; an emptied field is 0, nothing stands for a missing one and for what is no number. */
+export function countOf(value: unknown): number | undefined {
+  if (value === null || (typeof value === "string" && value.trim() === "")) return 0;
+  const number = readNumber(value);
+  return number === undefined ? undefined : Math.max(0, Math.floor(number));
+}
