@@ -148,13 +148,13 @@ function dishCard(quick: Quick, pages: Pages, dish: QuickItem, category: string)
   // without a price of its own it costs what its lowest size does
   const isDerived = opens && priceOf(dish) <= 0 && sizes?.isRequired === true;
   const paid = isDerived ? Math.max(0, Math.min(...sizes.items.map(priceOf))) : 0;
-  const own = (price: unknown) => (isDerived && !((readMenuPrice(price) ?? 1) > 0) ? undefined : price);
-  const { pickupPrice, inStorePrice, deliveryPrice } = dish as QuickItem & Record<string, unknown>;
-  const card: Card & Record<string, unknown> = {
+  const own = (price: number | null | undefined) =>
+    isDerived && !((readMenuPrice(price) ?? 1) > 0) ? undefined : price;
+  const card: Card = {
     ...{ id: dish.id, title, description: textOf(dish.description), imageUrl: textOf(dish.imageUrl) },
     price: isDerived ? paid : dish.price,
-    deliveryPrice: own(deliveryPrice),
-    pickupPrice: own(pickupPrice ?? inStorePrice),
+    deliveryPrice: own(dish.deliveryPrice),
+    pickupPrice: own(dish.pickupPrice ?? dish.inStorePrice),
     behavior: "ADD_TO_CART",
   };
   const cards = cardsBelow(quick, { dish, below, levels, paid, category });

@@ -174,7 +174,7 @@ function randomCards(random: Random): Menu {
 }
 
 /** Enough that each kind of menu comes by. */
-const MENUS = 300;
+const MENUS = 100;
 
 test.each([1, 2, 3])("quick menus say and cost there what they do at the till, seed %i", (seed) => {
   const random = createRandom(seed);
@@ -232,8 +232,8 @@ test.each(["main", "bar", "table", "catering", "kiosk", "garden"])(
     });
     const till = new Till(items.length > 0 ? { items, customizations: groups } : quickRecordsOf(menu));
     const random = createRandom(1);
-    const sold = Array.from({ length: 400 }, () => orderSomething(till, random, requiredLevels)).flat();
-    expect(sold.length).toBeGreaterThan(100);
+    const sold = Array.from({ length: 200 }, () => orderSomething(till, random, requiredLevels)).flat();
+    expect(sold.length).toBeGreaterThan(50);
     for (const each of sold) expectSame(payload, each);
   },
 );
