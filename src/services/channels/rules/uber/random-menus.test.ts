@@ -6,6 +6,9 @@ import { toCents } from "../../../../base/money";
 import { quickRecordsOf } from "../../../menu/rules/cards/card-menu";
 import { type Fields, joinMenu, type Menu } from "../../../menu/rules/cards/join";
 import type {
+  CardBehavior,
+  CustomizationRules,
+  MenuCard,
   QuickBehavior,
   QuickCustomization,
   QuickItem,
