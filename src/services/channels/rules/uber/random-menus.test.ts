@@ -152,7 +152,7 @@ function randomCards(random: Random): Menu {
       required: true,
       rules: { minNumber: 1 } as CustomizationRules,
     };
-    const step = { price: null, nextAction: "ADD_TO_CART", dependsOnChoiceKeys: [dish] } as const;
+    const step: Partial<MenuCard> = { price: null, nextAction: "ADD_TO_CART", dependsOnChoiceKeys: [dish] };
     const levels = { level1: "A", level2: "B", level3: "C", price1: price(), price3: price() };
     const sizes = ["small", "large"].map((size) => card(`${dish} ${size}`, "ADD_TO_CART", {}));
     return [
