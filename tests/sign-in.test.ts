@@ -146,7 +146,7 @@ test("a manager's two restaurants", async () => {
   ]);
 
   cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "Busy", code: "unavailable" }] });
-  await leaveUnsent(page, "panel:voids", { orderId: "nowhere" }, "setNoShow");
+  await leaveUnsent(page, "panel:voids", { orderId: "nowhere" }, "voidOrder");
   await page.getByRole("button", { name: "Switch Restaurant" }).click();
   await page.getByRole("button", { name: "North" }).click();
   await page.getByText("1 unsent change").waitFor();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createRandom, type Random } from "../../local/demo/random";
+import { createRandom } from "../../local/demo/random";
 import { MINUTE, SECOND } from "../../src/base/time";
 import { byName, joinMenu, type Menu } from "../../src/services/menu/rules/cards/join";
 import { MENU_STEPS } from "../../src/services/menu/rules/cards/test-steps";

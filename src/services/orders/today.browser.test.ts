@@ -258,7 +258,7 @@ test("a void that the cloud refuses leaves no trace", async () => {
   cloud(copy(1))(store);
   const before = store.listForRender();
   const by = { employeeId: "ann", employeeName: "Ann" };
-  const task = enqueue(QUEUES.voids, { type: "setNoShow", payload: { orderId: "K1", ...by } });
+  const task = enqueue(QUEUES.voids, { type: "voidOrder", payload: { orderId: "K1", ...by } });
   cloud(copy(2))(store);
   expect(store.listForRender()).toMatchObject([{ noshow: true }]);
   writeTask(QUEUES.voids, { ...task, deadAt: task.createdAt, isRefused: true });

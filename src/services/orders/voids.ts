@@ -19,7 +19,7 @@ export function queueVoid(order: OrderRow, employeeName: string): void {
   // one void for an order, however often it was tapped
   enqueue(QUEUES.voids, {
     id: `void_${orderId}`,
-    type: "setNoShow",
+    type: "voidOrder",
     payload: { orderId, clientOrderId: order.clientOrderId, ...said },
   });
 }

@@ -9,7 +9,7 @@ import { findRestaurantContext } from "../identity/context";
 import { isOnline, tellOfReturn } from "../platform/online";
 import { taskKey, writeTask } from "./entries";
 import { failureOf, isUnreached } from "./failure";
-import { afterFailure, dueTasks, isDue, isSameOrder, type OutboxTask, orderNamesOf } from "./rules/task";
+import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
 import { hurryOrder, listTasks, readTask, removeTask, requeueSpent } from "./tasks";
 
@@ -98,7 +98,7 @@ export class LocalOutbox {
     for (const task of dueTasks(listTasks(storageKey), now())) {
       if (this.underWay.size >= this.atOnce) return;
       const { id } = task;
-      const isBusy = [...this.underWay.values()].some((other) => isSameOrder(other.task, task));
+      const isBusy = [...this.underWay.values()].some((other) => haveSameOrder(other.task, task));
       if (isBusy || this.underWay.has(id) || this.tried.has(id)) continue;
       this.tried.add(id);
       const attempt = withLock(taskKey(storageKey, id), () => this.attempt(id, reason)).finally(() => {

@@ -1,6 +1,5 @@
 import { asRecord, recordOf, textOf } from "../../base/text";
 import { loadOwnPrinter, ownPrinterId, storeOwnPrinter } from "./own-printer";
-import { getRoute } from "./routes";
 import {
   completeConfig,
   DEFAULT_PRINTER_CONFIG,
@@ -28,20 +27,6 @@ export function loadPrinterConfig(): PrinterConfig {
 
 export function savePrinterConfig(config: PrinterConfig): boolean {
   return storeSetting(SINGLE, config, "config");
-}
-
-/**
- * Saves what the register's printer form changes, also for the profile on which its receipts print: otherwise the
- * test print comes out of the new printer and the receipts of the old one.
- */
-export function saveReceiptPrinter(changes: Partial<PrinterConfig>): boolean {
-  const config = { ...loadPrinterConfig(), ...changes };
-  const { connectionType, printerName, outputMode } = config;
-  const id = getRoute("customer")!;
-  return (
-    savePrinterConfig(config) &&
-    upsertProfile({ ...getProfile(id), ...changes, connectionType, printerName, outputMode, id })
-  );
 }
 
 export function loadProfiles(): PrinterProfile[] {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { applyBranchSettingsFromCloud } from "./branch-settings";
 import { chooseReceiptPrinter } from "./first-printer";
 import { storeOwnPrinter } from "./own-printer";
-import { getProfile, loadProfiles, savePrinterConfig, saveReceiptPrinter, upsertProfile } from "./profiles";
+import { getProfile, loadProfiles, savePrinterConfig, upsertProfile } from "./profiles";
 import {
   clearRouteOverrideForDevice,
   deleteCustomRoute,
@@ -75,16 +75,6 @@ test("profiles of older devices are completed, and a kitchen keeps the time and 
   upsertProfile({ id: "kitchen", enabled: true, name: "Grill" });
   upsertProfile({ id: "kitchen", fontSize: 20 });
   expect(getProfile("kitchen")).toMatchObject({ enabled: false, name: "Grill", fontSize: 20 });
-});
-
-test("the register's form changes the printer that its receipts use", () => {
-  upsertProfile({ id: "front", enabled: true, printerName: "Old" });
-  setRoute("customer", "front");
-  expect(saveReceiptPrinter({ enabled: true, ipAddress: "10.0.0.7" })).toBe(true);
-  expect(getProfile("front")).toMatchObject({ enabled: true, ipAddress: "10.0.0.7", printerName: "" });
-  isFull = true;
-  vi.spyOn(console, "error").mockImplementation(() => {});
-  expect(saveReceiptPrinter({ ipAddress: "10.0.0.8" })).toBe(false);
 });
 
 test("another restaurant on the same device finds nothing of the former one, which finds it all again", () => {
@@ -171,7 +161,7 @@ test("a counter keeps its own printer whatever the branch's devices share, and a
   applyBranchSettingsFromCloud(shared);
   expect(["panel", "customer", "drawer"].map(printerOf)).toEqual(["New", "New", "New"]);
   expect(getRoute("panel", { skipDeviceOverride: true })).toBe("panel");
-  saveReceiptPrinter({ printerName: "Newer" });
+  upsertProfile({ id: getRoute("panel")!, printerName: "Newer" });
   expect(printerOf("panel")).toBe("Newer");
 
   stored.clear();

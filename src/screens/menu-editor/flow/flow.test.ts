@@ -3,7 +3,7 @@ import { linkOf } from "../../../services/menu/rules/cards/links";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
-import { isSoldOut, levelsOf, nameOf } from "./card";
+import { nameOf } from "./card";
 import { awaitedBy, choiceOn, chosenOf } from "./choices";
 import { cardsOn, type Flow, type FlowMenu, NO_FLOW, shownPage } from "./flow";
 import cases from "./flow-cases.json";

@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
-import { messageOf, recordOf, textOf } from "../../../base/text";
+import { messageOf, recordOf } from "../../../base/text";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";

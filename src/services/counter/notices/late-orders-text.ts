@@ -1,6 +1,6 @@
 import { moneyText, readCents } from "../../../base/money";
 import { MINUTE, readTime, SECOND } from "../../../base/time";
-import { isSameOrder } from "../../outbox/rules/task";
+import { haveSameOrder } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
 
 /** With a connection the cloud has an order within a second or two. */
@@ -19,9 +19,9 @@ export const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
 export function unknownToKitchen(tasks: readonly TaskOf[], now: number): string {
   const late = tasks.filter((task) => isLate(task, now));
   const has = (type: TaskOf["type"], of: TaskOf) =>
-    late.some((task) => task.type === type && isSameOrder(task, of));
+    late.some((task) => task.type === type && haveSameOrder(task, of));
   // what was voided before the kitchen heard of it is nothing to it
-  const news = late.filter((task) => !(has("m2_placeOrder", task) && has("setNoShow", task)));
+  const news = late.filter((task) => !(has("m2_placeOrder", task) && has("voidOrder", task)));
   const numbers = [...new Set(news.map(numberOf))];
   if (numbers.length === 0) return "";
   const papers = numbers.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];

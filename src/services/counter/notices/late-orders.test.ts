@@ -8,7 +8,7 @@ const now = new Date(2026, 0, 18, 12).getTime();
 /** "new 61", "edit 61" or "void 61", a minute old. */
 function taskOf(work: string, age = MINUTE): TaskOf {
   const [what, number] = work.split(" ");
-  const type = { new: "m2_placeOrder", edit: "m2EditSave", void: "setNoShow" }[what!];
+  const type = { new: "m2_placeOrder", edit: "m2EditSave", void: "voidOrder" }[what!];
   const numbers = what === "new" ? { localDisplayNumber: number } : { orderNumber: number };
   const payload = { clientOrderId: `loc_${number}`, ...numbers };
   return { type, payload, createdAt: new Date(now - age).toISOString() } as TaskOf;

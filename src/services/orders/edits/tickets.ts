@@ -1,15 +1,18 @@
-import { query, serverTimestamp, where } from "firebase/firestore";
+import { deleteField, query, serverTimestamp, where } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
 import { awaitAnswer, branchCollection, changeTogether } from "../../cloud/branch";
 import { askForDocuments } from "../../cloud/follow";
 import { getRestaurantContext } from "../../identity/context";
+import { plainCopy } from "../rules/copies";
 import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
+import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
+import { paidFiguresAfter } from "../rules/money/pay";
 import { linksOfAddedTickets, noShowFields } from "../rules/no-show";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import { type OrderRow, orderIdOf } from "../rules/order-row";
-import { fieldsOfItems } from "./items";
+import { getTaxRate } from "../tax-rate";
 import { accountName, deviceName, getOrderRef, readUnpaidOrder } from "./writer";
 
 /**
@@ -104,10 +107,32 @@ async function takeBack(
       ...own,
       meta: { cancelledBy: by, cancelledAt: now, deviceId: deviceName(), ...own.meta },
     });
-    const edited = { wasEdited: true, editedAt: now, editedBy: by, editedReason: "cancel_after_kitchen" };
-    transaction.update(order, { ...fieldsOfItems(found, items), ...edited });
+    transaction.update(order, {
+      ...fieldsOfItems(found, items),
+      wasEdited: true,
+      editedAt: now,
+      editedBy: by,
+      editedReason: "cancel_after_kitchen",
+      editedSource: "register",
+      updatedAt: now,
+    });
     return true;
   });
+}
+
+/** What an order says once these are its lines. */
+function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[]) {
+  const hasVoids = items.some(({ voided }) => voided === true);
+  const totals = recalcOrderTotalsFromItems(items, order, getTaxRate());
+  const figures = paidFiguresAfter(order, totals);
+  return {
+    items: plainCopy(items),
+    ...totals,
+    ...plainCopy(figures),
+    ...(figures.balanceDueCents > 0 && { paidAt: deleteField() }),
+    hasVoids,
+    voidStatus: hasVoids ? "deleted_after_sent_to_kitchen" : deleteField(),
+  };
 }
 
 async function cancelSubIdsOf(orderId: string): Promise<string[]> {

@@ -52,7 +52,7 @@ export function isOfOrder(task: OutboxTask, names: readonly string[]): boolean {
   return orderNamesOf(task).some((name) => names.includes(name));
 }
 
-export function isSameOrder(task: OutboxTask, other: OutboxTask): boolean {
+export function haveSameOrder(task: OutboxTask, other: OutboxTask): boolean {
   return isOfOrder(task, orderNamesOf(other));
 }
 

@@ -43,7 +43,7 @@ export interface QueuedWork {
   /** `orders/edits/send-edit.ts` */
   [QUEUES.orderEdits]: { m2EditSave: EditWork };
   /** `orders/voids.ts` */
-  [QUEUES.voids]: { setNoShow: VoidWork };
+  [QUEUES.voids]: { voidOrder: VoidWork };
   /** `permissions/approval-reports.ts` */
   [QUEUES.approvals]: { logPinApproval: ApprovalWork };
 }

@@ -16,7 +16,7 @@ export interface StoredDocument {
 }
 
 /** The document as the cloud has it, else as this device last saw it. */
-export async function readDocument(path: string, limitMs: number): Promise<StoredDocument | undefined> {
+export async function findDocument(path: string, limitMs: number): Promise<StoredDocument | undefined> {
   const reference: DocumentReference = doc(getCloud().database, path);
   const found = await withLimit(getDoc(reference), limitMs)
     .catch(() => getDocFromCache(reference))
@@ -25,7 +25,7 @@ export async function readDocument(path: string, limitMs: number): Promise<Store
 }
 
 /** All documents of a collection, likewise; none when neither has any. */
-export async function readCollection(path: string, limitMs: number): Promise<StoredDocument[]> {
+export async function findCollection(path: string, limitMs: number): Promise<StoredDocument[]> {
   const reference = collection(getCloud().database, path);
   const found = await withLimit(getDocs(reference), limitMs)
     .catch(() => getDocsFromCache(reference))

@@ -68,7 +68,7 @@ function joinLines(lines: readonly OrderLine[]): OrderLine[] {
   for (const line of lines) {
     const known = joined.get(line.lineId);
     if (!known) joined.set(line.lineId, line);
-    else if (isSameLine(known, line)) joined.set(line.lineId, withUnits(known, line));
+    else if (wasOneLine(known, line)) joined.set(line.lineId, withUnits(known, line));
     else {
       const lineId = newLineId();
       joined.set(lineId, { ...line, lineId });
@@ -78,7 +78,7 @@ function joinLines(lines: readonly OrderLine[]): OrderLine[] {
 }
 
 /** Three for $10.00 are $3.33, $3.33 and $3.34 apart. */
-function isSameLine(one: OrderLine, other: OrderLine): boolean {
+function wasOneLine(one: OrderLine, other: OrderLine): boolean {
   return (
     Math.abs(one.unitPrice - other.unitPrice) < 0.0101 &&
     isSameDish(one, { ...other, unitPrice: one.unitPrice })

@@ -1,8 +1,7 @@
 import { fromCents } from "../../../../base/money";
-import { getCartItemLineTotal, readLines, takeUnits } from "../items/line";
+import { getCartItemLineTotal, isSameDish, readLine, readLines, takeUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import type { OrderItem } from "../order-document";
-import { applyVoidToLine, findLine, type Void } from "./lines";
 
 /** "C1", "C2", … the first that no ticket of the order has. */
 export function nextCancelSubId(taken: readonly string[]): string {
@@ -10,6 +9,12 @@ export function nextCancelSubId(taken: readonly string[]): string {
   let number = 1;
   while (known.has(`C${number}`)) number++;
   return `C${number}`;
+}
+
+interface Void {
+  reason: string;
+  by: string;
+  at: number;
 }
 
 /** A line of a ticket that takes units back from the kitchen. */
@@ -42,4 +47,29 @@ export function cancelUnits(
     lineTotal: -fromCents(getCartItemLineTotal(taken)) || 0,
   };
   return { items: items.with(place, changed), cancelled };
+}
+
+/** A voided line stays in the order, with as many units as the kitchen had of it. */
+export function applyVoidToLine(line: OrderItem, { reason, by, at }: Void): OrderItem {
+  const quantity = line.kitchenQuantity || line.originalQty || line.quantity || 1;
+  return {
+    ...line,
+    voided: true,
+    voidedAt: at,
+    voidedBy: by,
+    voidReason: reason,
+    quantity: 0,
+    activeQty: 0,
+    cancelledQty: quantity,
+    kitchenQuantity: quantity,
+    originalQty: quantity,
+    itemStatus: "cancelled",
+  };
+}
+
+/** The place of the line that a screen means, and -1 when it is gone. Orders of older screens name no lines. */
+function findLine(items: readonly OrderItem[], meant: OrderItem): number {
+  if (meant.lineId) return items.findIndex(({ lineId }) => lineId === meant.lineId);
+  const line = readLine(meant);
+  return items.findIndex((item) => !item.lineId && !item.voided && isSameDish(readLine(item), line));
 }

@@ -38,7 +38,7 @@ export function withoutRecorded(payments: readonly QueuedPayment[], order: Order
 
 /** Whether the order is to be voided, since when, and whether the cloud has said no. */
 export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused: boolean } | undefined {
-  const task = tasks.find(({ type }) => type === "setNoShow");
+  const task = tasks.find(({ type }) => type === "voidOrder");
   return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.isRefused === true };
 }
 
@@ -67,7 +67,7 @@ export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
 
 /** Why the cloud will not take something of it. Of a refused void nothing stays, and whoever wanted it is told. */
 export function refusalOf(tasks: readonly TaskOf[]): string | undefined {
-  return tasks.find(({ type, isRefused }) => isRefused && type !== "setNoShow")?.deadReason;
+  return tasks.find(({ type, isRefused }) => isRefused && type !== "voidOrder")?.deadReason;
 }
 
 /** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without totals. */

@@ -17,7 +17,7 @@ test("what waits on a device, and what it is worth", () => {
       cash({ paymentId: "one", applyAmount: 10.8, amountReceived: 20 }),
       cash({ paymentId: "two", amountReceived: 5 }),
       task("createPayout", { amount: 20, idempotencyKey: "payout_1" }),
-      task("setNoShow", { orderId: "K1" }),
+      task("voidOrder", { orderId: "K1" }),
       task("m2EditSave", { orderId: "K1", items: soup(1) }),
     ],
     8,

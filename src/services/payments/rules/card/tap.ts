@@ -26,9 +26,7 @@ export type TapAnswer = "take" | "refuse" | "settle" | "wait" | "ask";
 
 /** Asked before any money is taken, so that no guest pays twice. */
 export function checkTap(tap: Tap, open: readonly OpenCharge[], isSettled = false): TapAnswer {
-  const isRefused = open.some(
-    (one) => !one.charge.ending && (tap.tender === "card" || isSameOrder(tap, one)),
-  );
+  const isRefused = open.some((one) => !one.charge.ending && (tap.tender === "card" || isChargeOf(tap, one)));
   if (isRefused) return "refuse";
   if (inTheWay(tap, open).length === 0) return "take";
   if (!isSettled) return "settle";
@@ -38,11 +36,11 @@ export function checkTap(tap: Tap, open: readonly OpenCharge[], isSettled = fals
 /** The charges that have to end first. */
 export function inTheWay<T extends OpenCharge>(tap: Tap, open: readonly T[]): T[] {
   return open.filter((one) => {
-    if (tap.tender === "cash") return isSameOrder(tap, one) && !one.isAccepted;
-    return isSameOrder(tap, one) || one.charge.reader !== "released";
+    if (tap.tender === "cash") return isChargeOf(tap, one) && !one.isAccepted;
+    return isChargeOf(tap, one) || one.charge.reader !== "released";
   });
 }
 
-function isSameOrder({ names }: Tap, charge: OpenCharge) {
+function isChargeOf({ names }: Tap, charge: OpenCharge) {
   return charge.names.some((name) => names.includes(name));
 }
