@@ -88,6 +88,7 @@ async function startCloud(port: number, settings: SettingsFile) {
       : []),
     `  new branch's PIN: ${local.settings.bootstrapPin}`,
     ...(ownerPin ? [`  owner's PIN:      ${ownerPin}, until the next start`] : []),
+    `  delivery guests:  ${local.address}/platforms`,
     `  data:             ${dataDir}`,
     ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),
   ];

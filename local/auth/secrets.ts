@@ -11,6 +11,12 @@ export const DEVICE_SECRETS = "deviceSecrets";
 export const CARD_CHARGES = "cardCharges";
 export const CARD_REQUESTS = "cardRequests";
 export const KEYS = "keys";
+/** Of the delivery platforms' stand-in: stores with their menus, and the accounts that a branch has linked. */
+export const PLATFORM_STORES = "platformStores";
+export const ORDER_OUT_ACCOUNTS = "orderOutAccounts";
+/** Of online ordering: which link opens a view, and which host leads to one. */
+export const ORDER_LINKS = "orderLinks";
+export const ORDER_HOSTS = "orderHosts";
 /** By session. Its tokens count no more, wherever a copy of them is. */
 export const ENDED_SESSIONS = "endedSessions";
 

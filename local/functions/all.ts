@@ -6,6 +6,9 @@ import { cloneViewMenu } from "./menus";
 import { syncOrderOps } from "./order-ops";
 import { orderFunctions } from "./orders";
 import { createPayout } from "./payouts";
+import { generateOnlineOrderToken, setOnlineDomainMapping } from "./platforms/online-ordering";
+import { orderOutFunctions } from "./platforms/order-out";
+import { uberFunctions } from "./platforms/uber";
 import { enqueueOrderPrintJob } from "./print-jobs";
 import { endStaffChanges, logPinApproval, upsertEmployee, verifyEmployeePin } from "./staff";
 import type { CallableFunctions } from "./types";
@@ -22,11 +25,15 @@ export const callableFunctions: CallableFunctions = {
   endStaffChanges,
   enqueueOrderPrintJob,
   generateDeviceSecret,
+  generateOnlineOrderToken,
   logPinApproval,
   reconcileStripeOrder,
   setManagerSessionScope,
+  setOnlineDomainMapping,
   syncOrderOps,
   upsertEmployee,
   verifyEmployeePin,
   ...orderFunctions,
+  ...orderOutFunctions,
+  ...uberFunctions,
 };

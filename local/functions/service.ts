@@ -8,6 +8,9 @@ import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from 
 /** A whole day of orders in one request would keep everybody else waiting. */
 const LONGEST_REQUEST = 2 * 1024 * 1024;
 
+/** A menu of 2,000 dishes with 32 options each has 27 MB, and comes once in a while. */
+const LONGER_REQUESTS: { [Name in FunctionName]?: number } = { uberUploadMenu: 64 * 1024 * 1024 };
+
 /** The kit calls `/{project}/{region}/{name}`. */
 const CALL_PATH = /^\/[^/]+\/us-central1\/([\w-]+)$/;
 
@@ -23,7 +26,7 @@ export function functionsService(
     if (!caller) throw new Refusal("unauthenticated", "Please sign in again.");
     const work = Object.hasOwn(functions, name) ? functions[name as FunctionName] : undefined;
     if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
-    const request: unknown = JSON.parse(await text(LONGEST_REQUEST));
+    const request: unknown = JSON.parse(await text(LONGER_REQUESTS[name as FunctionName] ?? LONGEST_REQUEST));
     const data = isRecord(request) && isRecord(request.data) ? (request.data as Fields) : {};
     return (await work(data, { ...context, caller, sender: socket.remoteAddress ?? "" })) ?? null;
   }

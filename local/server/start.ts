@@ -20,6 +20,7 @@ import { withOrderOps } from "../functions/order-ops";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
+import { platformsService } from "../platforms/service";
 import { type SettingsFile, settingsForPages } from "../settings/file";
 import { storageService } from "../storage/service";
 import { createSwitches, type Switches } from "../switches/switches";
@@ -107,6 +108,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       ...(options.services ?? []),
       ...(options.switches ? [switches.service] : []),
       readerService(functions),
+      platformsService(functions),
       ...cloud.map(switches.wrap),
       pagesService(pagesDir, () => pageSettings, switches.pageHead),
     ],

@@ -29,8 +29,11 @@ export function switchesPage(faults: Faults): string {
     <label>Name <input type="text" name="call" placeholder="placeOrder"></label>
     <label><input type="radio" name="fault" value="refuse"> is refused:
       <input type="text" name="message" value="The cloud refuses this."></label>
+    <label>A delivery platform says so with status <input type="number" name="status" min="400" max="599" placeholder="none"></label>
+    <label>Its answer comes <input type="number" name="callLateSeconds" min="0" step="10"> seconds late</label>
     <label><input type="radio" name="fault" value="loseAnswer"> is carried out, but its answer gets lost</label>
     <label><input type="radio" name="fault" value="isDoubled"> arrives twice</label>
+    <label><input type="radio" name="fault" value="works"> works</label>
   </fieldset>
   <fieldset>
     <legend>Documents</legend>
@@ -64,7 +67,9 @@ export function switchesPage(faults: Faults): string {
   fields.connection.value = connection;
   fields.lateMs.value = lateMs;
   fields.call.value = call?.name ?? "";
-  fields.fault.value = call?.loseAnswer ? "loseAnswer" : call?.isDoubled ? "isDoubled" : "refuse";
+  fields.fault.value = call?.loseAnswer ? "loseAnswer" : call?.isDoubled ? "isDoubled" : call && !call.refuse ? "works" : "refuse";
+  fields.status.value = call?.details?.status ?? "";
+  fields.callLateSeconds.value = (call?.lateMs ?? 0) / 1000;
   if (call?.refuse) fields.message.value = call.refuse;
   fields.path.value = rule?.path ?? "";
   fields.refuse.value = rule ? (rule.refuse ?? "") : "everything";
@@ -72,7 +77,13 @@ export function switchesPage(faults: Faults): string {
   fields.program.value = isAndroidApp ? "android" : desktopUpdate;
   form.onsubmit = async (event) => {
     event.preventDefault();
-    const fault = fields.fault.value === "refuse" ? { refuse: fields.message.value } : { [fields.fault.value]: true };
+    const words = fields.message.value;
+    const status = Number(fields.status.value);
+    const details = status ? { uberBody: { message: words }, status, requestId: "req_" + Date.now().toString(36) } : undefined;
+    const fault = {
+      ...(fields.fault.value === "refuse" ? { refuse: words, details } : fields.fault.value === "works" ? {} : { [fields.fault.value]: true }),
+      lateMs: 1000 * Number(fields.callLateSeconds.value),
+    };
     const faults = {
       connection: fields.connection.value === "open" ? undefined : fields.connection.value,
       lateMs: Number(fields.lateMs.value),

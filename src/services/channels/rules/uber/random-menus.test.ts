@@ -1,10 +1,8 @@
 import { expect, test } from "vitest";
-import { branchDocuments } from "../../../../../local/demo/branch";
 import { createRandom, type Random } from "../../../../../local/demo/random";
-import { RESTAURANT } from "../../../../../local/demo/restaurant";
 import { toCents } from "../../../../base/money";
 import { quickRecordsOf } from "../../../menu/rules/cards/card-menu";
-import { type Fields, joinMenu, type Menu } from "../../../menu/rules/cards/join";
+import { joinMenu, type Menu } from "../../../menu/rules/cards/join";
 import type {
   CardBehavior,
   CustomizationRules,
@@ -14,14 +12,11 @@ import type {
   QuickItem,
   QuickLevel,
 } from "../../../menu/rules/menu-types";
-import { tapCard } from "../../../menu/rules/quick/quick-choices";
-import { findMissing } from "../../../menu/rules/quick/quick-missing";
-import { levelsOf } from "../../../menu/rules/quick/quick-tree";
 import { Till } from "../../../menu/rules/quick/test-till";
-import type { OrderLine } from "../../../orders/rules/items/line";
 import { buildUberMenuSyncPlan } from "./compare";
 import { buildUberMenuPayloadFromViewState } from "./from-cards";
-import type { UberItem, UberMenuPayload } from "./types";
+import { orderSomething, orderThere, type Sold } from "./test-guest";
+import type { UberMenuPayload } from "./types";
 
 /** What must hold for any menu. Each thing has a name of its own. */
 
@@ -78,61 +73,25 @@ function randomRecords(random: Random): Records {
   return { items, customizations };
 }
 
-interface Sold {
-  line: OrderLine;
-  /** Nothing is missing that the till asks for. */
-  isComplete: boolean;
-}
-
-/** What a guest orders who taps here and there until something is sold and some of it chosen. */
-function orderSomething(till: Till, random: Random, requiredLevels: string[]): Sold | [] {
-  till.endEdit();
-  till.tap(random.pick(till.menu.categories).id);
-  for (let taps = 0; taps < 8; taps++) {
-    const levels = levelsOf(till.menu, till.picks.path);
-    const { items, groups } = random.pick(
-      levels.filter((level) => level.items.length + level.groups.length > 0),
-    );
-    const cards = groups.flatMap(({ id, options }) => options.map((option) => ({ id, option: option.id })));
-    till.take(tapCard(till.menu, till.picks, random.pick([...items, ...cards])));
-  }
-  const line = till.lines[till.edited];
-  return line ? { line, isComplete: findMissing(till.menu, till.picks, requiredLevels).length === 0 } : [];
-}
-
 /** The same dish with the same choices there. */
 function expectSame(payload: UberMenuPayload, { line, isComplete }: Sold): void {
+  const { id, options, missing } = orderThere(payload, line);
+  // what only leads on is nothing to choose there
+  expect(missing.filter(({ price }) => price !== 0)).toEqual([]);
   const items = new Map(payload.items.map((item) => [item.id, item]));
-  const said = (id: string) => items.get(id)!.title.translations.en_us;
-  const isDish = ({ external_data }: UberItem) => external_data.startsWith(`source_card:${line.itemId} |`);
-  const dish = payload.items.find(isDish)!;
-  const ids = dish.modifier_group_ids?.ids ?? [];
-  const groups = payload.modifier_groups.filter(({ id }) => ids.includes(id));
-  const taken = new Map(groups.map(({ id }) => [id, 0]));
-  let cents = dish.price_info.price;
-  for (const { label, baseLabel = label, price, count } of line.path) {
-    // an extra in three measures is a group of its own
-    const [, extra, measure] = /^(.*) \((.+)\)$/.exec(baseLabel) ?? [];
-    const options = groups.flatMap(({ id, title, modifier_options }) =>
-      modifier_options.map((option) => ({ id, title: title.translations.en_us, option })),
-    );
-    const found =
-      options.find(({ option }) => said(option.id) === baseLabel) ??
-      options.find(({ title, option }) => title === extra && said(option.id) === measure);
-    // what only leads on is nothing to choose there
-    if (!found) expect(price, `${label} is there`).toBe(0);
-    if (!found) continue;
-    taken.set(found.id, taken.get(found.id)! + count);
-    cents += items.get(found.option.id)!.price_info.price * count;
-  }
+  const chosen = Object.values(options).flatMap((group) => Object.entries(group));
+  const cents = chosen.reduce(
+    (sum, [option, count]) => sum + items.get(option)!.price_info.price * count,
+    items.get(id)!.price_info.price,
+  );
   expect(cents, JSON.stringify(line)).toBe(toCents(line.unitPrice));
-  for (const { id, title, quantity_info, modifier_options } of isComplete ? groups : []) {
+  if (!isComplete) return;
+  for (const group of items.get(id)!.modifier_group_ids?.ids ?? []) {
+    const { title, quantity_info } = payload.modifier_groups.find((other) => other.id === group)!;
     const { min_permitted, max_permitted } = quantity_info.quantity;
-    expect(taken.get(id), title.translations.en_us).toBeGreaterThanOrEqual(min_permitted!);
-    const [override] = items.get(modifier_options[0]!.id)!.quantity_info.overrides!;
-    // of what can be had several times, all portions together are fewer there
-    const isSeveral = override!.quantity.max_permitted! > 1;
-    if (!isSeveral) expect(taken.get(id), title.translations.en_us).toBeLessThanOrEqual(max_permitted!);
+    const count = Object.values(options[group] ?? {}).reduce((sum, portions) => sum + portions, 0);
+    expect(count, title.translations.en_us).toBeGreaterThanOrEqual(min_permitted!);
+    expect(count, title.translations.en_us).toBeLessThanOrEqual(max_permitted!);
   }
 }
 
@@ -214,29 +173,3 @@ test.each([1, 2, 3])("menus of cards do, too, seed %i", (seed) => {
   }
   expect(count).toBeGreaterThan(MENUS);
 });
-
-const documents = branchDocuments("ZEL_MAIN", RESTAURANT, { openedAt: 0, now: 0 });
-
-test.each(["main", "bar", "table", "catering", "kiosk", "garden"])(
-  "the demo's menu %s costs there what it does at the till",
-  (viewId) => {
-    const path = `branches/ZEL_MAIN/views/${viewId}`;
-    const below = (name: string) =>
-      [...documents].flatMap(([id, fields]) =>
-        id.startsWith(`${path}/menu/menustate/${name}/`) ? fields : [],
-      );
-    const items = below("m2QuickItems") as QuickItem[];
-    const groups = below("m2QuickCustomizations") as QuickCustomization[];
-    const menu = joinMenu({ menustate: documents.get(`${path}/menu/menustate`) as Fields });
-    const view = documents.get(path) as { systemType?: string; m2RequiredLevels?: string[] };
-    const { systemType, m2RequiredLevels: requiredLevels = [] } = view;
-    const { payload } = buildUberMenuPayloadFromViewState({
-      ...{ viewId, systemType, requiredLevels, menu, items, groups },
-    });
-    const till = new Till(items.length > 0 ? { items, customizations: groups } : quickRecordsOf(menu));
-    const random = createRandom(1);
-    const sold = Array.from({ length: 200 }, () => orderSomething(till, random, requiredLevels)).flat();
-    expect(sold.length).toBeGreaterThan(50);
-    for (const each of sold) expectSame(payload, each);
-  },
-);

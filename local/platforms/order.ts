@@ -1,0 +1,77 @@
+import type { Cents } from "../../src/base/money";
+import { isRecord, recordOf, textOf } from "../../src/base/text";
+import type { UberItem, UberMenuPayload } from "../../src/services/channels/rules/uber/types";
+import type { CloudOrderItem } from "../../src/services/orders/rules/order-document";
+
+export interface PlatformOrder {
+  items: CloudOrderItem[];
+  /** Dishes and choices, without tax. */
+  cents: Cents;
+}
+
+/**
+ * What a guest has put together, as a line an ordered dish with its options by group: the platform lets nobody order less
+ * or more than the menu permits, and its prices are those of the menu that it has. Fails with a sentence for the guest.
+ */
+export function readPlatformOrder(menu: UberMenuPayload, sent: unknown): PlatformOrder {
+  const items = new Map(menu.items.map((item) => [item.id, item]));
+  const groups = new Map(menu.modifier_groups.map((group) => [group.id, group]));
+  const lines = (Array.isArray(sent) ? sent : []).filter(isRecord);
+  if (lines.length === 0) throw new Error("Choose something to eat first.");
+  let cents = 0;
+  const ordered = lines.map((line): CloudOrderItem => {
+    const dish = items.get(textOf(line.id));
+    if (!dish) throw new Error("This dish is not on the menu any more.");
+    const quantity = countOf(line.quantity);
+    const chosen = (dish.modifier_group_ids?.ids ?? []).flatMap((id) => {
+      const { title, modifier_options, quantity_info } = groups.get(id)!;
+      const counts = recordOf(recordOf(line.options)[id]);
+      const taken = modifier_options.flatMap((option) => {
+        const count = countOf(counts[option.id]);
+        return count > 0 ? { item: items.get(option.id)!, count } : [];
+      });
+      const portions = taken.reduce((sum, { count }) => sum + count, 0);
+      const { quantity: limits } = quantity_info;
+      const kinds = taken.length;
+      const isPermitted =
+        isWithin(portions, limits.min_permitted, limits.max_permitted) &&
+        isWithin(kinds, limits.min_permitted_unique, limits.max_permitted_unique) &&
+        taken.every(({ item, count }) => {
+          const own = item.quantity_info.overrides?.find(({ context_value }) => context_value === id);
+          return isWithin(count, own?.quantity.min_permitted, own?.quantity.max_permitted);
+        });
+      if (!isPermitted)
+        throw new Error(`${said(dish)}: check what you chose for "${title.translations.en_us}".`);
+      return taken;
+    });
+    const each = chosen.reduce((sum, { item, count }) => sum + priceOf(item) * count, priceOf(dish));
+    cents += each * quantity;
+    return {
+      // no menu here knows these ids, so the order keeps the prices that the guest was told
+      ...{
+        itemId: `uber:${dish.id}`,
+        name: said(dish),
+        item: said(dish),
+        price: priceOf(dish) / 100,
+        quantity,
+      },
+      ...{ optionalItems: [], parts: [], modifiers: [], choices: {} },
+      path: chosen.map(({ item, count }) => ({
+        id: `uber:${item.id}`,
+        label: said(item) + (count > 1 ? ` (x${count})` : ""),
+        price: (priceOf(item) * count) / 100,
+        ...{ fontScale: 100, isDefault: false },
+      })),
+    };
+  });
+  return { items: ordered, cents };
+}
+
+const said = ({ title }: UberItem) => title.translations.en_us;
+const priceOf = ({ price_info }: UberItem) => price_info.price;
+
+function countOf(value: unknown): number {
+  return typeof value === "number" && Number.isInteger(value) && value >= 0 && value < 100 ? value : 0;
+}
+
+const isWithin = (count: number, least = 0, most = Infinity) => count >= least && count <= most;

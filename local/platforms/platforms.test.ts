@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { buildUberMenuSyncPlan } from "../../src/services/channels/rules/uber/compare";
+import { buildUberMenuPayloadFromViewState } from "../../src/services/channels/rules/uber/from-cards";
+import { orderSomething, orderThere, type Sold } from "../../src/services/channels/rules/uber/test-guest";
+import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
+import type { FunctionName, RequestOf } from "../../src/services/cloud/rules/functions";
+import { quickRecordsOf } from "../../src/services/menu/rules/cards/card-menu";
+import { Till } from "../../src/services/menu/rules/quick/test-till";
+import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
+import { startTestCloud } from "../../tests/local-cloud";
+import type { Fields } from "../database/types";
+import { branchDocuments } from "../demo/branch";
+import { createRandom } from "../demo/random";
+import { BRANCH, RESTAURANT } from "../demo/restaurant";
+import { callableFunctions } from "../functions/all";
+import { toChanges } from "../functions/orders/store";
+import type { RunningLocal } from "../server/start";
+
+let cloud: RunningLocal;
+
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  const documents = branchDocuments(BRANCH, RESTAURANT, { openedAt: 1, now: 1 });
+  await cloud.database.transaction((transaction) => {
+    for (const [path, fields] of documents) transaction.set(path, toChanges(fields));
+  });
+});
+
+afterAll(() => cloud.close());
+
+async function call<Name extends FunctionName>(
+  name: Name,
+  data: Partial<RequestOf<Name>>,
+  branches = [BRANCH],
+) {
+  const caller = { uid: "owner", email: "", claims: {}, branches };
+  const context = { database: cloud.database, caller, settings: cloud.settings, now: () => 1 };
+  const work = callableFunctions[name] as (data: object, context: object) => unknown;
+  return (await work(data, context)) as Record<string, unknown>;
+}
+
+/** A view of the demo, as the menu editor reads it. */
+function readView(viewId: string) {
+  const view = `branches/${BRANCH}/views/${viewId}`;
+  const menu = `${view}/menu`;
+  const those = (collection: string, kind: MenuDocument["kind"]) =>
+    cloud.database.query({ collection }).map(({ path, fields }) => ({
+      path,
+      kind,
+      id: path.split("/").at(-1)!,
+      fields: fields as object as Fields,
+    }));
+  const { systemType = "", m2RequiredLevels = [] } = cloud.database.get(view)!.fields;
+  return viewMenuOf(
+    [
+      ...those(menu, "menu"),
+      ...those(`${menu}/menustate/m2QuickItems`, "quickItem"),
+      ...those(`${menu}/menustate/m2QuickCustomizations`, "quickGroup"),
+    ],
+    { viewId, systemType: String(systemType), requiredLevels: m2RequiredLevels as string[] },
+  );
+}
+
+test.each(["main", "bar", "table", "catering", "kiosk", "garden"])(
+  "a meal for four from the menu %s costs the same at the till and at the platform",
+  async (viewId) => {
+    const view = readView(viewId);
+    const { payload } = buildUberMenuPayloadFromViewState(view);
+    await call("uberUploadMenu", { storeId: viewId, menuPayload: payload });
+    const { menu } = await call("uberGetMenu", { storeId: viewId });
+    expect(buildUberMenuSyncPlan({ currentMenu: menu, desiredMenu: payload }).hasChanges).toBe(false);
+
+    const { items, groups, menu: cards } = view;
+    const records =
+      items.length > 0 ? { items: [...items], customizations: [...groups] } : quickRecordsOf(cards);
+    const [till, random] = [new Till(records), createRandom(4)];
+    const meal: Sold[] = [];
+    while (meal.length < 4) {
+      const sold = [orderSomething(till, random, view.requiredLevels ?? [])].flat();
+      meal.push(...sold.filter(({ isComplete }) => isComplete));
+    }
+    const lines = meal.map(({ line }) => ({ ...orderThere(payload, line), quantity: 1 }));
+    const body = JSON.stringify({ storeId: viewId, lines });
+    const placed = await (await fetch(`${cloud.address}/platforms/order`, { method: "POST", body })).json();
+    const price = meal.reduce((sum, { line }) => sum + line.unitPrice, 0);
+    expect(placed).toMatchObject({ subtotal: expect.closeTo(price, 5), cents: Math.round(price * 100) });
+  },
+);
+
+test("a store belongs to the branch that used it first, and keeps its menu when a broken one comes", async () => {
+  const { payload } = buildUberMenuPayloadFromViewState(readView("bar"));
+  await call("uberUploadMenu", { storeId: "ours", menuPayload: payload });
+  const refused = { details: { status: 403, requestId: expect.stringMatching(/^req_/) } };
+  await expect(call("uberGetMenu", { storeId: "ours" }, ["OTHER"])).rejects.toMatchObject(refused);
+  await expect(
+    call("uberUploadMenu", { storeId: "ours", menuPayload: payload }, ["OTHER"]),
+  ).rejects.toMatchObject(refused);
+  const broken = { ...payload, modifier_groups: payload.modifier_groups.slice(1) };
+  await expect(call("uberUploadMenu", { storeId: "ours", menuPayload: broken })).rejects.toThrow("refers to");
+
+  const { id, ...item } = payload.items[0]!;
+  const price_info = { price: 1 };
+  await call("uberUpdateMenuItem", { storeId: "ours", itemId: id, itemPayload: { ...item, price_info } });
+  const { menu } = await call("uberGetMenu", { storeId: "ours" });
+  expect(menu).toEqual({
+    ...payload,
+    items: [{ ...payload.items[0]!, price_info }, ...payload.items.slice(1)],
+  });
+});
+
+test("OrderOut learns our ids by the names of dishes, with the key that it was given once", async () => {
+  const branchCode = BRANCH;
+  await expect(call("orderOutListMenus", { branchCode, apiKey: "" })).rejects.toThrow("no API key yet");
+  await call("setOrderOutApiKeySecure", { branchCode, apiKey: "a-long-enough-key" });
+  expect(await call("getOrderOutSetupStatus", { branchCode })).toMatchObject({ apiKeyConfigured: true });
+  await call("orderOutListMenus", { branchCode, apiKey: "" });
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, {
+      orderOutMenuId: "oo_all_day",
+      thirdPartyViewId: "kiosk",
+    }),
+  );
+  const synced = await call("orderOutSyncMenuIds", { branchCode, apiKey: "", dryRun: false });
+  const {
+    totalOrderOutItems: all,
+    matchedCount: matched,
+    unmatchedCount: left,
+  } = synced as Record<string, number>;
+  expect(matched! + left!).toBe(all);
+  expect(left).toBeGreaterThan(0);
+  const again = await call("orderOutSyncMenuIds", { branchCode, apiKey: "", dryRun: false });
+  expect(again).toMatchObject({ updatedCount: 0, unchangedCount: matched });
+});
+
+test("a view has one link until it is rotated, and a domain leads to one restaurant", async () => {
+  const view = { branchCode: BRANCH, viewId: "kiosk" };
+  const { token } = await call("generateOnlineOrderToken", { ...view, rotate: false });
+  expect(token).toMatch(/^\w{32}$/);
+  expect(await call("generateOnlineOrderToken", { ...view, rotate: false })).toEqual({ alreadyExists: true });
+  expect((await call("generateOnlineOrderToken", { ...view, rotate: true })).token).not.toBe(token);
+  const stored = cloud.database.get(`branches/${BRANCH}/views/kiosk`)!.fields;
+  expect(stored).toMatchObject({ name: "Kiosk and online", onlineOrder: { enabled: true } });
+
+  await call("setOnlineDomainMapping", { ...view, host: "Menu.Example.com" });
+  const other = { branchCode: "OTHER", viewId: "main", host: "menu.example.com" };
+  await expect(call("setOnlineDomainMapping", other, ["OTHER"])).rejects.toThrow(
+    "belongs to another restaurant",
+  );
+});
