@@ -1,4 +1,3 @@
-import type { Random } from "../../../../../local/demo/random";
 import { tapCard } from "../../../menu/rules/quick/quick-choices";
 import { findMissing } from "../../../menu/rules/quick/quick-missing";
 import { levelsOf } from "../../../menu/rules/quick/quick-tree";
@@ -13,8 +12,12 @@ export interface Sold {
   isComplete: boolean;
 }
 
+interface Chance {
+  pick<Item>(from: readonly Item[]): Item;
+}
+
 /** What is ordered by tapping here and there until something is sold and some of it chosen. */
-export function orderSomething(till: Till, random: Random, requiredLevels: readonly string[]): Sold | [] {
+export function orderSomething(till: Till, random: Chance, requiredLevels: readonly string[]): Sold | [] {
   till.endEdit();
   till.tap(random.pick(till.menu.categories).id);
   for (let taps = 0; taps < 8; taps++) {
