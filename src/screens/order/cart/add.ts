@@ -1,8 +1,8 @@
 import { changeEdited } from "../../../services/cart/rules/edited";
-import { addLine, type CartLine, isLocked } from "../../../services/cart/rules/lines";
+import { addLine, type CartLine } from "../../../services/cart/rules/lines";
 import { withPath } from "../../../services/orders/rules/items/line";
 import { cart, change, getState, type Preset } from "../state";
-import { sayLocked } from "./edit";
+import { mayChange } from "./locked";
 
 /** What was said so far of this dish, which is not in the cart yet. */
 export function presetOf(dish: string): Preset {
@@ -36,11 +36,7 @@ export function applyToCart(effect: CartEffect): void {
 function changeLine(work: (line: CartLine) => CartLine): void {
   const { editedLine: lineId, editedUnits } = getState();
   const line = cart.lines.find((other) => other.lineId === lineId);
-  if (!line) return;
-  if (isLocked(line, cart.mode)) {
-    sayLocked();
-    return;
-  }
+  if (!line || !mayChange(line)) return;
   const units = editedUnits?.lineId === line.lineId ? editedUnits : { lineId: line.lineId };
   const { lines, edited } = changeEdited(cart.lines, units, work);
   cart.set(lines);

@@ -16,7 +16,8 @@ import { checkout, sendToKitchen } from "../session/checkout";
 import { clearOrder, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
 import { customerStats } from "./customer-stats";
-import { openCartLine, sayLocked, startLineEditing } from "./edit";
+import { openCartLine, startLineEditing } from "./edit";
+import { sayLocked } from "./locked";
 import { cartTotals } from "./totals";
 import "./box.css";
 

@@ -1,7 +1,7 @@
-import { type CartLine, isLocked } from "../../../services/cart/rules/lines";
-import { showToast } from "../../../ui/overlays/toast";
+import type { CartLine } from "../../../services/cart/rules/lines";
 import { openLineInMenu } from "../quick/levels";
 import { cart, change, getState } from "../state";
+import { mayChange } from "./locked";
 
 /** Which line of the cart taps on the menu change. */
 
@@ -43,10 +43,7 @@ export function openCartLine(lineId: string): void {
   const line = findLine(lineId);
   if (!line || line.voided) return;
   touched = lineId;
-  if (isLocked(line, cart.mode)) {
-    sayLocked();
-    return;
-  }
+  if (!mayChange(line)) return;
   const isMarked = tapped === lineId || getState().editedLine === lineId;
   // a line that was just sold is marked, too, but the next size would be another drink
   if (isMarked && getState().picks?.edit?.isOpened !== false) change({ editedLine: undefined });
@@ -56,11 +53,4 @@ export function openCartLine(lineId: string): void {
 export function editLine(line: CartLine): void {
   change({ editedLine: line.lineId, editedUnits: undefined });
   openLineInMenu(line);
-}
-
-export function sayLocked(): void {
-  showToast("Original paid items are locked. Add a new line for extra quantity.", "info", {
-    place: "left",
-    ttlMs: 2800,
-  });
 }

@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import { parseMoney, roundToCents } from "../../../base/money";
-import { type CartLine, isLocked, noteLine, setNote } from "../../../services/cart/rules/lines";
+import { type CartLine, noteLine, setNote } from "../../../services/cart/rules/lines";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { noteLines } from "../../../services/orders/rules/items/notes";
@@ -8,7 +8,8 @@ import { button } from "../../../ui/controls/button";
 import { form, textArea } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { presetOf } from "../cart/add";
-import { sayLocked, tappedLine, touchedLine } from "../cart/edit";
+import { tappedLine, touchedLine } from "../cart/edit";
+import { mayChange } from "../cart/locked";
 import { openDish } from "../quick/required";
 import { cart, change } from "../state";
 import "./dialogs.css";
@@ -32,10 +33,7 @@ export function openNote(): void {
 }
 
 export function openNoteOf(line: CartLine | undefined): void {
-  if (line && isLocked(line, cart.mode)) {
-    sayLocked();
-    return;
-  }
+  if (line && !mayChange(line)) return;
   ask({
     title: line ? "Note (Cart Item)" : "Add Note (Order)",
     subtitle: line?.isNote ? undefined : line?.name,

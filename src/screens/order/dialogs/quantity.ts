@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { isLocked, replaceLine } from "../../../services/cart/rules/lines";
+import { replaceLine } from "../../../services/cart/rules/lines";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { button } from "../../../ui/controls/button";
 import { form } from "../../../ui/controls/field";
@@ -8,7 +8,8 @@ import { keypad, typeKey } from "../../../ui/controls/keypad";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { presetOf } from "../cart/add";
-import { sayLocked, tappedLine } from "../cart/edit";
+import { tappedLine } from "../cart/edit";
+import { mayChange } from "../cart/locked";
 import { canHaveMore } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { cart, change, getState } from "../state";
@@ -17,10 +18,7 @@ import "./dialogs.css";
 /** The Qty button: how many of the line that is open, else of the dish that is being chosen. */
 export function openQuantity(): void {
   const line = tappedLine();
-  if (line && isLocked(line, cart.mode)) {
-    sayLocked();
-    return;
-  }
+  if (line && !mayChange(line)) return;
   if (line) {
     ask("Quantity:", line.name, line.quantity, (quantity) => {
       const now = cart.lines.find(({ lineId }) => lineId === line.lineId);

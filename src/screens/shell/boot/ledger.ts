@@ -16,10 +16,7 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 import { startSettings, startSwitches } from "../../../services/platform/start-settings";
 import { followHealth } from "./health";
-import { shouldUseEventStoreRows } from "./read-mode";
-
-/** A page in somebody's own browser is no device of the restaurant, and still tells its changes from others'. */
-export const NO_DEVICE = "zuriz-ivere-v2";
+import { NO_DEVICE, shouldUseEventStoreRows } from "./read-mode";
 
 /** An order as it was before the news about it, and what the news says of it by itself. */
 export interface Subject {

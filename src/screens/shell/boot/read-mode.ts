@@ -5,12 +5,14 @@ import { MINUTE, SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { startSettings, startSwitches } from "../../../services/platform/start-settings";
-import { NO_DEVICE } from "./ledger";
 
 /**
  * Whether the board listens to the ledger. It does, unless a technician has said otherwise for a branch or a device: in
  * the page's address, or on the device. Asked anew each time.
  */
+
+/** A page in somebody's own browser is no device of the restaurant, and still tells its changes from others'. */
+export const NO_DEVICE = "zuriz-ivere-v2";
 
 const MODES = ["off", "shadow", "canary", "all"] as const;
 export type EventStoreReadMode = (typeof MODES)[number];

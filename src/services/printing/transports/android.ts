@@ -1,7 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { firstText, isRecord, messageOf, textOf } from "../../../base/text";
 import type { PrinterConfig } from "../rules/printer-config";
-import type { Sent } from "./send";
+import type { Sent } from "./sent";
 
 interface PrinterPlugin {
   send(request: {

@@ -1,7 +1,7 @@
 import { isRecord, textOf } from "../../../base/text";
 import type { PrinterConfig } from "../rules/printer-config";
 import { loadAddress } from "../settings-store";
-import type { Permissions, Sent } from "./send";
+import type { Permissions, Sent } from "./sent";
 
 /** A print service of the restaurant's own, at an address that somebody has set. */
 

@@ -9,7 +9,7 @@ import {
 } from "../rules/printer-config";
 import { driverPoints } from "../rules/receipt/sheet";
 import { loadAddress } from "../settings-store";
-import type { Permissions, Refusal, Sent } from "./send";
+import type { Permissions, Refusal, Sent } from "./sent";
 
 /** The program on the counter's computer that passes jobs to printers. */
 

@@ -17,18 +17,7 @@ import { isInAndroidApp, sendFromApp } from "./android";
 import { bridgeAddress, sendOverBridge } from "./bridge";
 import { makesFiles } from "./installed-printers";
 import { printAddress, sendBytes, sendLines } from "./print-service";
-
-/** What a job may do besides printing; the services are told, and everything else is taken out before. */
-export interface Permissions {
-  allowDrawerKick: boolean;
-  allowCutCommand: boolean;
-}
-
-export type Sent = { success: true; message: string } | Refusal;
-export interface Refusal {
-  success: false;
-  error: string;
-}
+import type { Permissions, Sent } from "./sent";
 
 /** Prints on paper, through the printer's driver when it is set to that. */
 export function sendPaper(
