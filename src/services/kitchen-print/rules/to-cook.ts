@@ -2,7 +2,7 @@ import { readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
-import { isSplitSource, stateOf } from "../../orders/rules/state";
+import { isSplitSource, type OrderState, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { withItems } from "../../printing/rules/receipt/items/item-list";
@@ -31,109 +31,152 @@ interface Kitchen {
  * What the kitchen does not know of an order yet. A printer gets each unit of a line once, also when its order was taken
  * apart or put together since, and hears of those that were taken back.
  */
-export function missingTickets(order: OrderRow, { printers, jobs, orders }: Kitchen): MissingTicket[] {
-  const state = stateOf(order);
+export function missingTickets(order: OrderRow, kitchen: Kitchen): MissingTicket[] {
   const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
-  if (state === "no-bill" || !isForKitchen) return [];
-  // another page of the kitchen knows more of it: what this one misses, it would take back
-  const isOutdated = jobs.some(
-    ({ orderId, orderPayload }) =>
-      orderId === orderIdOf(order) &&
-      (readTime(orderPayload?.updatedAt) ?? 0) > (readTime(order.updatedAt) ?? Infinity),
-  );
-  if (isOutdated) return [];
-  const lines = readLines(order.items);
-  return printers.flatMap((printer) => {
-    const isFor = (job: Partial<PrintJob>, { id }: KitchenPrintV2Printer) => kv2PrinterIdFromJob(job) === id;
-    const own = jobs.filter((job) => job.orderId === orderIdOf(order) && !isCopy(job) && isFor(job, printer));
+  if (stateOf(order) === "no-bill" || !isForKitchen || isOutdated(order, kitchen.jobs)) return [];
+  return kitchen.printers.flatMap((printer) => {
+    const own = jobsOn(printer, kitchen.jobs).filter(({ orderId }) => orderId === orderIdOf(order));
     // too large for a job: it printed as it then was, and nobody knows how
     if (own.some(({ orderPayload }) => !orderPayload)) return [];
-    // a station that is new makes nothing that others were making already
-    const isPast = (job: Partial<PrintJob>) =>
-      isFor(job, printers[0]!) && (readTime(job.requestedAt) ?? Infinity) < addedAt(printer);
-    const jobsOf = (id: string) =>
-      jobs.filter((job) => job.orderId === id && !isCopy(job) && (isFor(job, printer) || isPast(job)));
-    const had = unitsOn(jobsOf(orderIdOf(order)), printer);
-    const isAddition = hadTickets(order, orders, (id) => jobsOf(id).length > 0);
-    const past: Past = {
-      orders,
-      toldFor: (id, lineId) => unitsOn(jobsOf(id), printer).get(lineId),
-      handed: new Map(),
-    };
-    const changes = lines.flatMap((line) => {
-      const own = had.get(line.lineId);
-      const known = handedOn(order, line, past) + (own?.quantity ?? 0);
-      const wanted = line.voided || state === "cancelled" ? 0 : line.quantity;
-      if (state === "replaced") {
-        // what was taken off right before is on no later bill; all else is told with those
-        const isGone = line.voided || (isSplitSource(order) && wanted < known);
-        return isGone ? [{ line, units: wanted - known }] : [];
-      }
-      const before = own ?? toldBefore(order, line.lineId, past);
-      if (!before || known <= 0 || wanted === 0 || readsAlike(before, line, printer))
-        return [{ line, units: wanted - known }];
-      // no onions after all: what it makes now is another dish
-      return [
-        { line: before, units: -known },
-        { line, units: wanted },
-      ];
-    });
-    const gone = [...had.values()].filter((line) => !lines.some(({ lineId }) => lineId === line.lineId));
-    changes.push(...gone.map((line) => ({ line, units: -line.quantity })));
-    if (changes.every(({ units }) => units === 0)) return [];
-    const itemsOf = (isFresh: boolean) =>
-      changes
-        .filter(({ line, units }) => (isFresh ? units > 0 : units < 0) && concerns(printer, line))
-        .map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
-    const takenItems = itemsOf(false);
-    const fresh: PrintedOrder = {
-      ...withItems(order, itemsOf(true)),
-      ...((isAddition || takenItems.length > 0) && { __kitchenAddition: true }),
-    };
-    const taken: PrintedOrder = { ...withItems(order, takenItems), type: "cancel_after_kitchen" };
-    // who reads "no onion after all" stops the old one first
-    return [taken, fresh]
-      .filter((ticket) => (ticket.items as object[]).length > 0 && hasContentFor(ticket, printer))
-      .map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
+    const told = toldTo(printer, kitchen);
+    const tickets = ticketsOf(changesOf(order, told), order, told);
+    return tickets.map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
 }
 
-/** Also of an order that the bill was made of: a ticket like the first one would be taken for a repeat of it. */
-function hadTickets(
-  order: OrderRow,
-  orders: readonly OrderRow[],
-  isTold: (id: string) => boolean,
-  seen = new Set<string>(),
-): boolean {
-  const id = orderIdOf(order);
-  if (seen.has(id)) return false;
-  seen.add(id);
-  return (
-    isTold(id) ||
-    sourcesOf(order).some((source) => {
-      const row = orders.find((each) => orderIdOf(each) === source);
-      return row ? hadTickets(row, orders, isTold, seen) : isTold(source);
-    })
+/** Another page of the kitchen knows more of it: what this one misses, it would take back. */
+function isOutdated(order: OrderRow, jobs: Kitchen["jobs"]): boolean {
+  const updatedAt = readTime(order.updatedAt) ?? Infinity;
+  return jobs.some(
+    ({ orderId, orderPayload }) =>
+      orderId === orderIdOf(order) && (readTime(orderPayload?.updatedAt) ?? 0) > updatedAt,
   );
 }
 
-const isCopy = ({ orderPayload }: Partial<PrintJob>) => orderPayload?.__kitchenReceiptCopy === true;
+/** Without those that were printed again. */
+function jobsOn({ id }: KitchenPrintV2Printer, jobs: Kitchen["jobs"]): Partial<PrintJob>[] {
+  return jobs.filter((job) => kv2PrinterIdFromJob(job) === id && !job.orderPayload?.__kitchenReceiptCopy);
+}
 
-interface Past {
+/** What a printer was told so far. */
+interface Told {
+  printer: KitchenPrintV2Printer;
+  jobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
-  /** A line as the printer was told to make it for this order alone. */
-  toldFor: (id: string, lineId: string) => OrderLine | undefined;
-  /** What is worked out already, by order and line. */
+  /** How much of a line a bill has from others, once that is worked out. */
   handed: Map<string, number>;
+}
+
+/** A station that is new makes nothing that others were making already. */
+function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders }: Kitchen): Told {
+  const past = jobsOn(printers[0]!, jobs).filter(
+    ({ requestedAt }) => (readTime(requestedAt) ?? Infinity) < addedAt(printer),
+  );
+  const told = new Set([...jobsOn(printer, jobs), ...past]);
+  return { printer, jobs: jobs.filter((job) => told.has(job)), orders, handed: new Map() };
+}
+
+/** By line, what the printer was told to make for this order alone, less what was taken back. */
+function unitsOf(id: string, { printer, jobs }: Told): Map<string, OrderLine> {
+  const units = new Map<string, OrderLine>();
+  for (const { orderPayload = {} } of jobs.filter(({ orderId }) => orderId === id)) {
+    const takesBack = orderPayload.type === "cancel_after_kitchen";
+    for (const item of Array.isArray(orderPayload.items) ? orderPayload.items : []) {
+      const line = readLine(item);
+      if (!concerns(printer, line)) continue;
+      const known = units.get(line.lineId);
+      const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
+      units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
+    }
+  }
+  return units;
+}
+
+/** Units of a line that the printer has to hear of: below 0, they are taken back. */
+interface Change {
+  line: OrderLine;
+  units: number;
+}
+
+function changesOf(order: OrderRow, told: Told): Change[] {
+  const lines = readLines(order.items);
+  const had = unitsOf(orderIdOf(order), told);
+  const changes = lines.flatMap((line) => {
+    const known = handedOn(order, line, told) + (had.get(line.lineId)?.quantity ?? 0);
+    return CHANGES[stateOf(order)]({ order, line, known, wanted: line.voided ? 0 : line.quantity, told });
+  });
+  const gone = [...had.values()].filter(({ lineId }) => !lines.some((line) => line.lineId === lineId));
+  return [...changes, ...gone.map((line) => ({ line, units: -line.quantity }))];
+}
+
+/** A line of an order, with how many of it the kitchen knows of and how many the guest wants. */
+interface KnownLine {
+  order: OrderRow;
+  line: OrderLine;
+  known: number;
+  wanted: number;
+  told: Told;
+}
+
+const CHANGES: Record<OrderState, (line: KnownLine) => Change[]> = {
+  open: changesOfWanted,
+  cancelled: ({ line, known }) => [{ line, units: -known }],
+  replaced: changesOfReplaced,
+  "no-bill": () => [],
+};
+
+function changesOfWanted({ order, line, known, wanted, told }: KnownLine): Change[] {
+  const origins = known > 0 && wanted > 0 ? [...originsOf(order, told.orders)] : [];
+  const before = origins.map((id) => unitsOf(id, told).get(line.lineId)).find(Boolean);
+  if (!before || readsAlike(before, line, told.printer)) return [{ line, units: wanted - known }];
+  // no onions after all: what it makes now is another dish
+  return [
+    { line: before, units: -known },
+    { line, units: wanted },
+  ];
+}
+
+/** What was taken off right before is on no later bill; all else is told with those. */
+function changesOfReplaced({ order, line, known, wanted }: KnownLine): Change[] {
+  const isGone = line.voided || (isSplitSource(order) && wanted < known);
+  return isGone ? [{ line, units: wanted - known }] : [];
+}
+
+/** Who reads "no onion after all" stops the old one first. */
+function ticketsOf(changes: readonly Change[], order: OrderRow, told: Told): PrintedOrder[] {
+  const { printer } = told;
+  const itemsOf = (isFresh: boolean) =>
+    changes
+      .filter(({ line, units }) => (isFresh ? units > 0 : units < 0) && concerns(printer, line))
+      .map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
+  const [taken, fresh] = [itemsOf(false), itemsOf(true)];
+  // also to a bill: a ticket like the first one would be taken for a repeat of it
+  const origins = originsOf(order, told.orders);
+  const isAddition = taken.length > 0 || told.jobs.some(({ orderId = "" }) => origins.has(orderId));
+  return [
+    { ...withItems(order, taken), type: "cancel_after_kitchen" },
+    { ...withItems(order, fresh), ...(isAddition && { __kitchenAddition: true }) },
+  ].filter((ticket) => (ticket.items as object[]).length > 0 && hasContentFor(ticket, printer));
+}
+
+/** The ids of the order, and of all that it was made of. */
+function originsOf(order: OrderRow, orders: readonly OrderRow[], ids = new Set<string>()): Set<string> {
+  ids.add(orderIdOf(order));
+  for (const source of sourcesOf(order).filter((id) => !ids.has(id))) {
+    ids.add(source);
+    const row = orders.find((each) => orderIdOf(each) === source);
+    if (row) originsOf(row, orders, ids);
+  }
+  return ids;
 }
 
 /**
  * How much of a line the kitchen knows from the orders that a bill was made of, and from those before them. Of the tickets
  * of one order, each takes its share of what is left by the ones before it: what was added just before stays to be made.
  */
-function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
+function handedOn(order: OrderRow, line: OrderLine, told: Told): number {
   const sources = sourcesOf(order);
-  const { orders, toldFor, handed } = past;
+  const { orders, handed } = told;
   const { lineId } = line;
   const id = orderIdOf(order);
   const key = `${id} ${lineId}`;
@@ -144,7 +187,7 @@ function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
   const known = sources.reduce((sum, source) => {
     const row = orders.find((each) => orderIdOf(each) === source);
     const same = row && lineIn(row, lineId);
-    return sum + (toldFor(source, lineId)?.quantity ?? 0) + (same ? handedOn(row, same, past) : 0);
+    return sum + (unitsOf(source, told).get(lineId)?.quantity ?? 0) + (same ? handedOn(row, same, told) : 0);
   }, 0);
   const taken = order.parentOrderId
     ? orders
@@ -158,37 +201,5 @@ function handedOn(order: OrderRow, line: OrderLine, past: Past): number {
   return share;
 }
 
-/** The line as the kitchen knows it from the orders that a bill was made of. */
-function toldBefore(
-  order: OrderRow,
-  lineId: string,
-  past: Past,
-  seen = new Set<string>(),
-): OrderLine | undefined {
-  for (const source of sourcesOf(order).filter((id) => !seen.has(id))) {
-    seen.add(source);
-    const row = past.orders.find((each) => orderIdOf(each) === source);
-    const told = past.toldFor(source, lineId) ?? (row && toldBefore(row, lineId, past, seen));
-    if (told) return told;
-  }
-  return undefined;
-}
-
 const lineIn = (order: OrderRow, lineId: string) =>
   readLines(order.items).find((line) => line.lineId === lineId);
-
-/** By line, what these tickets told the printer to make, less what they took back. */
-function unitsOn(jobs: readonly Partial<PrintJob>[], printer: KitchenPrintV2Printer): Map<string, OrderLine> {
-  const units = new Map<string, OrderLine>();
-  for (const { orderPayload = {} } of jobs) {
-    const takesBack = orderPayload.type === "cancel_after_kitchen";
-    for (const item of Array.isArray(orderPayload.items) ? orderPayload.items : []) {
-      const line = readLine(item);
-      if (!concerns(printer, line)) continue;
-      const known = units.get(line.lineId);
-      const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
-      units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
-    }
-  }
-  return units;
-}
