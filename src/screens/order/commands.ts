@@ -24,7 +24,7 @@ export const letMenuChange = createHook<[]>();
 let opening: { nonce: string; begin: () => void } | undefined;
 let isStarted = false;
 
-function open(nonce: unknown, begin: (nonce: string) => void): void {
+export function open(nonce: unknown, begin: (nonce: string) => void): void {
   const own = textOf(nonce);
   if (own === "" || own === opening?.nonce) return;
   opening = { nonce: own, begin: () => begin(own) };

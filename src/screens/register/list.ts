@@ -14,6 +14,7 @@ import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { getOrderDateMs } from "../../services/orders/rules/order-row";
 import { button } from "../../ui/controls/button";
 import { type SignName, sign } from "../../ui/signs";
+import { startNewOrderFlow } from "./edit/new-order";
 import { cancelNoShow, whyNoCancel } from "./no-show";
 import { type Group, isShown, listGroups, redraw, selectOrderGroup } from "./state";
 import { formatCurrency, formatTime, getOrderTypeDisplay } from "./texts";
@@ -25,6 +26,7 @@ export function ordersView(): TemplateResult {
       <h2>Orders</h2>
       <span id="ordersCounter" class="register-count ui-number">${groups.length}</span>
       <span class="register-state" role="status">${groups.length > 0 ? STATES[getOrdersState()] : ""}</span>
+      ${button({ id: "newOrderBtn", label: "New Order", sign: "plus", look: "soft", onTap: startNewOrderFlow })}
     </header>
     <ul id="ordersList" class="register-list">
       ${groups.length === 0 ? html`<li class="register-none">${nothingListed()}</li>` : nothing}

@@ -13,6 +13,8 @@ import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { detailsView } from "./details/details";
 import { registerDevice } from "./device";
+import { startEditor } from "./edit/editor";
+import { goOnEditing } from "./edit/state";
 import { ordersView } from "./list";
 import { installRegisterAlertToNotice } from "./notices";
 import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
@@ -50,6 +52,8 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
     await startCounter(context, { notices: document.body });
     daysChanged.listen(startPastDays((now) => daysOf(getFilters(), now)));
     takeUpCharges();
+    startEditor();
+    goOnEditing();
   } catch (error) {
     console.error("[REGISTER] Initialization error:", error);
     const text = error instanceof Error ? error.message : String(error);

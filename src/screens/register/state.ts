@@ -1,7 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { endOfDay, startOfDay } from "../../base/time";
-import { findOrder, listOrders, ordersChanged } from "../../services/counter/orders";
+import { findOrder, getOrdersState, listOrders, ordersChanged } from "../../services/counter/orders";
 import {
   type DayWindow,
   groupOrders,
@@ -32,6 +32,7 @@ let groups: readonly Group[] = [];
 let listed: readonly Group[] = [];
 /** Of the ticket beside the list. */
 let shownKey = "";
+let isStarting = true;
 
 export const getFilters = (): Filters => filters;
 
@@ -62,8 +63,10 @@ function update(): void {
   const orders = listOrders().filter((order) => isOfDays(order, days, now) && isListed(order));
   groups = groupOrders(orders);
   listed = groupOrders(orders.filter((order) => isListed(order, filters)));
-  const isThere = groups.some(({ tickets }) => tickets.some(({ screenKey }) => screenKey === shownKey));
-  if (!isThere) shownKey = listed[0] ? firstTicketOf(listed[0]).screenKey : "";
+  const isThere = groups.some(isShown);
+  // at the start they come bit by bit, and the newest is meant
+  if (!isThere || isStarting) shownKey = listed[0] ? firstTicketOf(listed[0]).screenKey : "";
+  isStarting &&= getOrdersState() !== "ready";
   redraw();
 }
 
@@ -80,6 +83,7 @@ export function selectOrderGroup(group: Group): void {
 }
 
 export function selectTicket({ screenKey }: TodayOrderRow): void {
+  isStarting = false;
   shownKey = screenKey;
   redraw();
 }

@@ -46,7 +46,7 @@ export function describeEdit({ order, startItems, items, details, isPaid }: Take
     editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
     editedSource: "m2_edit",
     disableKitchenConsistency: true,
-    ...(isPaid && { paidTakenEditMode: "add_only" }),
+    ...(isPaid && { paidOrderEditMode: "add_only" }),
   };
 }
 

@@ -106,6 +106,17 @@ export interface FrameMessages {
   };
   "zuriz-ivere:draft-payment-synced": { draftId: string; orderId: string };
 
+  // The register borrows the order screen's menu: it begins an order there, draws its lines, and ends it by itself.
+  "register:reset": { __nonce: string };
+  "register:loadOrder": { __nonce: string; payload: KioskOrder };
+  /** − and + of a line, and who has voided what the kitchen had. */
+  "register:changeLine": { lineId: string; by: number; voidReason?: string; voidedBy?: string };
+  /** Its dish is shown in the menu, to be changed there. */
+  "register:openLine": { lineId: string };
+  "kiosk:ready": object;
+  "kiosk:cartUpdate": { __nonce?: string; payload: KioskCart };
+  "kiosk:checkout": object;
+
   // A framed screen uses the card reader, whose plugin only the top window has.
   "zuriz-ivere:m2-bridge:pay": ReaderRequest;
   "zuriz-ivere:m2-bridge:cancel": ReaderRequest;
@@ -122,6 +133,35 @@ export interface OrderReference {
   orderId?: string;
   clientOrderId?: string;
   orderNumber?: string;
+}
+
+/** An order that the register gives to its menu. */
+export interface KioskOrder {
+  orderId: string;
+  /** With the price of one unit each. */
+  items: unknown[];
+  /** Money was taken for it, so it takes additions only. */
+  lockMode: "locked" | "editable";
+  paymentStatus?: string | undefined;
+  paymentType?: string | undefined;
+  /** As this device has it, with everything that was changed on it. */
+  order: Record<string, unknown>;
+}
+
+/** The order as it stands in the menu's frame. */
+export interface KioskCart {
+  /** As orders keep their lines; `isLocked` cannot be changed any more, `isOrdered` was there before. */
+  cart: (Record<string, unknown> & { price: number; isLocked: boolean; isOrdered: boolean })[];
+  totals: { subtotal: number; tax: number; total: number };
+  /** What − does to its lines. */
+  mode: string;
+  /** Names a new order for good. */
+  key?: string | undefined;
+  viewId: string;
+  /** The line that taps on the menu change. */
+  selected?: string | undefined;
+  /** A line for which something has still to be chosen, and what. */
+  unfinished?: { lineId: string; text: string } | undefined;
 }
 
 export interface DayRange {

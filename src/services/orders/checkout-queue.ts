@@ -79,7 +79,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
   const scheduledFor = readTime(said.scheduledFor);
   const createdAtClient = readTime(said.createdAtClient);
   return {
-    source: "new_panel",
+    source: textOf(said.source) || "new_panel",
     deviceId: getPanelDeviceId(),
     branch: getRestaurantContext().branch,
     viewId: textOf(said.viewId) || "main",
@@ -89,6 +89,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
     taxExempt: said.taxExempt === true,
     ...Object.fromEntries(present),
     ...(orderDiscount?.type && orderDiscount.value > 0 && { orderDiscount }),
+    ...(said.pickupTime && { pickupTime: said.pickupTime }),
     ...(notes && { notes }),
     ...(number && { displayNumber: number, orderDisplayNumber: number, localDisplayNumber: number }),
     ...(localTotals &&

@@ -26,6 +26,10 @@ export interface TakenOrder {
   readyAt?: number | undefined;
   kitchenLeadTimeMin?: number;
   viewId: string;
+  /** The screen that took it, where it is not the order screen. */
+  source?: string;
+  /** As somebody has entered it, without a time zone. */
+  pickupTime?: string;
 }
 
 export interface HandedOver {
@@ -69,6 +73,7 @@ export function clearWhenTaken(
  */
 export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
   const { key, lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId } = taken;
+  const { source, pickupTime } = taken;
   const now = currentTime();
   const isForKitchen = way === "kitchen";
   // the kitchen reads a note as a line of its own; on a bill a free one is no line
@@ -99,6 +104,8 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         ...(discount?.type &&
           discount.value > 0 && { orderDiscount: { type: discount.type, value: discount.value } }),
         ...(notes.length > 0 && { notes: notes.join("\n") }),
+        ...(source && { source }),
+        ...(pickupTime && { pickupTime }),
         ...(readyAt && { scheduledFor: readyAt }),
         ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
         localDisplayNumber: number ?? takeLocalDisplayNumber(now),

@@ -18,7 +18,7 @@ interface Field {
 }
 
 export interface TextField extends Field {
-  type?: "text" | "email" | "tel" | "search" | "date" | "time";
+  type?: "text" | "email" | "tel" | "search" | "date" | "time" | "datetime-local";
   placeholder?: string;
   autocomplete?: AutoFill;
   /** Offered while somebody types; anything else can be entered too. */

@@ -23,13 +23,11 @@ import "./bar.css";
 
 /** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
 export function orderButtons(): TemplateResult {
-  const { discount, isAdminMode, isTaxExempt, picks, readyAt } = getState();
-  const { note, quantity } = presetOf(picks?.path[1] ?? "");
+  const { discount, isAdminMode, isTaxExempt, readyAt } = getState();
   const locked = lockedTerms();
   const percent = discount?.type === "percent" && `${discount.value}%`;
   return html`
-    ${barButton({ id: "noteBtn", label: "Note", sign: "note", set: note, onTap: openNote })}
-    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: quantity > 1 ? `× ${quantity}` : "", onTap: openQuantity })}
+    ${dishButtons()}
     ${barButton({ id: "discountBtn", label: "Discount", sign: "tag", set: discount ? percent || moneyText(toCents(discount.value)) : "", locked, onTap: openDiscount })}
     ${barButton({ id: "taxExemptBtn", label: "Tax Exempt", sign: "receipt", isSet: isTaxExempt, locked, onTap: toggleTaxExempt })}
     ${barButton({ id: "holdBtn", label: "Hold", sign: "hold", onTap: hold })}
@@ -47,6 +45,13 @@ export function orderButtons(): TemplateResult {
       }
     </span>
     ${place === "own" && !isAdminMode ? nothing : screenTools()}`;
+}
+
+/** What is said of a dish. */
+export function dishButtons(): TemplateResult {
+  const { note, quantity } = presetOf(getState().picks?.path[1] ?? "");
+  return html`${barButton({ id: "noteBtn", label: "Note", sign: "note", set: note, onTap: openNote })}
+    ${barButton({ id: "qtyBtn", label: "Qty", sign: "number", set: quantity > 1 ? `× ${quantity}` : "", onTap: openQuantity })}`;
 }
 
 export function screenTools(): TemplateResult {

@@ -1,4 +1,5 @@
 import { render } from "lit-html";
+import { loadForSure } from "../../../base/wait";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { mayShowCards } from "../../../services/menu/place";
@@ -12,7 +13,7 @@ import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
-import { change, onDraw, redraw } from "../state";
+import { change, onDraw, place, redraw } from "../state";
 import { answerTechnicians } from "./debug";
 import { followLook } from "./look";
 
@@ -26,8 +27,12 @@ export function startScreen(context: RestaurantContext, { header, menu, cart, ba
   startMenu(menu, viewId);
   keepOrder();
   startSession();
-  startCart(cart);
-  onDraw(() => render(orderButtons(), bar));
+  if (place === "register") {
+    void loadForSure(() => import("../kiosk")).then(({ startKiosk }) => startKiosk(bar));
+  } else {
+    startCart(cart);
+    onDraw(() => render(orderButtons(), bar));
+  }
   if (header) onDraw(() => render(orderHeader(), header));
   takeCommands();
   // as a counter it does so itself

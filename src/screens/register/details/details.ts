@@ -2,12 +2,19 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { Cents } from "../../../base/money";
 import { wordOf } from "../../../base/text";
 import { readLines } from "../../../services/orders/rules/items/line";
-import { lessRefunds, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
+import {
+  lessRefunds,
+  type MoneyState,
+  moneyOf,
+  moneyOfAll,
+} from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs } from "../../../services/orders/rules/order-row";
+import { isFromPlatform } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";
+import { openEditOrderModal } from "../edit/state";
 import { openPaymentModal } from "../payment/form";
 import { type Group, getShown } from "../state";
 import {
@@ -40,11 +47,24 @@ export function detailsView(): TemplateResult {
       <dl>${sum("totalOrder", "Total Order", total)} ${sum("totalPaid", "Total Paid", paid)}</dl>
       <dl class="due">${sum("totalDue", "Due", due)} ${sum("dueTax", "Due Tax", dueTaxOf(group))}</dl>
       <div class="register-actions">
+        ${button({ id: "editOrderBtn", label: "Edit Order", sign: "pencil", disabled: whyNoEdit(ticket), onTap: () => openEditOrderModal(ticket) })}
         ${button({ id: "reprintReceiptBtn", label: "Reprint Receipt", sign: "receipt", onTap: () => void reprintReceipt(ticket) })}
         ${waitsForKitchen(ticket) ? button({ id: "sendToKitchenOrderBtn", label: "Send to Kitchen", sign: "plate", onTap: () => void sendToKitchen(ticket) }) : nothing}
         ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "main", onTap: () => openPaymentModal(ticket) }) : nothing}
       </div>
     </footer>`;
+}
+
+const CLOSED: Partial<Record<MoneyState, string>> = {
+  cancelled: "This order was cancelled.",
+  "cancelled-paid": "This order was cancelled.",
+  replaced: "This order was split or merged. Select the order that took its place.",
+  "no-bill": "This ticket belongs to another order and cannot be changed by itself.",
+};
+
+export function whyNoEdit(ticket: TodayOrderRow): string | undefined {
+  if (isFromPlatform(ticket)) return "Orders of a delivery platform are changed there.";
+  return CLOSED[moneyOf(ticket).state];
 }
 
 /** The tax in what is due: each ticket's own. */

@@ -16,6 +16,13 @@ import type { OrderItem } from "../../orders/rules/order-document";
 export interface CartLine extends OrderLine {
   /** By which the screen opens its menu for this line again. Only that screen looks into them; no order has them. */
   picks?: unknown;
+  /** Who has voided it here, and why, where a screen asks for that. */
+  voidNote?: VoidNote | undefined;
+}
+
+export interface VoidNote {
+  voidReason: string;
+  voidedBy: string;
 }
 
 /**
@@ -68,7 +75,13 @@ export function separateUnits(
 }
 
 /** Takes units off a line, or all of them. Voided ones stay in the order and are listed by themselves. */
-export function takeAway(lines: Lines, lineId: string, count: number, mode: CartMode): CartLine[] {
+export function takeAway(
+  lines: Lines,
+  lineId: string,
+  count: number,
+  mode: CartMode,
+  voidNote?: VoidNote,
+): CartLine[] {
   const line = lines.find((other) => other.lineId === lineId);
   if (!line || line.voided) return [...lines];
   const { taken, left } = takeUnits(line, count);
@@ -83,9 +96,9 @@ export function takeAway(lines: Lines, lineId: string, count: number, mode: Cart
     const changed = replaceLine(lines, left);
     if (before) return replaceLine(changed, addUnits(before, taken));
     const { stored, ...part } = taken;
-    return [...changed, { ...part, lineId: newLineId(), voided: true, voidsLineId: lineId }];
+    return [...changed, { ...part, lineId: newLineId(), voided: true, voidsLineId: lineId, voidNote }];
   }
-  const voided = { ...line, voided: true };
+  const voided = { ...line, voided: true, voidNote };
   // a line that the order has keeps its place there, also beside an equal one
   if (!before || before.stored) return replaceLine(lines, voided);
   return replaceLine(lines, addUnits(voided, before)).filter((other) => other !== before);
@@ -127,5 +140,6 @@ export function noteLine(text: string, price: number): CartLine {
 export function orderItemsOf(lines: Lines, orderNote = ""): { items: OrderItem[]; notes: string } {
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   const notes = noteLines(...among, orderNote).slice(among.length);
-  return { items: lines.map(toOrderItem), notes: notes.join("\n") };
+  const items = lines.map((line) => ({ ...toOrderItem(line), ...(line.voided && line.voidNote) }));
+  return { items, notes: notes.join("\n") };
 }

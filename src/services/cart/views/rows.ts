@@ -15,6 +15,8 @@ export interface RowOptions {
   selected?: string | undefined;
   /** A tap on the row. */
   onOpen?: (line: CartLine) => void;
+  /** Somebody else changes the lines: − asks for so many units less, + for one more. */
+  onStep?: (line: CartLine, by: number) => void;
   /** After −, + or × has changed the line or taken it away. */
   onChange?: (lineId: string) => void;
   /** Whether there is more of it for a tap on +. Says by itself what there is not. */
@@ -33,8 +35,10 @@ export interface RowOptions {
   remark?: (line: CartLine) => string;
 }
 
+type ShownCart = Pick<Cart, "lines" | "mode" | "set">;
+
 /** The lines of a cart as a list. One changed line redraws one row. */
-export function cartRows(cart: Cart, options: RowOptions): TemplateResult {
+export function cartRows(cart: ShownCart, options: RowOptions): TemplateResult {
   const { lines, mode } = cart;
   if (lines.length === 0) return html`<p class="cart-none">Cart is empty</p>`;
   const idOf = ({ lineId }: CartLine) => lineId;
@@ -46,7 +50,7 @@ export function cartRows(cart: Cart, options: RowOptions): TemplateResult {
   </ul>`;
 }
 
-function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolean): TemplateResult {
+function row(cart: ShownCart, line: CartLine, options: RowOptions, isSelected: boolean): TemplateResult {
   const { lineId, quantity, voided, isNote } = line;
   const locked = isLocked(line, cart.mode);
   /** The tap of a button, which the row must not hear too. */
@@ -59,8 +63,13 @@ function row(cart: Cart, line: CartLine, options: RowOptions, isSelected: boolea
     cart.set(lines);
     options.onChange?.(lineId);
   };
-  const take = (count: number) => tap(() => set(takeAway(cart.lines, lineId, count, cart.mode)));
+  const take = (count: number) =>
+    tap(() => {
+      if (options.onStep) options.onStep(line, -count);
+      else set(takeAway(cart.lines, lineId, count, cart.mode));
+    });
   const more = tap(() => {
+    if (options.onStep) return options.onStep(line, 1);
     if (options.mayAdd?.(line) !== false) set(replaceLine(cart.lines, { ...line, quantity: quantity + 1 }));
   });
   const dropNote = tap(() => set(setNote(cart.lines, lineId, "", 0)));

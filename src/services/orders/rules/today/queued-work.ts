@@ -90,6 +90,7 @@ export function orderOfTask({ payload, createdAt }: TaskOf, taxRate: number): Or
     customerName: firstText(said.customerName, guest.name) || undefined,
     customerPhone: firstText(said.customerPhone, guest.phone) || undefined,
     deliveryAddress: firstText(said.deliveryAddress, guest.deliveryAddress) || undefined,
+    pickupTime: textOf(said.pickupTime) || undefined,
     notes: textOf(said.notes) || undefined,
     viewId: textOf(said.viewId) || undefined,
     taxRate,

@@ -1,0 +1,95 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { type Cents, toCents } from "../../../base/money";
+import { textOf } from "../../../base/text";
+import { type CartLine, isLocked, isPaidOrder } from "../../../services/cart/rules/lines";
+import { cartRows } from "../../../services/cart/views/rows";
+import type { KioskCart } from "../../../services/frames/messages";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { button } from "../../../ui/controls/button";
+import { showRegisterPaidOrderMessage } from "../notices";
+import { formatCurrency } from "../texts";
+import { modeOf, readCart } from "./lines";
+import { checkout, saveChanges, sendNewOrder } from "./save";
+import { changeLine, getCart, getEditedOrder, openLine } from "./state";
+import { takeOff } from "./void";
+
+/** What will be saved, what it costs or what is due, and the ways on that the order's state allows. */
+export function editCart(): TemplateResult {
+  const cart = getCart();
+  const order = getEditedOrder();
+  if (!cart) return html`<h2>Cart</h2>`;
+  const mode = modeOf(cart);
+  const lines = readCart(cart);
+  const isPaid = isPaidOrder(mode);
+  const added = lines.filter(({ stored }) => !stored);
+  const rows = (some: readonly CartLine[]) =>
+    cartRows(
+      { lines: some, mode, set: () => {} },
+      {
+        selected: cart.selected,
+        onOpen: ({ lineId }) => openLine(lineId),
+        onStep: (line, by) => (by < 0 ? void takeOff(line, mode) : changeLine({ lineId: line.lineId, by })),
+        onLocked: () => showRegisterPaidOrderMessage("quantity"),
+        remark: (line) => (line.voided ? reasonOf(line) : isLocked(line, mode) ? "🔒 Locked" : ""),
+      },
+    );
+  const note = isPaid ? "⚠️ Paid order: Can only add items" : "ℹ️ Unpaid order: All items will be merged";
+  return html`<h2>Cart</h2>
+    ${order ? html`<p class="register-edit-note ${isPaid ? "paid" : ""}">${note}</p>` : nothing}
+    <div class="register-edit-lines">
+      ${
+        isPaid
+          ? html`<h3>Additional Items</h3>
+              ${added.length > 0 ? rows(added) : html`<p class="cart-none">No new items added yet</p>`}
+              <div class="register-edit-locked">${rows(lines.filter(({ stored }) => stored))}</div>`
+          : rows(lines)
+      }
+    </div>
+    ${sums(cart, order, isPaid, added.length > 0)}
+    <footer>${buttons(order, isPaid, added.length > 0, lines.length > 0)}</footer>`;
+}
+
+function reasonOf({ stored, voidNote }: CartLine): string {
+  return (textOf(stored?.voidReason) || (voidNote?.voidReason ?? "")).replaceAll("_", " ");
+}
+
+function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean, hasMore: boolean) {
+  if (isPaid && !hasMore && dueAfter(cart, order) === 0) return nothing;
+  const before = order && isPaid ? moneyOf({ ...order, addons: [] }) : undefined;
+  const { subtotal, tax } = cart.totals;
+  const row = (label: string, cents: Cents, look = "") =>
+    html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${formatCurrency(cents)}</dd>`;
+  const rate = order?.taxRate ?? getTaxRate();
+  return html`<dl>
+    ${row("Subtotal:", toCents(subtotal) - (before?.subtotal ?? 0))}
+    ${row(`Tax (${rate}%):`, toCents(tax) - (before?.tax ?? 0))}
+    ${isPaid ? row("Due:", dueAfter(cart, order), "due") : row("Total:", toCents(cart.totals.total), "due")}
+  </dl>`;
+}
+
+/** What the guest is asked for once the cart is saved. */
+function dueAfter({ totals }: KioskCart, order: TodayOrderRow | undefined): Cents {
+  if (!order) return toCents(totals.total);
+  const { total, fees, paid } = moneyOf({ ...order, addons: [] });
+  return Math.max(0, toCents(totals.total) + Math.min(fees, total) - paid);
+}
+
+function buttons(order: TodayOrderRow | undefined, isPaid: boolean, hasMore: boolean, hasLines: boolean) {
+  const main = (label: string, onTap: () => void) =>
+    button({ id: "payAddonBtn", label, look: "main", onTap });
+  const second = (id: string, label: string, onTap: () => void) => button({ id, label, onTap });
+  if (!order) {
+    if (!hasLines) return nothing;
+    return html`${main("Checkout", () => void checkout())}
+      ${second("sendToKitchenNewOrderBtn", "Send to Kitchen", sendNewOrder)}`;
+  }
+  if (!isPaid) {
+    return html`${main("Pay", () => void saveChanges({ isPaidNext: true }))}
+      ${second("payLaterEditBtn", "Save", () => void saveChanges())}`;
+  }
+  if (!hasMore) return nothing;
+  return html`${main("Save & Pay Balance", () => void saveChanges({ isPaidNext: true }))}
+    ${second("sendToKitchenBtn", "Save Additions", () => void saveChanges())}`;
+}

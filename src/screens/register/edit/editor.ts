@@ -1,0 +1,102 @@
+import { html, nothing, render } from "lit-html";
+import { SECOND } from "../../../base/time";
+import { ordersChanged } from "../../../services/counter/orders";
+import { onMessage } from "../../../services/frames/frames";
+import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { fitToWindow } from "../../../ui/fit";
+import { askConfirm } from "../../../ui/overlays/dialog";
+import { sign } from "../../../ui/signs";
+import { getOrderTypeDisplay } from "../texts";
+import { editCart } from "./cart";
+import { itemsOf } from "./lines";
+import { openNewOrderCustomerInfoModal } from "./new-order";
+import { checkout } from "./save";
+import {
+  closeEditOrderModal,
+  getCart,
+  getEditedOrder,
+  getEditing,
+  isMenuReady,
+  onDraw,
+  redraw,
+  showMenu,
+  takeCart,
+  useMenu,
+} from "./state";
+import "./editor.css";
+
+/** The order screen's menu over list and details, and beside it what will be saved. */
+
+/** Loaded before anybody asks for it, it stands at once. It stays until the page is closed. */
+export function startEditor(): void {
+  let layer: HTMLElement | undefined;
+  const build = () => {
+    if (layer) return;
+    const made = document.createElement("section");
+    Object.assign(made, { id: "editOrderModal", className: "register-editor" });
+    layer = document.body.appendChild(made);
+    onDraw(() => {
+      const isOpen = getEditing() !== undefined;
+      made.classList.toggle("open", isOpen);
+      made.inert = !isOpen;
+      render(view(), made);
+    });
+    // the menu fits itself to the window
+    for (const part of made.querySelectorAll<HTMLElement>(":scope > header, :scope > aside"))
+      fitToWindow(part);
+    const frame = made.querySelector("iframe")!;
+    onMessage(() => [frame.contentWindow], {
+      "kiosk:ready": (_, sender) => useMenu(sender),
+      "kiosk:cartUpdate": takeCart,
+      "kiosk:checkout": () => checkout(),
+    });
+    // another counter may pay or cancel what is changed here
+    ordersChanged.listen(redraw);
+  };
+  showMenu.fill(build);
+  setTimeout(build, 3 * SECOND);
+}
+
+function view() {
+  const { guest } = getEditing() ?? {};
+  const order = getEditedOrder();
+  const type = guest ? getOrderTypeDisplay({ orderType: guest.orderType }) : "";
+  const who = [type, guest?.name].filter(Boolean).join(" • ");
+  return html`<header>
+      <button type="button" @click=${() => void leave()}>${sign("back")}Back</button>
+      <h1 id="editOrderModalTitle">${order ? `#${getDisplayNumber(order)}` : "New Order"}</h1>
+      ${
+        order
+          ? html`<p>${who}</p>`
+          : html`<button type="button" id="newOrderGuestBtn" @click=${openNewOrderCustomerInfoModal}>${sign("person")}${who}</button>`
+      }
+    </header>
+    <iframe id="kioskEditFrame" title="Menu" src="m2.html?embedded=1&kiosk=1"></iframe>
+    ${isMenuReady() ? nothing : html`<p id="kioskEmbedLoading" role="status">Loading the menu…</p>`}
+    <aside id="editOrderCartContainer">${guest ? editCart() : nothing}</aside>`;
+}
+
+/** Back: asks before something is lost. */
+async function leave(): Promise<void> {
+  const open = getEditing();
+  if (!open || !(await mayLeave()) || getEditing()?.nonce !== open.nonce) return;
+  closeEditOrderModal();
+}
+
+function mayLeave(): boolean | Promise<boolean> {
+  const { orderId, startItems = [] } = getEditing() ?? {};
+  const lines = getCart()?.cart ?? [];
+  if (orderId === undefined) {
+    const question = {
+      ...{ title: "Leave this order?", message: "The current cart will be cleared." },
+      ...{ confirmLabel: "Clear Cart", cancelLabel: "Continue Order", dangerous: true },
+    };
+    return lines.length === 0 || askConfirm(question);
+  }
+  const question = {
+    ...{ title: "Discard changes?", message: "Your changes will be discarded and not saved." },
+    ...{ confirmLabel: "Discard Changes", cancelLabel: "Continue Editing", dangerous: true },
+  };
+  return haveSameLines(startItems, itemsOf(lines)) || askConfirm(question);
+}

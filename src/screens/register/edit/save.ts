@@ -1,0 +1,119 @@
+import { moneyText } from "../../../base/money";
+import { messageOf } from "../../../base/text";
+import { readTime, SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
+import { isPaidOrder, openLines } from "../../../services/cart/rules/lines";
+import { findOrder, getOrdersStore } from "../../../services/counter/orders";
+import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
+import type { KioskCart } from "../../../services/frames/messages";
+import { sendEdit } from "../../../services/orders/edits/send-edit";
+import { handOver } from "../../../services/orders/hand-over";
+import { getKitchenLeadTime } from "../../../services/orders/ready-time";
+import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { showRegisterNotice } from "../notices";
+import { openPaymentModal } from "../payment/form";
+import { selectTicket } from "../state";
+import { itemsOf, modeOf } from "./lines";
+import { closeEditOrderModal, getCart, getEditedOrder, getEditing, openLine } from "./state";
+
+/** The order is taken, and paid next. */
+export function checkout(): void {
+  const order = takeNewOrder("checkout");
+  if (order) openPaymentModal(order, { isNew: true });
+}
+
+/** It goes to the kitchen unpaid. */
+export function sendNewOrder(): void {
+  if (takeNewOrder("kitchen")) showRegisterNotice("Order sent to kitchen successfully.", { type: "success" });
+}
+
+/** The frame's key names the order until it is handed over: taken twice, it is still one. */
+function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
+  const editing = getEditing();
+  const cart = getCart();
+  if (!editing || editing.orderId !== undefined || !cart?.key || !isFinished(cart)) return undefined;
+  if (cart.cart.length === 0) {
+    showRegisterNotice("Cart is empty. Please add items to the cart first.", { type: "warn" });
+    return undefined;
+  }
+  const { guest: customer, pickupTime } = editing;
+  try {
+    const { order } = handOver(
+      {
+        ...{
+          key: cart.key,
+          lines: openLines(itemsOf(cart.cart), "remove"),
+          note: "",
+          customer,
+          viewId: cart.viewId,
+        },
+        ...{ terms: { taxExempt: false, taxRate: getTaxRate() }, source: "register" },
+        ...(pickupTime && { pickupTime, readyAt: readTime(pickupTime) }),
+        kitchenLeadTimeMin: getKitchenLeadTime(),
+      },
+      way,
+    );
+    getOrdersStore()?.upsertLocalOrder(order);
+  } catch (error) {
+    const what = way === "checkout" ? "save order before payment" : "send order to kitchen";
+    showRegisterNotice(`Failed to ${what}: ${messageOf(error)}`, { type: "error", ttlMs: 4_500 });
+    return undefined;
+  }
+  closeEditOrderModal();
+  const row = findOrder({ orderId: cart.key });
+  if (row) selectTicket(row);
+  return row;
+}
+
+let isSaving = false;
+
+/** Changes and additions of an order that is there already. What others do to it meanwhile stays. */
+export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
+  const editing = getEditing();
+  const cart = getCart();
+  const order = getEditedOrder();
+  if (isSaving || !editing || !cart || !order || !isFinished(cart)) return;
+  isSaving = true;
+  try {
+    await save(order, editing.startItems, cart);
+    closeEditOrderModal();
+    const saved = findOrder({ orderId: order.id }) ?? order;
+    selectTicket(saved);
+    const { due, isLocked } = moneyOf(saved);
+    if (isPaidNext) openPaymentModal(saved);
+    else if (isLocked && due > 0) {
+      showRegisterNotice(`Additions saved. Balance due: ${moneyText(due)}.`, { type: "warn", ttlMs: 4_200 });
+    } else
+      showRegisterNotice(isLocked ? "Additions saved." : "Order saved.", { type: "success", ttlMs: 4_200 });
+  } catch (error) {
+    showRegisterNotice(`Failed to save order: ${messageOf(error)}`, { type: "error", ttlMs: 5_200 });
+  } finally {
+    isSaving = false;
+  }
+}
+
+async function save(order: TodayOrderRow, startItems: readonly OrderItem[], cart: KioskCart): Promise<void> {
+  const isPaid = isPaidOrder(modeOf(cart));
+  const items = isPaid ? markAdded(startItems, itemsOf(cart.cart)) : itemsOf(cart.cart);
+  if (items.length === 0) throw new Error("It has no items. Cancel the order instead.");
+  const edit = { order, startItems, items, details: {}, isPaid };
+  if (isUnchanged(edit)) return;
+  const work = {
+    ...describeEdit(edit),
+    ...(isPaid && { editedReason: "paid_order_add_items", editedSource: "register_paid_add_only" }),
+  };
+  const sendNow = () => withLimit(sendEdit(work), 4 * SECOND);
+  await saveEdit(edit, work, { totals: cart.totals, sendNow });
+}
+
+/** Opens the first line for which something has still to be chosen. */
+function isFinished({ unfinished, selected }: KioskCart): boolean {
+  if (!unfinished) return true;
+  showRegisterNotice(unfinished.text, { type: "warn", ttlMs: 4_200 });
+  if (selected !== unfinished.lineId) openLine(unfinished.lineId);
+  return false;
+}

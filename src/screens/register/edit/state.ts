@@ -1,0 +1,142 @@
+import { createHook } from "../../../base/hook";
+import { randomUuid } from "../../../base/ids";
+import { readJson, remove, writeJson } from "../../../base/store";
+import { isRecord } from "../../../base/text";
+import { findOrder, keepOrder } from "../../../services/counter/orders";
+import { sendMessage } from "../../../services/frames/frames";
+import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
+import { branchKey } from "../../../services/identity/branch-key";
+import { type CustomerInfo, readCustomerInfo } from "../../../services/orders/rules/customer-info";
+import { readLines } from "../../../services/orders/rules/items/line";
+import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { createDrawing } from "../../../ui/drawing";
+
+/** An order that is being made or changed. The menu's frame has its lines; here is for whom they are. */
+export interface Editing {
+  /** Of this opening: what the frame says of an earlier one is over. */
+  nonce: string;
+  /** The order that is changed; nothing for a new one. */
+  orderId?: string | undefined;
+  /** Its lines as the change began. */
+  startItems: readonly OrderItem[];
+  guest: CustomerInfo;
+  /** As entered, without a time zone. */
+  pickupTime: string;
+}
+
+export const { onDraw, redraw } = createDrawing();
+
+/** Stands where it is needed for the first time. */
+export const showMenu = createHook<[]>();
+
+/** As long as it is open, so that it goes on after a reload. */
+const OPEN = "register:editing:v1";
+
+let editing: Editing | undefined;
+let cart: KioskCart | undefined;
+let frame: Window | undefined;
+
+export const getEditing = (): Editing | undefined => editing;
+/** Nothing until the menu has told of this order. */
+export const getCart = (): KioskCart | undefined => cart;
+export const isMenuReady = (): boolean => frame !== undefined;
+
+export function getEditedOrder(): TodayOrderRow | undefined {
+  return editing?.orderId === undefined ? undefined : findOrder({ orderId: editing.orderId });
+}
+
+export function beginNewOrder(guest: CustomerInfo, pickupTime: string): void {
+  begin({ nonce: randomUuid(), startItems: [], guest, pickupTime });
+}
+
+export function openEditOrderModal(order: TodayOrderRow): void {
+  keepOrder(order);
+  const startItems = collectItemsFromTicket(order);
+  begin({
+    nonce: randomUuid(),
+    orderId: order.id,
+    startItems,
+    guest: readCustomerInfo(order),
+    pickupTime: "",
+  });
+}
+
+export function changeGuest(guest: CustomerInfo, pickupTime: string): void {
+  if (editing) begin({ ...editing, guest, pickupTime });
+}
+
+/** What was open when the page was closed. */
+export function goOnEditing(): void {
+  const open = readJson(branchKey(OPEN), (value) =>
+    isRecord(value) && typeof value.nonce === "string" ? (value as unknown as Editing) : undefined,
+  );
+  if (!open || editing) return;
+  if (open.orderId !== undefined && !findOrder({ orderId: open.orderId })) remove(branchKey(OPEN));
+  else begin(open);
+}
+
+function begin(next: Editing): void {
+  if (next.nonce !== editing?.nonce) cart = undefined;
+  editing = next;
+  writeJson(branchKey(OPEN), next);
+  showMenu();
+  tellMenu();
+  redraw();
+}
+
+/** The menu has no order any more: whoever saves it has done so by now. */
+export function closeEditOrderModal(): void {
+  if (!editing) return;
+  editing = undefined;
+  cart = undefined;
+  remove(branchKey(OPEN));
+  tellMenu();
+  redraw();
+}
+
+/** The menu can take an order. It says so again after each load. */
+export function useMenu(window: Window): void {
+  frame = window;
+  tellMenu();
+  redraw();
+}
+
+export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]): void {
+  if (!editing || (__nonce !== undefined && __nonce !== editing.nonce)) return;
+  cart = payload;
+  redraw();
+}
+
+/** The last command counts, whenever the menu is there to hear it; each is carried out once. */
+function tellMenu(): void {
+  const order = getEditedOrder();
+  if (!editing || !order) {
+    sendMessage(frame, "register:reset", { __nonce: editing?.nonce ?? randomUuid() });
+    return;
+  }
+  const { isLocked } = moneyOf(order);
+  sendMessage(frame, "register:loadOrder", {
+    __nonce: editing.nonce,
+    payload: {
+      orderId: order.id,
+      items: readLines(editing.startItems).map(({ stored, unitPrice: price, quantity }) => ({
+        ...stored,
+        ...{ price, quantity, isLocked },
+      })),
+      lockMode: isLocked ? "locked" : "editable",
+      ...{ paymentStatus: order.paymentStatus, paymentType: order.paymentType },
+      order: { ...order },
+    },
+  });
+}
+
+export function changeLine(change: FrameMessages["register:changeLine"]): void {
+  sendMessage(frame, "register:changeLine", change);
+}
+
+export function openLine(lineId: string): void {
+  sendMessage(frame, "register:openLine", { lineId });
+}
