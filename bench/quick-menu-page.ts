@@ -106,7 +106,7 @@ export async function measure(): Promise<Figures> {
     ...largeMenu(),
   };
   const key = "zel:brain:v1:LARGE:main:m2QuickMenu";
-  const longestStep = await longest(() => storeQuickCopy(key, copy));
+  const longestStep = await longest(async () => void (await storeQuickCopy(key, copy)));
 
   /** Frames come when they are asked for, so that a measurement has the drawing in it. */
   let frame: FrameRequestCallback | undefined;

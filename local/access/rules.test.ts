@@ -34,6 +34,19 @@ test("a device's older copy belongs to the branch that it names", () => {
   ]);
 });
 
+test("of an older order only its restaurant marks the payment", () => {
+  const order = { restaurantId: "u", total: 5, paymentStatus: "pending" };
+  const path = "orders/o";
+  const reads = [undefined, order, { total: 5 }].map((stored) => mayRead(till, path, stored));
+  expect([...reads, mayRead(till, "orders")]).toEqual([true, true, false, false]);
+  const paid = { ...order, paymentStatus: "paid" };
+  const writes = [paid, { ...paid, total: 1 }, undefined].map((next) => mayWrite(till, path, next, order));
+  expect([...writes, mayWrite(till, path, paid), mayWrite(kiosk, path, paid, order)]).toEqual([
+    ...[true, false, false],
+    ...[false, false],
+  ]);
+});
+
 test("a screen changes an order, but neither its day nor what was taken for it", () => {
   const order = { createdAt: 5, note: "", payments: [{ amount: 10 }], amountPaid: 10 };
   const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);

@@ -23,9 +23,9 @@ const WRITTEN_BY_SCREENS = new Set([
   "views",
 ]);
 
-/** Accounts, what belongs to them and their sign-ins stand outside the branches and devices. */
+/** Accounts, what belongs to them and their sign-ins stand outside the branches, devices and older orders. */
 export function decidesAccess(path: string): boolean {
-  return !/^(branches|devices)\//.test(path);
+  return !/^(branches|devices|orders)\//.test(path);
 }
 
 /** A kiosk stands among guests: it orders from the menu, and changes neither the menu nor who may do what. */
@@ -37,6 +37,8 @@ export function mayRead(caller: Caller | undefined, path: string, stored?: Field
   const [top, id = ""] = path.split("/");
   if (top === "branches") return caller.branches.includes(id);
   if (top === "restaurants") return id === caller.uid;
+  // the order of another application; one that is missing reads as missing
+  if (top === "orders") return id !== "" && (!stored || stored.restaurantId === caller.uid);
   return top === "devices" && id !== "" && (!stored || isOwnDevice(caller, stored));
 }
 
@@ -45,6 +47,7 @@ export function mayWrite(caller: Caller | undefined, path: string, next?: Fields
   if (!caller || !mayRead(caller, path, stored)) return false;
   const [top, branch = "", collection = ""] = path.split("/");
   if (top === "devices") return !next || isOwnDevice(caller, next);
+  if (top === "orders") return !isKiosk(caller) && marksPayment(next, stored);
   if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
   if (collection === "roles" && !caller.staffApprovers?.[branch]) return false;
   // an order goes only by the function that asks for a PIN, its money is written by functions alone
@@ -71,6 +74,15 @@ function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
     !stored ||
     SET_BY_FUNCTIONS.every((field) => compareValues(taken(next, field), taken(stored, field)) === 0)
   );
+}
+
+const PAYMENT_MARK = ["paymentStatus", "paymentType", "paymentUpdatedBy", "updatedAt"];
+
+/** All that this system does with an order outside the branches. */
+function marksPayment(next: Fields | undefined, stored: Fields | undefined): boolean {
+  if (!next || !stored) return false;
+  const others = Object.keys({ ...stored, ...next }).filter((field) => !PAYMENT_MARK.includes(field));
+  return others.every((field) => compareValues(next[field] ?? null, stored[field] ?? null) === 0);
 }
 
 /** Devices also have an older copy outside their branch, which names its owner. */

@@ -74,8 +74,14 @@ export function branchDocuments(
   const kioskView = { name: "Kiosk and online", systemType: "new_panel", createdAt: openedAt };
   // the newest one, with which the menu editor starts
   add("/views/kiosk", { ...kioskView, onlineOrder: hours, kiosk });
-  add("/views/kiosk/menu/menustate", cardMenu());
+  add("/views/kiosk/menu/menustate", { ...cardMenu(), ...publishedAs(3) });
+  add("/views/kiosk/menu/manifest", publishedAs(3));
   add("/views/garden", { name: "Garden bar", systemType: "new_panel", createdAt: openedAt - DAY });
-  add("/views/garden/menu/menustate", tabMenu());
+  add("/views/garden/menu/menustate", { ...tabMenu(), ...publishedAs(3) });
+  // whoever goes by it keeps an older menu
+  add("/views/garden/menu/manifest", publishedAs(2));
   return documents;
 }
+
+/** As older applications tell one state of a menu from another. */
+const publishedAs = (bundleVersion: number) => ({ bundleVersion, bundleHash: `harbor-${bundleVersion}` });

@@ -11,7 +11,7 @@ import { planPastDay, planQuietDay, planToday } from "./orders/day";
 import { placeOrders } from "./orders/place";
 import type { PrintedRestaurant } from "./printers";
 import { createRandom } from "./random";
-import { BRANCH, EMPLOYEES, PAYOUTS, PIN_CHECKS, RESTAURANT } from "./restaurant";
+import { BRANCH, EMPLOYEES, OWNER, PAYOUTS, PIN_CHECKS, RESTAURANT } from "./restaurant";
 import { printTickets } from "./tickets";
 
 export interface DemoOptions {
@@ -53,6 +53,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
     ),
   ]);
   await printTickets(database, BRANCH, startOfDay(now));
+  await addOlderOrder(database, now - 2 * HOUR);
 }
 
 async function addAccounts(database: Database): Promise<void> {
@@ -75,6 +76,16 @@ async function openBranch(
       transaction.set(path, toChanges(fields));
   });
   for (const employee of EMPLOYEES) await saveEmployee(database, branch, employee);
+}
+
+/** Taken by an older application of the restaurant, which keeps its orders outside the branches. */
+async function addOlderOrder(database: Database, time: number): Promise<void> {
+  const createdAt = Timestamp.fromMillis(time);
+  const items = [{ name: "Apple Pie", quantity: 2, price: 5.5 }];
+  const order = { restaurantId: OWNER.uid, items, total: 11.88, paymentStatus: "pending", paymentType: null };
+  await database.transaction((transaction) =>
+    transaction.set("orders/lobby-1", { ...order, createdAt, updatedAt: createdAt }),
+  );
 }
 
 async function keepBooks(database: Database, times: number[]): Promise<void> {

@@ -1,4 +1,5 @@
 import { saveViewConfig } from "./configs";
+import type { DownloadOptions, ExportOptions, ImportOptions } from "./copies-file";
 import { getMeta } from "./events";
 import { getViewLayout, refreshViewLayoutContextFromFirestore, saveViewLayout } from "./layouts";
 import { getMenuState, readMenuBundleByPath, saveMenuState } from "./menus";
@@ -28,4 +29,12 @@ export const Brain = {
   stopAutoSync,
 
   getMeta,
+
+  exportLocalCache: async (options?: ExportOptions) => (await copiesFile()).exportLocalCache(options),
+  importLocalCache: async (options: ImportOptions) => (await copiesFile()).importLocalCache(options),
+  downloadLocalCacheBackup: async (options?: DownloadOptions) =>
+    (await copiesFile()).downloadLocalCacheBackup(options),
 };
+
+/** Hardly anybody ever needs it. */
+const copiesFile = () => import("./copies-file");

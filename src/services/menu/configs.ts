@@ -30,8 +30,12 @@ export async function refreshConfigs(place: Place, via: Via = "refresh"): Promis
 async function refreshBranch(branch: string, via: Via): Promise<void> {
   const document = await readDocument(`branches/${branch}`);
   const config: BrainBranchConfig = { branch, exists: document.exists(), ...commonFields(document) };
+  keepBranchConfig(config, via);
+}
+
+export function keepBranchConfig(config: BrainBranchConfig, via: Via): void {
+  const { branch, exists, systemType } = config;
   if (!takeOver(branchConfigCacheKey(branch), config)) return;
-  const { exists, systemType } = config;
   brainEvents.emit({ event: "branch_config_updated", branch, exists, systemType, via });
 }
 
@@ -49,20 +53,20 @@ export async function takeView(place: Place, document: DocumentSnapshot, via: Vi
     m2RequiredLevels: Array.isArray(required) ? required : undefined,
     ...commonFields(document),
   };
-  if (takeOver(viewConfigCacheKey(place), config)) {
-    const { exists, systemType } = config;
-    brainEvents.emit({ event: "view_config_updated", ...place, exists, systemType, via });
-  }
+  keepViewConfig(config, via);
   await takeLayout(place, document, via);
+}
+
+export function keepViewConfig(config: BrainViewConfig, via: Via): void {
+  const { branch, viewId, exists, systemType } = config;
+  if (!takeOver(viewConfigCacheKey(config), config)) return;
+  brainEvents.emit({ event: "view_config_updated", branch, viewId, exists, systemType, via });
 }
 
 /** This device has them from now on, whatever becomes of them in the cloud. */
 export function showRequiredLevels(place: Place, m2RequiredLevels: string[]): void {
   const copy = getCachedViewConfig(place) ?? { ...place, exists: false };
-  const config: BrainViewConfig = { ...copy, m2RequiredLevels, savedAt: Date.now() };
-  if (!takeOver(viewConfigCacheKey(place), config)) return;
-  const { exists, systemType } = config;
-  brainEvents.emit({ event: "view_config_updated", ...place, exists, systemType, via: "edit" });
+  keepViewConfig({ ...copy, m2RequiredLevels, savedAt: Date.now() }, "edit");
 }
 
 /** A device that the cloud no longer knows, or knows in another branch, keeps what it had. */

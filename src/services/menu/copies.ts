@@ -1,5 +1,6 @@
 import { keysWith, onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { asRecord } from "../../base/text";
+import { MENU_CACHE_PREFIX } from "./rules/menu-bundle";
 import { keepParts } from "./rules/same";
 import { stableSig } from "./rules/signature";
 
@@ -8,7 +9,6 @@ import { stableSig } from "./rules/signature";
  * hand what it has read and written: a store without room takes no menu off it.
  */
 
-export const MENU_CACHE_PREFIX = "zel:menuBundle:v1:";
 export const BRAIN_PREFIX = "zel:brain:v1:";
 /** Where the cards and areas of the order screen stand, kept under names of several ages. */
 export const LAYOUT_KEYS =
@@ -78,6 +78,11 @@ export function writeCopies(copies: readonly (readonly [key: string, copy: objec
   }
   for (const [key, text] of texts) if (writeText(key, text) === "stored") unstored.delete(key);
   return ![...texts.keys()].some((key) => unstored.has(key));
+}
+
+/** Whether other screens, and this one after a reload, find what was written last. */
+export function isStored(key: string): boolean {
+  return readText(key) !== undefined && !unstored.has(key);
 }
 
 /** For a document that the cloud no longer has. */

@@ -46,6 +46,8 @@ export const brainEvents = createSignal<BrainEventDetail>();
 
 const META_LAST_SYNC_AT = "zel:brain:v1:lastSyncAt";
 const META_LAST_ERROR = "zel:brain:v1:lastError";
+/** Both tell only how this device fares. */
+export const META_KEYS = [META_LAST_SYNC_AT, META_LAST_ERROR];
 
 export function recordSuccess(): void {
   writeText(META_LAST_SYNC_AT, String(Date.now()));

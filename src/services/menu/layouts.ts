@@ -117,7 +117,7 @@ export function maybeCacheLayoutFromMenustate(place: Place, layout: unknown, via
   keepLayout(key, { ...place, exists: true, layout, source: "menustate", savedAt: Date.now() }, via);
 }
 
-function keepLayout(key: string, copy: BrainLayoutCache, via: Via): void {
+export function keepLayout(key: string, copy: BrainLayoutCache, via: Via): void {
   if (!takeOver(key, copy)) return;
   const { branch, viewId, contextKey, exists } = copy;
   brainEvents.emit({ event: "layout_updated", branch, viewId, contextKey, exists, via });

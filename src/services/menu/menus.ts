@@ -1,11 +1,17 @@
 import type { DocumentSnapshot } from "firebase/firestore";
-import { MENU_CACHE_PREFIX, readCopy, renewCopies, takeOver, writeCopy } from "./copies";
+import { readCopy, renewCopies, takeOver, writeCopy } from "./copies";
 import { legacyMenuPathFor, menuPathFor, readDocument } from "./documents";
 import { brainEvents } from "./events";
 import { maybeCacheLayoutFromMenustate } from "./layouts";
 import { getEffectiveSystemType, mayHaveCards, type Place, placeOf } from "./place";
 import type { Documents } from "./rules/cards/join";
-import { isOtherMenu, type MenuBundle, makeMenuBundle, menuSignature } from "./rules/menu-bundle";
+import {
+  isOtherMenu,
+  MENU_CACHE_PREFIX,
+  type MenuBundle,
+  makeMenuBundle,
+  menuSignature,
+} from "./rules/menu-bundle";
 import { type BrainMenuState, toMenuState } from "./rules/menu-state";
 import type { MenuState } from "./rules/menu-types";
 import { keepParts } from "./rules/same";
@@ -117,14 +123,19 @@ export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapsh
     // from now on the view shows the older one, which may have come before
     const legacy = readMenuBundleByPath(legacyMenuPathFor(place.branch));
     const isShown = legacy !== undefined && !isMissing(legacy);
-    if (isShown) tellOf(legacy, via);
+    if (isShown)
+      tellOf(
+        { ...legacy, branch: place.branch, viewId: "legacy", sourcePath: legacyMenuPathFor(place.branch) },
+        via,
+      );
     return isShown;
   }
   maybeCacheLayoutFromMenustate(place, menustate.layout, via ?? "refresh");
   return keepMenu(bundle, via);
 }
 
-function keepMenu(bundle: MenuBundle, via?: "snapshot" | "saveMenuState"): boolean {
+/** Tells this screen when it is another menu. Answers whether it was. */
+export function keepMenu(bundle: MenuBundle, via?: "snapshot" | "saveMenuState"): boolean {
   const key = MENU_CACHE_PREFIX + bundle.sourcePath;
   const isNews = takeOver(key, bundle, menuSignature, isOtherMenu);
   if (isNews) tellOf(bundle, via);

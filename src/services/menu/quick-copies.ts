@@ -1,6 +1,6 @@
 import { pause } from "../../base/pause";
 import { keysWith, readJson, readText, remove, writeText } from "../../base/store";
-import { asRecord } from "../../base/text";
+import { isRecord } from "../../base/text";
 import { makeRoom, noteUse } from "./copies";
 import type { Place } from "./place";
 import type { QuickCustomization, QuickItem } from "./rules/menu-types";
@@ -26,6 +26,12 @@ interface StoredQuickMenu extends Omit<BrainQuickMenu, "items" | "customizations
   customizations: string[];
 }
 
+/** What names no parts is no menu, whoever has written it. */
+function asStored(value: unknown): StoredQuickMenu | undefined {
+  const isWhole = isRecord(value) && Array.isArray(value.items) && Array.isArray(value.customizations);
+  return isWhole ? (value as unknown as StoredQuickMenu) : undefined;
+}
+
 /** Records in a part. */
 const PART = { items: 60, customizations: 20 };
 
@@ -35,13 +41,13 @@ const atHand = new Map<string, BrainQuickMenu>();
 export function readQuickCopy(key: string): BrainQuickMenu | undefined {
   const copy = atHand.get(key);
   if (copy) return copy;
-  const stored = readJson(key, asRecord) as StoredQuickMenu | undefined;
+  const stored = readJson(key, asStored);
   return stored && join(key, stored);
 }
 
 /** Takes the copy that another screen has stored meanwhile, if there is one, and answers whether it is another. */
 export async function renewQuickCopy(key: string): Promise<boolean> {
-  const stored = readJson(key, asRecord) as StoredQuickMenu | undefined;
+  const stored = readJson(key, asStored);
   if (!stored || stored.savedAt === atHand.get(key)?.savedAt) return false;
   for (const part of [...stored.items, ...stored.customizations]) {
     if (known.has(`${key}:${part}`)) continue;
@@ -86,9 +92,12 @@ export function holdQuickCopy(key: string, copy: BrainQuickMenu): void {
   atHand.set(key, copy);
 }
 
-/** Gives it to the other screens, and to this one after a reload. Where there is no room they read the cloud themselves. */
-export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise<void> {
-  const before = readJson(key, asRecord) as StoredQuickMenu | undefined;
+/**
+ * Gives it to the other screens, and to this one after a reload. Where there is no room they read the cloud themselves.
+ * Answers whether there was.
+ */
+export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise<boolean> {
+  const before = readJson(key, asStored);
   const changed: [part: string, text: string][] = [];
   let size = 0;
   const split = async (kind: keyof typeof PART): Promise<string[]> => {
@@ -110,12 +119,13 @@ export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise
     items: await split("items"),
     customizations: await split("customizations"),
   };
-  if (!makeRoom(key, size)) return;
+  if (!makeRoom(key, size)) return false;
   for (const [part, text] of changed) {
     await pause();
-    writeText(`${key}:${part}`, text);
+    if (writeText(`${key}:${part}`, text) !== "stored") return false;
   }
-  writeText(key, JSON.stringify(stored));
+  if (writeText(key, JSON.stringify(stored)) !== "stored") return false;
   const parts = new Set([...stored.items, ...stored.customizations].map((part) => `${key}:${part}`));
   for (const other of keysWith(`${key}:`)) if (!parts.has(other)) remove(other);
+  return true;
 }

@@ -69,6 +69,18 @@ export function showQuickChanges(place: Place, changes: readonly QuickChange[]):
   storeInTurn(key);
 }
 
+/** Takes the menu of a file. It holds until the cloud is asked again. Answers whether the device could store it. */
+export function keepQuickMenu(place: Place, records: Records): Promise<boolean> {
+  const key = m2QuickCacheKey(place);
+  return withLock(key, async () => {
+    const savedAt = Math.max(Date.now(), (readQuickCopy(key)?.savedAt ?? 0) + 1);
+    const copy: BrainQuickMenu = { ...place, systemType: "m2", version: "", ...records, savedAt };
+    holdQuickCopy(key, copy);
+    tellOf(key, copy);
+    return storeQuickCopy(key, copy);
+  });
+}
+
 /** For who has shown what the cloud has refused. */
 export async function readQuickMenuAnew(place: Place): Promise<void> {
   const key = m2QuickCacheKey(place);

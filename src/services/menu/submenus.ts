@@ -4,10 +4,11 @@ import { keysWith, onStoreChange } from "../../base/store";
 import { delay } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { followQuery, readPastCopy } from "../cloud/follow";
-import { dropCopy, MENU_CACHE_PREFIX, readCopy, writeCopies } from "./copies";
+import { dropCopy, readCopy, writeCopies } from "./copies";
 import { findSubmenus, readQuery, viewPathFor } from "./documents";
 import type { Place } from "./place";
 import { type Documents, type Fields, isOwnDocument, OWN_DOCUMENT } from "./rules/cards/join";
+import { MENU_CACHE_PREFIX } from "./rules/menu-bundle";
 import { keepParts } from "./rules/same";
 import { stableSig } from "./rules/signature";
 

@@ -1,5 +1,6 @@
 import { keysWith, remove, writeText } from "../../base/store";
-import { BRAIN_PREFIX, LAYOUT_KEYS, MENU_CACHE_PREFIX } from "../menu/copies";
+import { BRAIN_PREFIX, LAYOUT_KEYS } from "../menu/copies";
+import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 
 /**
  * The device's small store also holds copies of what the cloud has. When they fill it, no order can be stored any

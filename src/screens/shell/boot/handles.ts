@@ -4,6 +4,8 @@ import { onMessage, sendMessage } from "../../../services/frames/frames";
 import { ZelEventSourcing } from "../../../services/ledger";
 import type { OrderStore } from "../../../services/ledger/order-store";
 import type { EventOrderSyncEngine } from "../../../services/ledger/sync-engine";
+import { Brain } from "../../../services/menu/brain";
+import { kioskCoreAPI, kioskFunctions } from "../../../services/menu/outside/kiosk-core-api";
 import type { TodayOrdersStore } from "../../../services/orders/today";
 import type { TodayOrdersSync } from "../../../services/orders/today-sync";
 import {
@@ -26,7 +28,9 @@ import {
 
 /** What the shell offers on its window: to the screens in its frames, and to technicians at the console. */
 declare global {
-  interface Window {
+  /** For older applications of the restaurant. */
+  interface Window extends Partial<typeof kioskFunctions> {
+    kioskCoreAPI?: typeof kioskCoreAPI;
     __psV2TodayOrdersStore?: TodayOrdersStore;
     __psV2TodayOrdersSync?: TodayOrdersSync;
     __psV2EventOrderStore?: OrderStore;
@@ -41,6 +45,8 @@ declare global {
     __psV2EventStoreHealthNow?: ShellLedger["summarize"];
     __psV2EventStoreHealthIntervalMs?: typeof getEventStoreHealthIntervalMs;
     ZelEventSourcing?: typeof ZelEventSourcing;
+    /** The device's menus, also as a file and back. */
+    Brain?: typeof Brain;
     __psV2RunFiveAmMaintenanceNow?: (reason?: string) => ReturnType<typeof runFiveAmMaintenance>;
     __psV2ForceDayRolloverTest?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
     __psForceTodayRolloverCheck?: (reason?: string) => ReturnType<typeof forceDayRolloverForTest>;
@@ -76,6 +82,9 @@ export function publishHandles(work: DayWork, ledger: ShellLedger | undefined): 
     __psV2EventStoreHealthNow: ledger?.summarize,
     __psV2EventStoreHealthIntervalMs: getEventStoreHealthIntervalMs,
     ZelEventSourcing,
+    Brain,
+    ...kioskFunctions,
+    kioskCoreAPI,
     __psV2RunFiveAmMaintenanceNow: (reason) => runFiveAmMaintenance(work, reason),
     __psV2ForceDayRolloverTest: changeDay,
     __psForceTodayRolloverCheck: changeDay,

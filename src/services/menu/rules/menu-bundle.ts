@@ -1,6 +1,9 @@
 import type { MenuData, MenuState, MenuSubmenu, Submenu1Tab } from "./menu-types";
 import { stableSig, toMillis } from "./signature";
 
+/** Where a device keeps its copies, each under the path of its document. */
+export const MENU_CACHE_PREFIX = "zel:menuBundle:v1:";
+
 /** A device's copy of one menu document. */
 export interface MenuBundle {
   /** The document itself. */

@@ -1,0 +1,131 @@
+import { rm } from "node:fs/promises";
+import type { Browser, BrowserContext, Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { RunningLocal } from "../local/server/start";
+import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
+import { logIn, openBrowser } from "./browser";
+import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
+
+declare const device: typeof import("./older-application-page");
+
+let pagesDir: string;
+let cloud: RunningLocal;
+let browser: Browser;
+let context: BrowserContext;
+let restaurant: TestRestaurant;
+let shell: Page;
+let branch: string;
+
+beforeAll(async () => {
+  pagesDir = await buildTestPages("older-application-page.ts", ["older"], { besideScreens: true });
+  cloud = await startTestCloud({ pagesDir });
+  restaurant = await addRestaurant(cloud.database);
+  branch = `branches/${restaurant.branch}`;
+  await cloud.database.transaction((transaction) => {
+    transaction.set(`${branch}/views/main`, { systemType: "new_panel" });
+    transaction.set(`${branch}/views/main/menu/manifest`, { bundleVersion: 7, bundleHash: "a" });
+    transaction.set(`${branch}/views/main/menu/menustate`, menuAt(3));
+    transaction.set(`${branch}/newmenu/menustate`, { ...menuAt(2), layout: { rects: {} } });
+    transaction.set("orders/own", { restaurantId: restaurant.uid, total: 5, paymentType: "card" });
+    transaction.set("orders/foreign", { restaurantId: "another", total: 5 });
+  });
+  browser = await openBrowser();
+  context = await browser.newContext();
+  shell = await context.newPage();
+  await shell.goto(`${cloud.address}/zuriz-ivere.html`);
+  await logIn(shell, restaurant);
+  await shell.getByRole("button", { name: "Create Device" }).click();
+  await shell.getByText("No orders found.").waitFor();
+});
+afterAll(async () => {
+  await browser.close();
+  await cloud.close();
+  await rm(pagesDir, { recursive: true, maxRetries: 5 });
+});
+
+function menuAt(price: number) {
+  const tea = { id: "tea", title: "Tea", price, behavior: "ADD_TO_CART" };
+  const drinks = { id: "drinks", name: "Drinks", cards: [tea] };
+  return {
+    ...{ bundleVersion: 7, bundleHash: "a", updatedAt: price },
+    kioskMenuData: { categories: [{ id: "cat_drinks", name: "Drinks", submenuId: "drinks" }], cards: [tea] },
+    kioskSubmenus: { drinks },
+  };
+}
+const priceInShell = () =>
+  shell.evaluate(() => window.Brain?.getMenuState()?.kioskMenuData.cards?.[0]?.price);
+
+test("an older application reads the menu that the shell has, and another only when its manifest says so", async () => {
+  await expect.poll(priceInShell).toBe(3);
+  const page = await context.newPage();
+  await page.goto(`${cloud.address}/older.html`);
+  await page.waitForFunction("window.device");
+  await page.evaluate(({ email, password }) => device.signIn(email, password), restaurant);
+  const menu = `${branch}/views/main/menu`;
+  const refresh = () => page.evaluate((path) => device.refresh(path), `${menu}/menustate`);
+  expect(await refresh()).toEqual(["same-manifest", 3]);
+
+  await cloud.database.transaction((transaction) =>
+    transaction.set(`${menu}/manifest`, { bundleVersion: 8, bundleHash: "b" }),
+  );
+  expect(await refresh()).toEqual(["fetched", 3]);
+  // what it has stored is a menu to the shell as well
+  await shell.reload();
+  await expect.poll(priceInShell).toBe(3);
+  await page.close();
+});
+
+test("the shell answers older applications, and lets them mark their own orders alone", async () => {
+  const ask = (name: "updateMenuItem" | "updateOrderPayment", ...given: unknown[]) =>
+    shell.evaluate(
+      ([called, uid, ...others]) =>
+        (window.kioskCoreAPI![called as "updateMenuItem"] as (...all: unknown[]) => Promise<unknown>)(
+          uid,
+          ...others,
+        ).catch((error: Error) => error.message),
+      [name, restaurant.uid, ...given],
+    );
+  await shell.waitForFunction("window.kioskCoreAPI");
+  const { items } = await shell.evaluate((uid) => window.kioskCoreAPI!.getMenuItems(uid), restaurant.uid);
+  expect(items).toMatchObject([{ id: "tea", price: 3 }]);
+
+  const changed = await ask("updateMenuItem", "tea", { price: "4.50", id: "coffee", secret: 1 });
+  expect(changed).toMatchObject({ item: { id: "tea", price: 4.5 } });
+  expect(await ask("updateMenuItem", "tea", { price: "free" })).toBe("price must be a number.");
+  expect(await ask("updateMenuItem", "cake", { price: 1 })).toBe("Menu item not found.");
+  const stored = cloud.database.get(`${branch}/newmenu/menustate`)!.fields;
+  const tea = { id: "tea", price: 4.5, title: "Tea", behavior: "ADD_TO_CART" };
+  expect(stored).toMatchObject({
+    kioskMenuData: { cards: [tea] },
+    kioskSubmenus: { drinks: { cards: [tea] } },
+  });
+  expect([stored.layout, stored.updatedAt]).not.toContain(2);
+
+  expect(await ask("updateOrderPayment", "own", " PAID ")).toEqual({ success: true });
+  expect(cloud.database.get("orders/own")?.fields).toMatchObject({
+    paymentStatus: "paid",
+    paymentType: "card",
+  });
+  expect(await ask("updateOrderPayment", "gone", "paid")).toBe("Order not found.");
+  const foreign = "Cannot modify orders from another restaurant.";
+  expect(await ask("updateOrderPayment", "foreign", "paid")).toBe(foreign);
+  expect(await ask("updateOrderPayment", "own", "free")).toBe('Invalid payment status "free".');
+});
+
+test("a device without its menus gets them back from a file while the cloud is away, and sells at the cloud's price again", async () => {
+  await expect.poll(priceInShell).toBe(3);
+  const backup = await shell.evaluate(async () => {
+    const file = await window.Brain!.exportLocalCache();
+    for (const key of Object.keys(file.keys)) localStorage.removeItem(key);
+    return JSON.stringify(file).replace(/\\"price\\":3/g, '\\"price\\":1');
+  });
+  cloud.switches.set({ connection: "closed" });
+  const result = await shell.evaluate((text) => window.Brain!.importLocalCache({ backup: text }), backup);
+  const { applied, skipped } = result as Extract<typeof result, { ok: true }>;
+  expect(applied).toContain(`zel:menuBundle:v1:${branch}/views/main/menu/menustate`);
+  expect(skipped.filter((key) => !/deviceConfig$|lastSyncAt$|lastError$/.test(key))).toEqual([]);
+  await shell.reload();
+  await expect.poll(priceInShell).toBe(1);
+  cloud.switches.set({});
+  await expect.poll(priceInShell, { timeout: 60_000 }).toBe(3);
+});
