@@ -25,9 +25,17 @@ function copy(index: number, changes: OrderRow = {}): OrderRow {
   }));
   const paid = index % 3 ? { paymentStatus: "paid", amountPaid: 25.92, cashPaid: 25.92 } : {};
   return {
-    ...{ id: `cloud${index}`, displayNumber: String(index), items, total: 25.92, paymentStatus: "pending" },
-    ...{ customerName: `Guest ${index}`, customerPhone: "(207) 555-0111", orderType: "pickup" },
-    ...{ createdAtClient: now - index, createdAt: now - index, updatedAt: now - index },
+    id: `cloud${index}`,
+    displayNumber: String(index),
+    items,
+    total: 25.92,
+    paymentStatus: "pending",
+    customerName: `Guest ${index}`,
+    customerPhone: "(207) 555-0111",
+    orderType: "pickup",
+    createdAtClient: now - index,
+    createdAt: now - index,
+    updatedAt: now - index,
     ...paid,
     ...changes,
   };

@@ -15,8 +15,17 @@ import type { Figures } from "./page";
 function dish(index: number): CartLine {
   const chosen = ["Medium", "Lettuce", "No onion", "Extra bacon"];
   return {
-    ...{ lineId: newLineId(), itemId: `dish_${index}`, name: `Dish ${index}`, quantity: 1, voided: false },
-    ...{ basePrice: 9, unitPrice: 9, note: "", notePrice: 0, isNote: false, refunds: [] },
+    lineId: newLineId(),
+    itemId: `dish_${index}`,
+    name: `Dish ${index}`,
+    quantity: 1,
+    voided: false,
+    basePrice: 9,
+    unitPrice: 9,
+    note: "",
+    notePrice: 0,
+    isNote: false,
+    refunds: [],
     path: chosen.map((label) => ({
       id: `group:${label}`,
       label,

@@ -7,8 +7,12 @@ import type { Figures } from "./page";
 const ORDERS_A_DAY = 1_000;
 
 const line = (lineId: string) => ({
-  ...{ lineId, itemId: "plate", name: "Chicken Shawarma Plate", quantity: 2 },
-  ...{ unitPriceCents: 980, totalPriceCents: 1960 },
+  lineId,
+  itemId: "plate",
+  name: "Chicken Shawarma Plate",
+  quantity: 2,
+  unitPriceCents: 980,
+  totalPriceCents: 1960,
   detail: {
     path: [1, 2].map((id) => ({ id: `group:${id}`, label: `Extra ${id}`, price: 0.6, fontScale: 100 })),
   },

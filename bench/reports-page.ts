@@ -22,13 +22,20 @@ function copy(index: number): OrderRow {
   const total = 10 + (index % 90);
   const way = index % 3 ? { cardPaid: total, paymentType: "card" } : { cashPaid: total, paymentType: "cash" };
   return {
-    ...{
-      id: `q7ZtM2xVbK4pLr9w${index}`,
-      orderNumber: `20260301-${index}`,
-      displayNumber: String(index % 300),
-    },
-    ...{ subtotal: total, tax: 0, total, amountPaid: total, paymentStatus: "paid", orderType: "pickup" },
-    ...{ createdAt: at, createdAtClient: at, paidAt: at + 60_000, updatedAt: at + 60_000, branch: "BENCH" },
+    id: `q7ZtM2xVbK4pLr9w${index}`,
+    orderNumber: `20260301-${index}`,
+    displayNumber: String(index % 300),
+    subtotal: total,
+    tax: 0,
+    total,
+    amountPaid: total,
+    paymentStatus: "paid",
+    orderType: "pickup",
+    createdAt: at,
+    createdAtClient: at,
+    paidAt: at + 60_000,
+    updatedAt: at + 60_000,
+    branch: "BENCH",
     payments: [{ paymentId: `p${index}`, method: index % 3 ? "card" : "cash", amount: total, at }],
     items: [1, 2, 3, 4].map((line) => ({
       lineId: `${line}`,
@@ -67,7 +74,11 @@ export async function measure(): Promise<Figures> {
   };
   const reading = await median(ofOneDay, 31);
   state.run = {
-    ...{ branch: "BENCH", days: DAYS, payouts: [], employees: new Map(), missing: [] },
+    branch: "BENCH",
+    days: DAYS,
+    payouts: [],
+    employees: new Map(),
+    missing: [],
     sales: salesWithin(orders, rangeOf(DAYS)),
   };
   const showing = await median(() => {

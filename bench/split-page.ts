@@ -17,10 +17,16 @@ import type { Figures } from "./page";
 
 const path = ["Medium", "Lettuce", "No onion", "Extra bacon"].map((label) => ({ id: label, label }));
 const order: OrderDoc = {
-  ...{ taxRate: 8, discountType: "percent", discountValue: 10 },
+  taxRate: 8,
+  discountType: "percent",
+  discountValue: 10,
   items: Array.from({ length: 100 }, (_, index) => ({
-    ...{ lineId: `line_${index}`, itemId: `dish_${index}`, name: `Dish ${index}`, path },
-    ...{ quantity: 30, totalPrice: 100 },
+    lineId: `line_${index}`,
+    itemId: `dish_${index}`,
+    name: `Dish ${index}`,
+    path,
+    quantity: 30,
+    totalPrice: 100,
   })),
 };
 

@@ -12,14 +12,29 @@ const now = Date.now();
 /** An order as the cloud sends it: four lines with two options each. */
 function copy(index: number, total = 50): OrderRow {
   const item = (line: number) => ({
-    ...{ lineId: `${index}-${line}`, itemId: `item${line}`, name: `Chicken Shawarma Plate ${line}` },
-    ...{ quantity: 2, activeQty: 2, basePrice: 8, pathPrices: 1.8, totalPrice: 19.6, categoryId: "plates" },
+    lineId: `${index}-${line}`,
+    itemId: `item${line}`,
+    name: `Chicken Shawarma Plate ${line}`,
+    quantity: 2,
+    activeQty: 2,
+    basePrice: 8,
+    pathPrices: 1.8,
+    totalPrice: 19.6,
+    categoryId: "plates",
     path: [1, 2].map((id) => ({ id: `group:${id}`, label: `Extra ${id}`, price: 0.6, fontScale: 100 })),
   });
   return {
-    ...{ id: `cloud${index}`, clientOrderId: `loc_${index}`, orderNumber: `20260118-${index}`, total },
-    ...{ displayNumber: String(index), customerName: "Ann", paymentStatus: "pending", amountPaid: 0 },
-    ...{ createdAtClient: now + index, createdAt: now + index, updatedAt: now + index },
+    id: `cloud${index}`,
+    clientOrderId: `loc_${index}`,
+    orderNumber: `20260118-${index}`,
+    total,
+    displayNumber: String(index),
+    customerName: "Ann",
+    paymentStatus: "pending",
+    amountPaid: 0,
+    createdAtClient: now + index,
+    createdAt: now + index,
+    updatedAt: now + index,
     items: Array.from({ length: 4 }, (_, line) => item(line)),
   } as OrderRow;
 }

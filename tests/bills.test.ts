@@ -25,7 +25,13 @@ beforeEach(async () => {
 
 const moment = () => ({ database: cloud.database, branch: restaurant.branch, at: Date.now() });
 const dish = (name: string, quantity: number, price: number) => ({
-  ...{ lineId: `line_${name}`, itemId: name, name, item: name, quantity, path: [], price },
+  lineId: `line_${name}`,
+  itemId: name,
+  name,
+  item: name,
+  quantity,
+  path: [],
+  price,
 });
 
 function order(customerName: string, items: object[]): Promise<PlaceOrderResponse> {

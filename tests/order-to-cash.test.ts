@@ -29,7 +29,9 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.goto(address);
   const before = await due.innerText();
   await callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, updateOrderPayment, {
-    ...{ orderId: order.orderId, paymentStatus: "pending", paymentType: "cash" },
+    orderId: order.orderId,
+    paymentStatus: "pending",
+    paymentType: "cash",
     paymentDetails: { amountReceived: 5, applyAmount: 5, paymentId: "cash_elsewhere" },
   });
   await expect.poll(() => due.innerText()).not.toBe(before);

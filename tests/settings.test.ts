@@ -54,8 +54,11 @@ test("larger type and another menu stay with their counter, through a start with
   // what was set elsewhere before is older than the choice of the person at the counter
   await cloud.database.transaction((transaction) =>
     transaction.set(DEVICE, {
-      ...{ ...ofDevice(), psOrdersFontScale: 0.7, psOrdersRows: 4 },
-      ...{ psPanelPrintViaKitchenEnabled: true, psPanelPrintViaKitchenDeviceId: "grill" },
+      ...ofDevice(),
+      psOrdersFontScale: 0.7,
+      psOrdersRows: 4,
+      psPanelPrintViaKitchenEnabled: true,
+      psPanelPrintViaKitchenDeviceId: "grill",
     }),
   );
   cloud.switches.set({});
@@ -170,8 +173,11 @@ test("an order that no longer adds up is named in Settings until it is put right
 test("a factory reset forgets the settings and none of the work", async () => {
   const page = await openCounter("Front counter");
   const work = {
-    ...{ "zel:outbox:panel:payments:1": "{}", "zel:cart:v1:m2:ZEL_MAIN": "{}", "ps:cardAttempt:v1:1": "{}" },
-    ...{ "ps:v2:cloudResolve:v1:loc_1": '{"orderId":"K1"}', "zel:m2:paymentDraft:v1:D1": "{}" },
+    "zel:outbox:panel:payments:1": "{}",
+    "zel:cart:v1:m2:ZEL_MAIN": "{}",
+    "ps:cardAttempt:v1:1": "{}",
+    "ps:v2:cloudResolve:v1:loc_1": '{"orderId":"K1"}',
+    "zel:m2:paymentDraft:v1:D1": "{}",
   };
   await page.evaluate((entries) => {
     Object.assign(localStorage, entries, { "ps:itemBoxBg": "#ff0000", "ps:paymentProvider": "cardpoint" });

@@ -52,8 +52,16 @@ const dishesOf = ({ items = [] }: OrderDoc) =>
 async function order(customerName: string) {
   const at = { database: cloud.database, branch: BRANCH, at: Date.now() };
   const dish = (name: string, price: number) => ({
-    ...{ itemId: name, name, item: name, quantity: 2, path: [], optionalItems: [], parts: [], modifiers: [] },
-    ...{ choices: {}, price },
+    itemId: name,
+    name,
+    item: name,
+    quantity: 2,
+    path: [],
+    optionalItems: [],
+    parts: [],
+    modifiers: [],
+    choices: {},
+    price,
   });
   const items = [dish("Soup", 5), dish("Salad", 8)];
   const metadata = {
@@ -64,7 +72,9 @@ async function order(customerName: string) {
   const placed = await callAt(at, placeOrder, { items, metadata, paymentType: "pay_later" });
   const pay = (amountReceived: number) =>
     callAt(at, updateOrderPayment, {
-      ...{ orderId: placed.orderId, paymentStatus: "paid", paymentType: "cash" },
+      orderId: placed.orderId,
+      paymentStatus: "paid",
+      paymentType: "cash",
       paymentDetails: { amountReceived, paymentId: "cash_1", serviceFees: [] },
     });
   return { pay };

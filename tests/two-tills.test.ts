@@ -76,7 +76,11 @@ async function takeOrder(till: Till, id: string, prices: number[]): Promise<void
   await frame.evaluate(
     ([order, costs]) => {
       const line = (totalPrice: number, at: number) => ({
-        ...{ lineId: `line_${at}`, itemId: "soup", name: "Soup", quantity: 1, totalPrice },
+        lineId: `line_${at}`,
+        itemId: "soup",
+        name: "Soup",
+        quantity: 1,
+        totalPrice,
         basePrice: totalPrice,
       });
       device.takeOrder(order, costs.map(line));

@@ -18,9 +18,16 @@ export async function bookCharge(cloud: Cloud, charge: CardCharge): Promise<void
   const { order } = findOrder(cloud.database, branch, orderId);
   const { due, addonsDue } = dueOf(order, "card", readBranchSettings(cloud.database, branch).serviceFees);
   const payment = {
-    ...{ orderId, branchCode: branch, paymentType: "card", paymentStatus: "pending" },
+    orderId,
+    branchCode: branch,
+    paymentType: "card",
+    paymentStatus: "pending",
     paymentDetails: {
-      ...{ paymentId: id, paymentIntentId: id, terminalRef: id, tipCents, takenAt: charge.at },
+      paymentId: id,
+      paymentIntentId: id,
+      terminalRef: id,
+      tipCents,
+      takenAt: charge.at,
       amountReceived: fromCents(amountCents),
       payAddons: addonsDue > 0 && amountCents > due - addonsDue,
     },

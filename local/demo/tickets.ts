@@ -30,20 +30,19 @@ export async function printTickets(database: Database, branch: string, since: nu
           printedAt: fields.createdAt,
         };
         const job = {
-          ...{
-            kind: "kitchen_ticket",
-            status: "done",
-            orderId: id,
-            orderNumber: order.orderNumber,
-            ...times,
-          },
-          ...{
-            printEngine: "kv2",
-            kv2PrinterId: printer.id,
-            profileId: printer.profileId,
-            reason: "kitchen_auto",
-          },
-          ...{ requestedByMode: "kitchen", targetDeviceId: device, claimedByDeviceId: device, attempts: 1 },
+          kind: "kitchen_ticket",
+          status: "done",
+          orderId: id,
+          orderNumber: order.orderNumber,
+          ...times,
+          printEngine: "kv2",
+          kv2PrinterId: printer.id,
+          profileId: printer.profileId,
+          reason: "kitchen_auto",
+          requestedByMode: "kitchen",
+          targetDeviceId: device,
+          claimedByDeviceId: device,
+          attempts: 1,
           orderPayload: sanitizeOrderForPrintJob(order),
         };
         transaction.set(`branches/${branch}/printJobs/${id}_${printer.id}_${number}`, toChanges(job));

@@ -28,8 +28,13 @@ export const createPayout: CallableFunction<"createPayout"> = async (data, conte
   await context.database.transaction((transaction) => {
     if (transaction.get(path)) return;
     transaction.set(path, {
-      ...{ amount, note: textOf(data.note), deviceId: textOf(data.deviceId) },
-      ...{ createdBy: employee.name, employeeId: employee.id, createdAt, updatedAt: SERVER_TIME },
+      amount,
+      note: textOf(data.note),
+      deviceId: textOf(data.deviceId),
+      createdBy: employee.name,
+      employeeId: employee.id,
+      createdAt,
+      updatedAt: SERVER_TIME,
     });
   });
   return { success: true };

@@ -48,19 +48,21 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown): Platfor
     cents += each * quantity;
     return {
       // no menu here knows these ids, so the order keeps the prices that the guest was told
-      ...{
-        itemId: `uber:${dish.id}`,
-        name: said(dish),
-        item: said(dish),
-        price: priceOf(dish) / 100,
-        quantity,
-      },
-      ...{ optionalItems: [], parts: [], modifiers: [], choices: {} },
+      itemId: `uber:${dish.id}`,
+      name: said(dish),
+      item: said(dish),
+      price: priceOf(dish) / 100,
+      quantity,
+      optionalItems: [],
+      parts: [],
+      modifiers: [],
+      choices: {},
       path: chosen.map(({ item, count }) => ({
         id: `uber:${item.id}`,
         label: said(item) + (count > 1 ? ` (x${count})` : ""),
         price: (priceOf(item) * count) / 100,
-        ...{ fontScale: 100, isDefault: false },
+        fontScale: 100,
+        isDefault: false,
       })),
     };
   });

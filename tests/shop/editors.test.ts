@@ -92,8 +92,11 @@ async function edit(seed: number): Promise<Story> {
     const what = random.pick(Object.keys(MENU_STEPS));
     const step = MENU_STEPS[what]!(another(), (kind) => `${kind}_${++ids}`);
     const booked: BookedEdit = {
-      ...{ begin: clock.now(), end: Number.POSITIVE_INFINITY, outcome: "unknown" },
-      ...{ shown: new Map(), wanted: new Map() },
+      begin: clock.now(),
+      end: Number.POSITIVE_INFINITY,
+      outcome: "unknown",
+      shown: new Map(),
+      wanted: new Map(),
     };
     book.push(booked);
     const note = (outcome: BookedEdit["outcome"], more = "") => {

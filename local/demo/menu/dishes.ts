@@ -201,7 +201,14 @@ export const MENU: Category[] = CATEGORIES.map(({ name, second, station, options
   name,
   second,
   dishes: dishes.map(([dish, dishSecond, price, picture, own]) => ({
-    ...{ name: dish, second: dishSecond, price, picture, station, options, sizes: [], ...own },
+    name: dish,
+    second: dishSecond,
+    price,
+    picture,
+    station,
+    options,
+    sizes: [],
+    ...own,
   })),
 }));
 

@@ -110,15 +110,11 @@ const inFourParts: Payment[] = [
 const longReceipt: MakeKind = () => ({
   items: tacoPlates(),
   metadata: {
-    ...{
-      orderType: "pickup",
-      customerName: "Wilhelmina Featherstone-Montgomery",
-      customerPhone: "(207) 555-0197",
-    },
-    ...{
-      notes: "Birthday table. Please pack the salsas apart.",
-      orderDiscount: { type: "percent", value: 10 },
-    },
+    orderType: "pickup",
+    customerName: "Wilhelmina Featherstone-Montgomery",
+    customerPhone: "(207) 555-0197",
+    notes: "Birthday table. Please pack the salsas apart.",
+    orderDiscount: { type: "percent", value: 10 },
   },
   payments: [{ tender: "cash", part: 20 }],
 });

@@ -41,8 +41,14 @@ function lineOf(dish: Dish, random: Random, isCardMenu: boolean): CloudOrderItem
 }
 
 const lineFields = (itemId: string, name: string) => ({
-  ...{ itemId, name, item: name, price: 0 },
-  ...{ optionalItems: [], parts: [], modifiers: [], choices: {} },
+  itemId,
+  name,
+  item: name,
+  price: 0,
+  optionalItems: [],
+  parts: [],
+  modifiers: [],
+  choices: {},
 });
 
 /** Two of the longest name that the menu has, with all that can be chosen for it, and a note. */
@@ -58,7 +64,10 @@ export function tacoPlates(): CloudOrderItem[] {
   return [
     {
       ...lineFields(plate!.id, plate!.name!),
-      ...{ prep: plate!.prep, ...textsOf(plate!), quantity: 2, note: "One of them without onion, please" },
+      prep: plate!.prep,
+      ...textsOf(plate!),
+      quantity: 2,
+      note: "One of them without onion, please",
       path: [
         ...chosen.map((choice) => entry(choice.id, choice.name!, choice.price!, textsOf(choice))),
         ...salsas

@@ -254,9 +254,22 @@ export const ofOlderForm: Turn = (ticket) => {
   const { items = [], subtotal: total, paymentType, paidAt } = ticket;
   return [
     {
-      ...{ id, branch, orderNumber, displayNumber, orderDayKey, createdAt, updatedAt, source, orderType },
+      id,
+      branch,
+      orderNumber,
+      displayNumber,
+      orderDayKey,
+      createdAt,
+      updatedAt,
+      source,
+      orderType,
       items: items.map(({ name, quantity, totalPrice }) => ({ name, quantity, totalPrice })),
-      ...{ total, paid: true, paymentType, paidAt, orderStatus: "NEW", sentToKitchen: true },
+      total,
+      paid: true,
+      paymentType,
+      paidAt,
+      orderStatus: "NEW",
+      sentToKitchen: true,
     },
   ];
 };

@@ -147,9 +147,18 @@ function hasMore(before: readonly OrderItem[] = [], now: readonly OrderItem[]): 
 }
 
 const answerOf = ({ items, orderNumber, subtotal, tax, total, ...order }: OrderDoc): EditedOrder => ({
-  ...{ items, orderNumber, subtotal, tax, total, totalCents: order.totalCents, taxRate: order.taxRate },
-  ...{ paymentStatus: order.paymentStatus, amountPaid: order.amountPaid, paidCents: order.paidCents },
-  ...{ remainingDue: order.remainingDue, balanceDueCents: order.balanceDueCents },
+  items,
+  orderNumber,
+  subtotal,
+  tax,
+  total,
+  totalCents: order.totalCents,
+  taxRate: order.taxRate,
+  paymentStatus: order.paymentStatus,
+  amountPaid: order.amountPaid,
+  paidCents: order.paidCents,
+  remainingDue: order.remainingDue,
+  balanceDueCents: order.balanceDueCents,
 });
 
 /** Moments have become plain records on their way. */

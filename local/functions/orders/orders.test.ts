@@ -435,7 +435,8 @@ test("an order becomes tickets and these one order, each once, and what comes la
     await expect(merge([...known, exempt.orderId])).rejects.toThrow("was split or merged");
   }
   expect(stored(merged.orderId)).toMatchObject({
-    ...{ total: 15.4, displayNumber: "1-A+1-B" },
+    total: 15.4,
+    displayNumber: "1-A+1-B",
     items: [{ itemId: "itm_1", quantity: 2 }, { itemId: "tea" }],
   });
 

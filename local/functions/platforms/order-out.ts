@@ -23,7 +23,9 @@ export const orderOutFunctions: CallableFunctions = {
     const chosen = ORDER_OUT_PLACES.find(({ id }) => id === settings.orderOutPosRestaurantId);
     const { id, address } = chosen ?? ORDER_OUT_PLACES[0]!;
     return {
-      ...{ apiKeyConfigured: true, posRestaurants: ORDER_OUT_PLACES, posRestaurantId: id },
+      apiKeyConfigured: true,
+      posRestaurants: ORDER_OUT_PLACES,
+      posRestaurantId: id,
       deliveryRestaurantAddress: address,
       ...(readFlag(settings.onlineOrderDeliveryEnabled) && { deliveryAddressBias: { addressLine: address } }),
     };
@@ -50,8 +52,13 @@ export const orderOutFunctions: CallableFunctions = {
       menus: ORDER_OUT_MENUS.map(({ id, name, description, items }) => {
         const categories = [...new Set(items.map(({ category }) => category))];
         return {
-          ...{ id, name, description, channels: ["Uber Eats", "DoorDash"], menuTitles: [name] },
-          ...{ itemCount: items.length, categoryCount: categories.length },
+          id,
+          name,
+          description,
+          channels: ["Uber Eats", "DoorDash"],
+          menuTitles: [name],
+          itemCount: items.length,
+          categoryCount: categories.length,
           categorySample: categories.slice(0, 3),
         };
       }),
@@ -82,7 +89,8 @@ export const orderOutFunctions: CallableFunctions = {
       transaction.merge(accountPath(branch), { externalData: { [menu.id]: external } });
       transaction.merge(branchSettingsPath(branch), { orderOutIdsLastSyncAt: SERVER_TIME });
       return {
-        ...{ totalOrderOutItems: menu.items.length, matchedCount: found.length },
+        totalOrderOutItems: menu.items.length,
+        matchedCount: found.length,
         updatedCount: found.filter(({ isNew }) => isNew).length,
         unchangedCount: found.filter(({ isNew }) => !isNew).length,
         unmatchedCount: unmatched.length,

@@ -34,7 +34,9 @@ export function listStores(reader: Reader): PlatformStore[] {
 
 function toStore({ storeId, branch, menu, changedAt, holidayHours }: Fields): PlatformStore {
   return {
-    ...{ storeId: textOf(storeId), branch: textOf(branch), menu: textOf(menu) },
+    storeId: textOf(storeId),
+    branch: textOf(branch),
+    menu: textOf(menu),
     changedAt: readNumber(changedAt) ?? 0,
     holidayHours: recordOf(holidayHours) as unknown as HolidayHours,
   };

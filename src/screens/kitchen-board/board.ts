@@ -36,7 +36,11 @@ export function configOf(
   );
   const groupOrder = [...columns.keys()];
   return sanitizeKitchenOptionalSortConfig({
-    ...{ version: 2, groupOrder, byCardId, noneTextByGroup, groupLabels },
+    version: 2,
+    groupOrder,
+    byCardId,
+    noneTextByGroup,
+    groupLabels,
     byName: Object.fromEntries(placed),
   });
 }

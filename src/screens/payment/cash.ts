@@ -49,8 +49,13 @@ async function takeCash(): Promise<void> {
   const applied = Math.min(tendered, due);
   const rest = due - applied;
   let taken: Taken & { tender: "cash" } = {
-    ...{ order, tender: "cash", appliedCents: applied, receivedCents: tendered, serviceFees: fees },
-    ...{ isFull: rest === 0, payAddons: addonsDue > 0 },
+    order,
+    tender: "cash",
+    appliedCents: applied,
+    receivedCents: tendered,
+    serviceFees: fees,
+    isFull: rest === 0,
+    payAddons: addonsDue > 0,
   };
   let paid: PaidFields;
   try {
@@ -89,8 +94,12 @@ function tellShell(
 ): void {
   if (parent === window) return;
   const amounts = {
-    ...{ orderId: orderIdOf(order), clientOrderId: textOf(order.clientOrderId) },
-    ...{ total: paid.total, amountPaid: paid.amountPaid, cashPaid: paid.cashPaid, cardPaid: paid.cardPaid },
+    orderId: orderIdOf(order),
+    clientOrderId: textOf(order.clientOrderId),
+    total: paid.total,
+    amountPaid: paid.amountPaid,
+    cashPaid: paid.cashPaid,
+    cardPaid: paid.cardPaid,
   };
   sendMessage(parent, "zuriz-ivere-v2:payment-optimistic", {
     ...amounts,

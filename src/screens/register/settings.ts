@@ -28,12 +28,18 @@ export function openRegisterSettingsModal(): void {
   };
   const tax = createTaxRateForm(redraw);
   const modal = openModal({
-    ...{ name: "registerSettings", title: "Register Settings", size: "large", onDismiss: close },
+    name: "registerSettings",
+    title: "Register Settings",
+    size: "large",
+    onDismiss: close,
     content: () => html`<div class="register-settings">
       <section>
         <h2>Restaurant</h2>
         ${selectField({
-          ...{ name: "kioskBranchSelect", label: "Branch", value: branch, disabled: true },
+          name: "kioskBranchSelect",
+          label: "Branch",
+          value: branch,
+          disabled: true,
           options: [{ value: branch, label: `${branch} (from the restaurant account)` }],
           onInput: () => {},
         })}

@@ -24,7 +24,8 @@ export function toolbar(logOut: () => Promise<void>): TemplateResult {
     ${pick("filterPaymentType", "Payment", PAYMENTS, payment, (value) => setFilters({ payment: value }))}
     <div id="filterPendingCashOnly">
       ${checkBox({
-        ...{ label: "Pending cash only", checked: pendingCashOnly },
+        label: "Pending cash only",
+        checked: pendingCashOnly,
         onChange: (checked) => setFilters({ pendingCashOnly: checked }),
       })}
     </div>

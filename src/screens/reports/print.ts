@@ -11,9 +11,18 @@ import type { Run } from "./run";
 import type { Shown } from "./state";
 
 const CONTENT: Partial<Record<ContentSwitch, boolean>> = {
-  ...{ showRestaurantName: true, showDate: true, showOrderType: true, showItems: true, showOrderNotes: true },
-  ...{ showRestaurantAddress: false, showRestaurantPhone: false, showOrderNumber: false },
-  ...{ showCustomerName: false, showCustomerPhone: false, showItemPrices: false, showTotals: false },
+  showRestaurantName: true,
+  showDate: true,
+  showOrderType: true,
+  showItems: true,
+  showOrderNotes: true,
+  showRestaurantAddress: false,
+  showRestaurantPhone: false,
+  showOrderNumber: false,
+  showCustomerName: false,
+  showCustomerPhone: false,
+  showItemPrices: false,
+  showTotals: false,
   showPaymentMethod: false,
 };
 

@@ -88,7 +88,9 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
   }
 
   return {
-    ...{ branch, days, missing: [...missing] },
+    branch,
+    days,
+    missing: [...missing],
     sales: [...sales.values()].filter((sale) => isWithin(getReportOrderDate(sale), range)),
     payouts: payouts
       .map(({ id, fields }): Payout => ({ ...fields, id }))

@@ -20,8 +20,12 @@ function wholeCents(cents: number): number {
 }
 
 const DATE_TIME = new Intl.DateTimeFormat(undefined, {
-  ...{ year: "numeric", month: "numeric", day: "numeric" },
-  ...{ hour: "numeric", minute: "2-digit", second: "2-digit" },
+  year: "numeric",
+  month: "numeric",
+  day: "numeric",
+  hour: "numeric",
+  minute: "2-digit",
+  second: "2-digit",
 });
 
 /** Empty for no time, as the other two. */

@@ -7,7 +7,11 @@ import { addLine, openLines, orderItemsOf } from "./rules/lines";
 import { cartRows, type RowOptions } from "./views/rows";
 
 const dish = (at: number): OrderItem => ({
-  ...{ lineId: `line_${at}`, itemId: `dish_${at}`, name: `Dish ${at}`, quantity: 2, totalPrice: 9 },
+  lineId: `line_${at}`,
+  itemId: `dish_${at}`,
+  name: `Dish ${at}`,
+  quantity: 2,
+  totalPrice: 9,
   path: [{ id: "a:b", label: "Bacon", price: 1, __src: "customization" }],
   note: "hot",
 });

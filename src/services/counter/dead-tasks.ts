@@ -45,7 +45,14 @@ async function reportDeadTasks(): Promise<void> {
       if (reported.has(nameOf(task))) continue;
       const { id, type, attempts, createdAt, updatedAt, deadAt, deadReason, payload, branch } = task;
       const report = {
-        ...{ taskId: id, taskType: type, outboxKey, attempts, createdAt, updatedAt, deadAt, branch },
+        taskId: id,
+        taskType: type,
+        outboxKey,
+        attempts,
+        createdAt,
+        updatedAt,
+        deadAt,
+        branch,
         deadReason: textOf(deadReason).slice(0, 800) || "unknown",
         payload: JSON.parse(JSON.stringify(payload)),
         deviceId: getStoredDeviceId() || null,

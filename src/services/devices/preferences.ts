@@ -25,12 +25,20 @@ interface Size {
 }
 
 const scale = (key: string, field: string, usual: number): Size => ({
-  ...{ key, field, usual },
-  ...{ least: 0.5, most: 1.6, step: 0.05 },
+  key,
+  field,
+  usual,
+  least: 0.5,
+  most: 1.6,
+  step: 0.05,
 });
 const count = (key: string, field: string, usual: number): Size => ({
-  ...{ key, field, usual },
-  ...{ least: 2, most: 12, step: 1 },
+  key,
+  field,
+  usual,
+  least: 2,
+  most: 12,
+  step: 1,
 });
 
 const SIZES = {
@@ -115,8 +123,12 @@ export function takeSizes(fields: Record<string, unknown>): void {
 
 /** What a device is set back to, whatever a new one begins with. */
 const FACTORY: Record<SizeName, number> = {
-  ...{ details: 1.15, orders: 0.9, columns: 7, rows: 3 },
-  ...{ cards: 0.9, cart: 1.05 },
+  details: 1.15,
+  orders: 0.9,
+  columns: 7,
+  rows: 3,
+  cards: 0.9,
+  cart: 1.05,
 };
 
 /** On the device alone. */

@@ -115,7 +115,13 @@ export async function createDevice({ deviceId, type, ...details }: NewDevice): P
   }
   const { name, pin, stripeReaderId, stripeLocationId, m2ReaderHint, printSinkDeviceId } = details;
   const optional = {
-    ...{ name, pin, stripeReaderId, stripeLocationId, m2ReaderHint, printSinkDeviceId, kioskExitPassword },
+    name,
+    pin,
+    stripeReaderId,
+    stripeLocationId,
+    m2ReaderHint,
+    printSinkDeviceId,
+    kioskExitPassword,
     printProfileId: printProfileOf(details.printProfileId),
   };
   const device = {

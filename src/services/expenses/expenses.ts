@@ -14,7 +14,9 @@ export function saveCosts(branch: string, costs: Costs): Promise<void> {
   const fields = {
     ...costs,
     laborByDayOfWeek: { ...costs.laborByDayOfWeek },
-    ...{ rentMode: "monthly", billsMode: "monthly", updatedAt: serverTimestamp() },
+    rentMode: "monthly",
+    billsMode: "monthly",
+    updatedAt: serverTimestamp(),
   };
   return awaitWrite(setDoc(documentOf(branch), fields, { merge: true }));
 }

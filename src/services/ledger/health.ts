@@ -129,7 +129,10 @@ export function emitEventStoreParityReport(
   stats.parityMismatchOrders += mismatches.length;
   const sample = mismatches.slice(0, most);
   emitEventStoreDebug("parity_mismatch", {
-    ...{ checkedCount, mismatchCount: mismatches.length, mismatchFields, sample },
+    checkedCount,
+    mismatchCount: mismatches.length,
+    mismatchFields,
+    sample,
   });
 }
 

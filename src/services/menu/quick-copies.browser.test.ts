@@ -6,7 +6,11 @@ const partsNow = () => Object.keys(localStorage).filter((other) => other.startsW
 
 test("another price stores a small part of a large menu, and every screen reads the whole", async () => {
   const before: BrainQuickMenu = {
-    ...{ branch: "MAIN", viewId: "counter", systemType: "m2", version: "1", savedAt: 1 },
+    branch: "MAIN",
+    viewId: "counter",
+    systemType: "m2",
+    version: "1",
+    savedAt: 1,
     items: Array.from({ length: 200 }, (_, index) => ({ id: `dish ${index}`, level: "level1", price: 9 })),
     customizations: [{ id: "cus_sauce", level: "level2" }],
   };

@@ -60,10 +60,15 @@ async function addToPlaced({ cartItems }: CheckoutWork, key: ClientOrderId): Pro
   if (!order) throw new NotYetError("The order that is there already cannot be read.");
   const added = new Set(cartItems.map(({ lineId }) => lineId));
   queueEdit({
-    ...{ orderId, clientOrderId: key, cloudOrderId: orderId, orderNumber: getDisplayNumber(order) },
+    orderId,
+    clientOrderId: key,
+    cloudOrderId: orderId,
+    orderNumber: getDisplayNumber(order),
     items: [...cartItems],
     startItems: (order.items ?? []).filter(({ lineId }) => added.has(lineId)),
-    ...{ editedReason: "items_updated", editedSource: "m2_edit", disableKitchenConsistency: true },
+    editedReason: "items_updated",
+    editedSource: "m2_edit",
+    disableKitchenConsistency: true,
   });
   return { ...order, orderId };
 }

@@ -37,8 +37,13 @@ const taken = row({
 /** The cloud's copy as it was after so many changes. */
 const copy = (version: number, fields: object = {}) =>
   row({
-    ...{ id: "K1", clientOrderId: "loc_1", total: 10, paymentStatus: "pending", createdAtClient: noon },
-    ...{ updatedAt: noon + version, ...fields },
+    id: "K1",
+    clientOrderId: "loc_1",
+    total: 10,
+    paymentStatus: "pending",
+    createdAtClient: noon,
+    updatedAt: noon + version,
+    ...fields,
   });
 const paid = { amountPaid: 10, paymentStatus: "paid" };
 

@@ -16,7 +16,9 @@ export function queueTotalsCheck(order: OrderRow, now: number): void {
     orderNumber: getDisplayNumber(order),
     viewId: firstText(order.viewId, "main"),
     items: (order.items ?? []).filter(({ voided }) => !voided),
-    ...{ localSubtotal: fromCents(subtotal), localTax: fromCents(tax), localTotal: fromCents(total - fees) },
+    localSubtotal: fromCents(subtotal),
+    localTax: fromCents(tax),
+    localTotal: fromCents(total - fees),
     taxExempt: order.taxExempt === true,
     discountType: order.discountType ?? null,
     discountValue: order.discountValue ?? 0,
@@ -35,7 +37,8 @@ export async function checkTotals(work: TotalsWork) {
   const { items, viewId, taxExempt, discountType, discountValue, orderNumber } = work;
   try {
     const cloud = await calculateCartTotalCloud(items, {
-      ...{ viewId, taxExemptOverride: taxExempt },
+      viewId,
+      taxExemptOverride: taxExempt,
       ...(discountType && { orderDiscount: { type: discountType, value: discountValue } }),
     });
     const priceMismatch = [

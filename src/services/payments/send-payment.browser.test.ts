@@ -27,8 +27,12 @@ const item = (lineId: string, price: number) => toOrderItem(dish(lineId, price))
 const read = async (id: string) => (await getDoc(getOrderRef(id))).data() as OrderDoc | undefined;
 const pay = (order: OrderRow, cents: number) =>
   takePayment({
-    ...{ order, tender: "cash", appliedCents: cents, receivedCents: cents },
-    ...{ serviceFees: [], isFull: true },
+    order,
+    tender: "cash",
+    appliedCents: cents,
+    receivedCents: cents,
+    serviceFees: [],
+    isFull: true,
   });
 
 const terms = { taxRate: 10, taxExempt: true };
@@ -87,8 +91,12 @@ test("what the order cannot take any more, once its cash has arrived, does not c
   // both began before the money came
   const save = (items: OrderItem[]) =>
     sendEdit({
-      ...{ orderId, clientOrderId: key as ClientOrderId, startItems: order.items!, items },
-      ...{ editedReason: "items_updated", editedSource: "m2_edit" },
+      orderId,
+      clientOrderId: key as ClientOrderId,
+      startItems: order.items!,
+      items,
+      editedReason: "items_updated",
+      editedSource: "m2_edit",
     });
   const [soup] = order.items!;
   const added = [soup!, item("tea", 6)];

@@ -79,7 +79,9 @@ export function bookCard(
   { intentId, amountCents, tipCents }: { intentId: string; amountCents: Cents; tipCents: Cents },
 ): void {
   const tip = {
-    ...{ tipCents, tipAmount: fromCents(tipCents), chargedTotal: fromCents(amountCents + tipCents) },
+    tipCents,
+    tipAmount: fromCents(tipCents),
+    chargedTotal: fromCents(amountCents + tipCents),
     tipSource: "stripe_terminal_reader",
   };
   const names = { paymentId: intentId, paymentIntentId: intentId, terminalRef: intentId };

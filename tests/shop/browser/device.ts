@@ -107,7 +107,8 @@ export class Device {
     const frame = {};
     const top = {};
     const shell = this.openWindow({
-      ...{ window: top, parent: top },
+      window: top,
+      parent: top,
       document: {
         addEventListener() {},
         getElementById: () => null,

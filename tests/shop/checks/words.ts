@@ -51,7 +51,8 @@ export function joinTickets(orders: readonly OrderDoc[], inCloud: readonly Order
       ...discountOf(name, inCloud),
       clientOrderId: name as ClientOrderId,
       items: joinUnits(tickets.flatMap(({ items = [] }) => items)),
-      ...{ total: sum("total"), amountPaid: sum("amountPaid") },
+      total: sum("total"),
+      amountPaid: sum("amountPaid"),
       payments: joinParts(tickets.flatMap(({ payments = [] }) => payments)),
       noshow: tickets.every(({ noshow }) => noshow),
     };
@@ -120,7 +121,8 @@ export function bookedInShort(order: BookedOrder, doc: OrderDoc | undefined, isV
   const recorded = toCents(doc?.amountPaid ?? 0);
   const isRounded = Math.abs(recorded - paid) <= 1;
   return inShort(order.id, {
-    ...{ total: totalOf(order, doc?.items ?? []), isVoid },
+    total: totalOf(order, doc?.items ?? []),
+    isVoid,
     paid: isRounded ? recorded : paid,
   });
 }

@@ -100,14 +100,25 @@ export interface TakenPayment {
 export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): void {
   const due = order.balanceDueCents ?? order.totalCents ?? 0;
   const { paymentDetails: details = {}, paymentStatus } = takePayment({
-    ...{ order, tender, appliedCents: cents, receivedCents: cents, serviceFees: [] },
-    ...{ isFull: cents >= due, paymentId: id },
+    order,
+    tender,
+    appliedCents: cents,
+    receivedCents: cents,
+    serviceFees: [],
+    isFull: cents >= due,
+    paymentId: id,
   });
   const paid = book(order, { tender, details, at: currentTime() });
   sendMessage(window.parent, "zuriz-ivere-v2:payment-optimistic", {
-    ...{ orderId: orderIdOf(order), clientOrderId: order.clientOrderId!, paymentId: id },
-    ...{ total: paid.total, amountPaid: paid.amountPaid, cashPaid: paid.cashPaid, cardPaid: paid.cardPaid },
-    ...{ paymentStatus, paymentType: tender },
+    orderId: orderIdOf(order),
+    clientOrderId: order.clientOrderId!,
+    paymentId: id,
+    total: paid.total,
+    amountPaid: paid.amountPaid,
+    cashPaid: paid.cashPaid,
+    cardPaid: paid.cardPaid,
+    paymentStatus,
+    paymentType: tender,
   });
 }
 
@@ -121,7 +132,12 @@ export async function payByCard(order: OrderRow, findDue: () => number): Promise
   const cents = findDue();
   if (cents <= 0) return false;
   const payment = describePayment({
-    ...{ order, tender: "card", appliedCents: cents, receivedCents: cents, serviceFees: [], isFull: true },
+    order,
+    tender: "card",
+    appliedCents: cents,
+    receivedCents: cents,
+    serviceFees: [],
+    isFull: true,
   });
   const displayNumber = getDisplayNumber(order);
   startCharge({ names, displayNumber, amountCents: cents, payment, isTest: false, road: "cloud" });

@@ -157,8 +157,12 @@ function someLine(run: Run, till: Till): BookedLine | undefined {
 function toItem({ lineId, itemId, quantity, priceCents, stations }: BookedLine): OrderItem {
   const price = priceCents / 100;
   return {
-    ...{ lineId, itemId, name: itemId, quantity },
-    ...{ basePrice: price, totalPrice: (priceCents * quantity) / 100 },
+    lineId,
+    itemId,
+    name: itemId,
+    quantity,
+    basePrice: price,
+    totalPrice: (priceCents * quantity) / 100,
     ...(stations && { extraPrinterRoutes: stations }),
   };
 }

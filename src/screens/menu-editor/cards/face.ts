@@ -47,8 +47,13 @@ export function categoryFace(menu: FlowMenu, category: MenuCategory, textSize: n
   const { id, position = NOWHERE, description, imageUrl } = category;
   const title = firstText(category.name, category.title);
   return {
-    ...{ id, look: "dish", title, position, price: amountOf(category as MenuCard) },
-    ...{ description: textOf(description), imageUrl: textOf(imageUrl) },
+    id,
+    look: "dish",
+    title,
+    position,
+    price: amountOf(category as MenuCard),
+    description: textOf(description),
+    imageUrl: textOf(imageUrl),
     ...styleOf(category as Styled, textSize),
     isSoldOut: menu.isSoldOut({ id, title }),
   };
@@ -69,7 +74,12 @@ export function cardFace({ menu, flow, page, textSize, isAdminMode }: Shown, car
   const look = LOOKS[behaviorOf(card)] ?? (isExtra(card) ? "extra" : "dish");
   const title = firstText(card.title, card.name);
   const face: PhotoFace = {
-    ...{ id, look, title, position, price: amountOf(card), description: textOf(card.description) },
+    id,
+    look,
+    title,
+    position,
+    price: amountOf(card),
+    description: textOf(card.description),
     imageUrl: look === "dish" || look === "extra" ? textOf(card.imageUrl) : "",
     ...styleOf(card, textSize),
   };
@@ -86,9 +96,13 @@ export function cardFace({ menu, flow, page, textSize, isAdminMode }: Shown, car
     const counts = new Map(chosenOf(menu, flow, choice).map(({ entry }) => [entry.id, entry.count]));
     const missing = isAdminMode ? 0 : missingOf(menu, flow, choice);
     return {
-      ...{ ...face, isSoldOut: isGone, toDo: missing > 0 ? `Choose ${missing}` : undefined },
+      ...face,
+      isSoldOut: isGone,
+      toDo: missing > 0 ? `Choose ${missing}` : undefined,
       options: choice.options.map((option) => ({
-        ...{ id: option.id, label: option.label, price: option.price },
+        id: option.id,
+        label: option.label,
+        price: option.price,
         count: counts.get(option.entry.id) ?? 0,
         repeats: choice.rules.allowMultiple,
         isSoldOut: !isAdminMode && isOptionSoldOut(menu, option),

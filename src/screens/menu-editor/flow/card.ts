@@ -90,7 +90,11 @@ export function offEntryOf(card: MenuCard): PathEntry | undefined {
   const label = textOf(card.defaultOffLabel);
   if (label === "") return undefined;
   return {
-    ...{ id: `default_off_${card.id}`, label, price: 0, count: 1, __src: "default_off" },
+    id: `default_off_${card.id}`,
+    label,
+    price: 0,
+    count: 1,
+    __src: "default_off",
     ...sizeOf({ receiptFontScale: card.receiptFontScale ?? 0 }),
     printToKitchen: firstText(card.defaultOffPrintToKitchen, label),
   };

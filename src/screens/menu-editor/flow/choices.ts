@@ -49,7 +49,11 @@ function readChoice(card: MenuCard) {
     const price = readMenuPrice(option.price) ?? 0;
     const isDefault = readFlag(option.default);
     const entry: PathEntry = {
-      ...{ id: `choice:${key}:${id}`, label, price, count: 1, isDefault },
+      id: `choice:${key}:${id}`,
+      label,
+      price,
+      count: 1,
+      isDefault,
       ...sizeOf({ receiptFontScale: card.receiptFontScale ?? 0 }),
       ...readKitchenTexts({ ...option }),
     };
@@ -89,7 +93,9 @@ export function tapOption(menu: FlowMenu, flow: Flow, choice: Choice, id: string
 }
 
 const pickOf = ({ key, page }: Choice, { entry }: ChoiceOption): Pick => ({
-  ...{ kind: "choice", page, card: key },
+  kind: "choice",
+  page,
+  card: key,
   entry,
 });
 

@@ -113,7 +113,8 @@ test.each(cases.cases)("$name", (wanted) => {
     kitchen: lines.map((one) => textsOf(one, "kitchen")),
     ids: line?.path.map(({ id }) => id),
     printers: line && printersOf(line),
-    ...{ says, half: isHalfMade(till.menu, till.flow) },
+    says,
+    half: isHalfMade(till.menu, till.flow),
   };
   const { name, menu, taps, ...rest } = wanted;
   expect(found).toMatchObject(rest);

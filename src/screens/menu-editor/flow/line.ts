@@ -26,8 +26,17 @@ export function lineOf(menu: FlowMenu, flow: Flow): OrderLine | undefined {
   ];
   const { id, label, price } = dish.entry;
   const line: OrderLine = {
-    ...{ lineId: newLineId(), itemId: id, name: label, quantity: 1, voided: false, isNote: false },
-    ...{ basePrice: price, unitPrice: 0, note: "", notePrice: 0, refunds: [] },
+    lineId: newLineId(),
+    itemId: id,
+    name: label,
+    quantity: 1,
+    voided: false,
+    isNote: false,
+    basePrice: price,
+    unitPrice: 0,
+    note: "",
+    notePrice: 0,
+    refunds: [],
     path: joinEqual(entries),
     ...(choices.length > 0 && { choices: byKey(choices) }),
     ...readKitchenTexts({ ...dish.entry }),

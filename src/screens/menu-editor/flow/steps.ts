@@ -167,7 +167,10 @@ function withExtra(flow: Flow, page: string, card: MenuCard, level = defaultLeve
   const before = flow.picks.find((pick) => isExtraOf(pick, page, card));
   if (before?.kind === "extra" && before.level === level) return flow;
   const pick: Pick = {
-    ...{ kind: "extra", page, card: card.id, entry: entryOf(card, level) },
+    kind: "extra",
+    page,
+    card: card.id,
+    entry: entryOf(card, level),
     ...(level !== undefined && { level }),
   };
   if (before?.kind === "extra") return withPick(flow, before, pick);

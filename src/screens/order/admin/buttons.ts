@@ -59,46 +59,61 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
   addCardBtn: { label: "Add Item", sign: sign("plus"), only: "cards", ...notBuilt("Add Item") },
   addQuickItemBtn: { label: "Add Item", sign: sign("plus"), only: "quick", ...notBuilt("Add Item") },
   addCustomizationBtn: {
-    ...{ label: "Customization", sign: sign("plus"), only: "quick" },
+    label: "Customization",
+    sign: sign("plus"),
+    only: "quick",
     ...notBuilt("Customization"),
   },
 
   editQuickItemBtn: {
-    ...{ label: "Edit Item", sign: sign("pencil"), only: "quick" },
+    label: "Edit Item",
+    sign: sign("pencil"),
+    only: "quick",
     disabled: () => (getSelectedItem() ? notBuiltText("Edit Item") : "Tap an item first."),
     onTap() {},
   },
   copyCardsBtn: { label: "Copy", sign: editingSign("copy"), only: "quick", ...notBuilt("Copy") },
   pasteCardsBtn: { label: "Paste", sign: sign("into"), only: "quick", ...notBuilt("Paste") },
 
-  m2AdminItemSearchBtn: {
-    ...{ label: "Find Item", sign: sign("search"), only: "quick" },
-    ...notBuilt("Find Item"),
-  },
+  m2AdminItemSearchBtn: { label: "Find Item", sign: sign("search"), only: "quick", ...notBuilt("Find Item") },
 
   addLevelBtn: {
-    ...{ label: "Level", title: "Add Level (max 6)", sign: sign("plus"), only: "quick" },
+    label: "Level",
+    title: "Add Level (max 6)",
+    sign: sign("plus"),
+    only: "quick",
     disabled: () => (deepestShown() >= 6 ? "Maximum 6 levels allowed." : undefined),
     onTap: addLevel,
   },
   removeLevelBtn: {
-    ...{ label: "Level", title: "Remove Last Level", sign: sign("minus"), only: "quick" },
+    label: "Level",
+    title: "Remove Last Level",
+    sign: sign("minus"),
+    only: "quick",
     disabled: () => (deepestShown() <= 1 ? "At least 1 level must remain." : undefined),
     onTap: removeLevel,
   },
   menuSettingsBtn: { label: "Settings", sign: sign("gear"), onTap: openMenuSettings },
 
   importQuickItemsBtn: {
-    ...{ label: "Import QuickItems", sign: sign("into"), only: "quick" },
+    label: "Import QuickItems",
+    sign: sign("into"),
+    only: "quick",
     ...notBuilt("Import QuickItems"),
   },
   uploadUberMenuBtn: {
-    ...{ label: "Upload Menu", title: "Upload Menu to Uber", sign: editingSign("out"), only: "quick" },
+    label: "Upload Menu",
+    title: "Upload Menu to Uber",
+    sign: editingSign("out"),
+    only: "quick",
     disabled: () => "The upload to Uber comes with online ordering.",
     onTap() {},
   },
   publishMenuBtn: {
-    ...{ label: "Publish", sign: editingSign("publish"), isMain: true, only: "quick" },
+    label: "Publish",
+    sign: editingSign("publish"),
+    isMain: true,
+    only: "quick",
     onTap: publishMenu,
   },
 };

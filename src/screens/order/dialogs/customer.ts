@@ -61,20 +61,30 @@ function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
             ${TILES.map((type) => tile(type, info.orderType, (orderType) => set({ orderType })))}
           </div>
           ${textField({
-            ...{ name: "customerNameInput", label: "Name", placeholder: "Customer name", value: info.name },
+            name: "customerNameInput",
+            label: "Name",
+            placeholder: "Customer name",
+            value: info.name,
             mark: markOf(info.orderType === "delivery"),
             onInput: (name) => set({ name }),
           })}
           ${textField({
-            ...{ name: "customerPhoneInput", label: "Phone", placeholder: "Phone number", value: info.phone },
-            ...{ type: "tel", mark: markOf(info.orderType !== "walkin") },
+            name: "customerPhoneInput",
+            label: "Phone",
+            placeholder: "Phone number",
+            value: info.phone,
+            type: "tel",
+            mark: markOf(info.orderType !== "walkin"),
             onInput: (phone) => set({ phone }),
           })}
           ${
             info.orderType === "delivery"
               ? textArea({
-                  ...{ name: "customerAddressInput", label: "Address", placeholder: "Delivery address" },
-                  ...{ value: info.deliveryAddress, mark: markOf(true) },
+                  name: "customerAddressInput",
+                  label: "Address",
+                  placeholder: "Delivery address",
+                  value: info.deliveryAddress,
+                  mark: markOf(true),
                   onInput: (deliveryAddress) => set({ deliveryAddress }),
                 })
               : nothing

@@ -63,7 +63,8 @@ export function openDiscount(): void {
         html`${tabs({ label: "Kind of discount", options: KINDS, chosen: mode, onChoose: choose })}
         ${numberField({
           ...FIELDS[mode],
-          ...{ value: typed[mode], error },
+          value: typed[mode],
+          error,
           onInput: (text) => {
             typed[mode] = text;
             error = "";

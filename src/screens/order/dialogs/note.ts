@@ -93,7 +93,10 @@ function ask({ title, subtitle, canClear, ...question }: Question): void {
       ${form(
         save,
         html`${textArea({
-          ...{ name: "noteModalText", label: "Note", placeholder: "Write item...", value: text },
+          name: "noteModalText",
+          label: "Note",
+          placeholder: "Write item...",
+          value: text,
           onInput: (value) => {
             text = value;
           },

@@ -58,7 +58,8 @@ function ask(title: string, subtitle: string, before: number, use: (quantity: nu
     modal.redraw();
   };
   const modal = openModal({
-    ...{ title, subtitle },
+    title,
+    subtitle,
     onDismiss: () => modal.close(),
     content: () =>
       form(

@@ -54,7 +54,7 @@ export async function moveCard(gridId: string, card: CardName, cell: number): Pr
   const cards = isNew ? [...level.cards, { key, id: card.id }] : level.cards;
   const known = cellsIn(getPlacements(place), gridId);
   const reason = isNew ? "quick_add_item_cell" : "drag_drop_item";
-  const drop: GridDrop = { ...{ gridId, reason, key, cell, cards, grid, held }, known };
+  const drop: GridDrop = { gridId, reason, key, cell, cards, grid, held, known };
   // before it is safe: who has dropped a card must not see it jump back for a moment
   const met = level.cards.find((other) => held[other.key] === cell);
   if (!isNew) holdCells(gridId, { ...(met && { [met.key]: held[key]! }), [key]: cell });

@@ -51,9 +51,15 @@ export function putDiscountBack(): void {
   const cloudOrderId = cloudIdOf(order);
   if (!cloudOrderId) return;
   const edit: EditWork = {
-    ...{ orderId: cloudOrderId, cloudOrderId, clientOrderId: order.clientOrderId ?? cloudOrderId },
-    ...{ items: [...startItems], startItems, editedReason: "items_updated", editedSource: "m2_edit" },
-    ...{ discountType: before?.type ?? null, discountValue: before?.value ?? 0 },
+    orderId: cloudOrderId,
+    cloudOrderId,
+    clientOrderId: order.clientOrderId ?? cloudOrderId,
+    items: [...startItems],
+    startItems,
+    editedReason: "items_updated",
+    editedSource: "m2_edit",
+    discountType: before?.type ?? null,
+    discountValue: before?.value ?? 0,
   };
   try {
     queueEdit(edit);
@@ -82,9 +88,11 @@ function tellShell(order: OrderRow, discount: Discount): void {
   sendMessage(shellWindow(), "zuriz-ivere-v2:discount-optimistic", {
     orderId: orderIdOf(order),
     ...(order.clientOrderId && { clientOrderId: order.clientOrderId }),
-    ...{ discountType: discount?.type ?? "", discountValue: discount?.value ?? 0 },
+    discountType: discount?.type ?? "",
+    discountValue: discount?.value ?? 0,
     // an exemption that was only tapped is nobody's yet, and goes with a change that is discarded
-    ...{ taxRate, taxExempt: order.taxExempt === true },
+    taxRate,
+    taxExempt: order.taxExempt === true,
   });
 }
 

@@ -16,8 +16,12 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
     guest: WALK_IN,
     orderNote: "",
     isTaxExempt: false,
-    ...{ discount: undefined, taxRate: undefined, readyAt: undefined },
-    ...{ editedLine: undefined, editedUnits: undefined, preset: undefined },
+    discount: undefined,
+    taxRate: undefined,
+    readyAt: undefined,
+    editedLine: undefined,
+    editedUnits: undefined,
+    preset: undefined,
   });
 }
 

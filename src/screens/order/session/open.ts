@@ -60,7 +60,8 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
   clearOrder({ ...session, order, startItems });
   cart.set([...lines, ...openLines(added, "remove")], mode);
   change({
-    ...{ picks: undefined, isAdminMode: false },
+    picks: undefined,
+    isAdminMode: false,
     guest: readCustomerInfo(order),
     discount: discountOf(order),
     isTaxExempt: order.taxExempt === true,

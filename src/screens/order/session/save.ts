@@ -52,7 +52,10 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const orderNumber = getDisplayNumber(order);
   postDone(
     {
-      ...{ mode, action: way, orderId: orderIdOf(order), orderNumber },
+      mode,
+      action: way,
+      orderId: orderIdOf(order),
+      orderNumber,
       ...(isInCloud ? { savedToFirebase: true } : { backgroundSave: true }),
     },
     session,
@@ -90,7 +93,11 @@ function sendNow(work: EditWork): Promise<EditedOrder | undefined> {
 function tellOfEdit(work: EditWork, edited: object): void {
   const { orderId, clientOrderId, cloudOrderId, orderNumber, startItems } = work;
   sendMessage(shellWindow(), "zuriz-ivere-v2:order-edit-optimistic", {
-    ...{ orderId, clientOrderId, cloudOrderId, orderNumber, startItems },
+    orderId,
+    clientOrderId,
+    cloudOrderId,
+    orderNumber,
+    startItems,
     ...edited,
   });
 }

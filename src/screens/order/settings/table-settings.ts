@@ -79,14 +79,20 @@ export async function openTableSettings(): Promise<void> {
         mayChangeView
           ? html`<div id="tablePsSettingsViewRow" class="view-row">
               ${selectField({
-                ...{ name: "tablePsSettingsViewSelect", label: "View", value: viewId, onInput: setView },
+                name: "tablePsSettingsViewSelect",
+                label: "View",
+                value: viewId,
+                onInput: setView,
                 options: withView(withView(views, current), viewId).map(({ id, name }) => ({
                   value: id,
                   label: name,
                 })),
               })}
               ${textField({
-                ...{ name: "tablePsSettingsViewInput", label: "View id", value: viewId, onInput: setView },
+                name: "tablePsSettingsViewInput",
+                label: "View id",
+                value: viewId,
+                onInput: setView,
                 placeholder: "Or type viewId (e.g. table)",
               })}
               ${button({ label: "Apply", look: "main", onTap: () => void apply() })}

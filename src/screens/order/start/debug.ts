@@ -11,12 +11,14 @@ export function answerTechnicians(): void {
       const payload = {
         ts: new Date().toISOString(),
         requestId,
-        ...{ href: location.href, origin: location.origin },
+        href: location.href,
+        origin: location.origin,
         embedded: { IS_EMBEDDED: true, FORCED_VIEW_ID: address.get("viewId") },
         branch: { restaurantBranch: findRestaurantContext()?.branch ?? null },
         view: { currentViewId: getState().viewId, activeViewIdSafe: Brain.getActiveViewIdSafe() },
         // this screen has one layout, whatever is open
-        ...{ layout: null, context: null },
+        layout: null,
+        context: null,
         brain: { meta: Brain.getMeta(), lastEvt: null, lastEvtAt: null, lastEvtDetail: null },
       };
       sendMessage(parent, "m2:debug-response", { requestId, payload });

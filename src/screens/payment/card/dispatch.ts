@@ -135,11 +135,20 @@ function describeCharge(
   const road = hasOwnReader() ? "android" : "cloud";
   const reader = road === "android" ? "terminal" : parent === window ? undefined : "till";
   const payment = describePayment({
-    ...{ order, tender: "card", appliedCents: amountCents, receivedCents: amountCents },
-    ...{ serviceFees: fees, isFull: amountCents === due, payAddons, reader },
+    order,
+    tender: "card",
+    appliedCents: amountCents,
+    receivedCents: amountCents,
+    serviceFees: fees,
+    isFull: amountCents === due,
+    payAddons,
+    reader,
   });
   return {
-    ...{ names, displayNumber: getDisplayNumber(order), amountCents, payment },
+    names,
+    displayNumber: getDisplayNumber(order),
+    amountCents,
+    payment,
     isTest: isPaymentTestModeEnabled(),
     road,
   };
@@ -278,8 +287,11 @@ function showCharged({ attempt, reply }: Run): void {
   const order = withCharge(shown, attempt);
   const { due: rest, total } = figuresOf(order, { ...payment, method: "card" });
   change({
-    ...{ method: undefined, message: undefined, change: 0 },
-    ...{ tender: nextTender(payment.tender), isSplitting: false },
+    method: undefined,
+    message: undefined,
+    change: 0,
+    tender: nextTender(payment.tender),
+    isSplitting: false,
   });
   const { cash, card } = moneyOf(order);
   const paid = { total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };

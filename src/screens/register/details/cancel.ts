@@ -58,14 +58,18 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow): vo
       form(
         () => void confirm(),
         html`${numberField({
-          ...{ label: "Quantity to cancel:", name: "cancelQty", value: count },
+          label: "Quantity to cancel:",
+          name: "cancelQty",
+          value: count,
           onInput: (value) =>
             set(() => {
               count = value;
             }),
         })}
         ${selectField({
-          ...{ label: "Reason:", name: "cancelReason", value: reason },
+          label: "Reason:",
+          name: "cancelReason",
+          value: reason,
           options: CANCEL_REASONS.map((value) => ({ value, label: value.replaceAll("_", " ") })),
           onInput: (value) =>
             set(() => {
@@ -76,7 +80,9 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow): vo
         ${
           reason === "other"
             ? textField({
-                ...{ label: "Reason (if other)", name: "cancelOther", value: other },
+                label: "Reason (if other)",
+                name: "cancelOther",
+                value: other,
                 placeholder: "Reason (if other)",
                 onInput: (value) =>
                   set(() => {

@@ -56,7 +56,8 @@ function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateRe
       <span class="order-payment-badge ${/^paid/i.test(status) ? "paid" : "pending"}">${status.toUpperCase()}</span>
     </header>
     ${renderCartItemsList(lines, {
-      ...{ isRefunded: isRefund, refundMethod: textOf(ticket.refundMethod) },
+      isRefunded: isRefund,
+      refundMethod: textOf(ticket.refundMethod),
       ...(mayCancel && { onCancel: (index: number) => handleOrderItemCancel(ticket, index) }),
     })}
     <p class="register-sums ui-number">

@@ -86,7 +86,9 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
         ${[whole, 500, 1_000, 2_000].map((cents) => quick(moneyText(cents), cents, String(cents)))}
       </div>
       ${amountEntry({
-        ...{ id: "amountReceivedInput", label: "Amount received:", digits: String(amount) },
+        id: "amountReceivedInput",
+        label: "Amount received:",
+        digits: String(amount),
         isReplaced: typed === undefined,
         onDigits: set,
         onEnter: () => void confirm(),

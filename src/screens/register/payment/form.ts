@@ -63,11 +63,9 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
       ${button({ id: "selectPayLaterBtn", label: "⏰ Unpaid", large: true, onTap: () => void confirmPayLater(order, form) })}
     </div>
     ${button({
-      ...{
-        id: "openPaymentPageBtn",
-        label: "Open full-screen payment",
-        title: "Open the full-screen payment UI",
-      },
+      id: "openPaymentPageBtn",
+      label: "Open full-screen payment",
+      title: "Open the full-screen payment UI",
       onTap: () => openPaymentWindow(owingOf(getTickets(), order)),
     })}`;
   const card =

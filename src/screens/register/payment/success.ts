@@ -18,7 +18,10 @@ export function showPaid(
     html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${formatCurrency(cents)}</dd>`;
   const close = () => modal.close();
   const modal = openModal({
-    ...{ name: "success", titleId: "successModalTitle", title, onDismiss: close },
+    name: "success",
+    titleId: "successModalTitle",
+    title,
+    onDismiss: close,
     content: () => html`<div id="successModalContent">
         <p class="payment-done">✅</p>
         ${

@@ -34,8 +34,14 @@ test.each([
   (reader, label, listed) => {
     const order = { id: "o1", orderNumber: "1", total: 10, paymentStatus: "pending" } as TodayOrderRow;
     const { paymentDetails: details } = describePayment({
-      ...{ order, tender: "card", appliedCents: 1000, receivedCents: 1000, serviceFees: [] },
-      ...{ isFull: true, paymentId: "pi_1", reader },
+      order,
+      tender: "card",
+      appliedCents: 1000,
+      receivedCents: 1000,
+      serviceFees: [],
+      isFull: true,
+      paymentId: "pi_1",
+      reader,
     });
     const row = { ...order, ...payOrder(order, { tender: "card", details: details!, at: 1 }) };
     const { lists } = reportOf([row], [], ALWAYS);

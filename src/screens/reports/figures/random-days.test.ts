@@ -28,8 +28,14 @@ function liveThrough(seed: number): { orders: ReportOrder[]; drawer: Note[] } {
     const cents = random.whole(300, 6_000);
     const tax = Math.round(cents * 0.08);
     let order = {
-      ...{ id: `o${number}`, orderNumber: `20260310-${number}`, subtotal: cents / 100, tax: tax / 100 },
-      ...{ total: (cents + tax) / 100, taxRate: 8, createdAt: at, updatedAt: at },
+      id: `o${number}`,
+      orderNumber: `20260310-${number}`,
+      subtotal: cents / 100,
+      tax: tax / 100,
+      total: (cents + tax) / 100,
+      taxRate: 8,
+      createdAt: at,
+      updatedAt: at,
       items: [{ lineId: "a", name: "Soup", quantity: 2, totalPrice: cents / 100 }],
       ...(random.chance(0.1) && { source: "orderout" }),
     } as ReportOrder;
@@ -66,8 +72,15 @@ function liveThrough(seed: number): { orders: ReportOrder[]; drawer: Note[] } {
         updatedAt: at,
       } as ReportOrder;
       orders.push({
-        ...{ id, type: "refund", isRefundDisplayOnly: true, subtotal: -subtotal / 100, tax: -back / 100 },
-        ...{ total: -total / 100, refundMethod: method, createdAt: at, paidAt: at },
+        id,
+        type: "refund",
+        isRefundDisplayOnly: true,
+        subtotal: -subtotal / 100,
+        tax: -back / 100,
+        total: -total / 100,
+        refundMethod: method,
+        createdAt: at,
+        paidAt: at,
       } as ReportOrder);
       if (method === "cash") drawer.push({ at, cents: -total });
     }

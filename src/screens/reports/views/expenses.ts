@@ -133,7 +133,10 @@ function inputs(costs: Costs): TemplateResult {
     units: { before?: string; after?: string } = {},
   ) => html`<div data-expense-key=${key}>
     ${numberField({
-      ...{ name: `expense-${key}`, label, value: typed[key] ?? String(value), ...units },
+      name: `expense-${key}`,
+      label,
+      value: typed[key] ?? String(value),
+      ...units,
       onInput(text) {
         typed[key] = text;
         changeCosts(take(readNumber(text) ?? 0));

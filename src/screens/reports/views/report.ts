@@ -40,7 +40,10 @@ export function reportView(rights: ReportRights, run: () => void): TemplateResul
   const { days, shown, isRunning, failure } = state;
   const dateField = (name: string, label: string, key: keyof DayRange) =>
     textField({
-      ...{ name, label, type: "date", value: days[key] },
+      name,
+      label,
+      type: "date",
+      value: days[key],
       onInput: (day) => change({ days: { ...state.days, [key]: day } }),
     });
   return html`${parent === window ? header() : nothing}

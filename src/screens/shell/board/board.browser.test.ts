@@ -14,8 +14,13 @@ test("news change their own card only, and never what a finger is on", async () 
   const store = await TodayOrdersStore.open(context);
   const now = Date.now();
   const order = (number: number, more: OrderRow = {}) => ({
-    ...{ id: `K${number}`, displayNumber: String(number), items: [{ name: "Soup" }], total: 10 },
-    ...{ createdAtClient: now + number, updatedAt: now, ...more },
+    id: `K${number}`,
+    displayNumber: String(number),
+    items: [{ name: "Soup" }],
+    total: 10,
+    createdAtClient: now + number,
+    updatedAt: now,
+    ...more,
   });
   store.upsertFromCloudList(Array.from({ length: 40 }, (_, index) => order(index)));
   showOrders(store);

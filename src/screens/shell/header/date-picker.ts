@@ -66,7 +66,8 @@ function open(): void {
         <header><h2>Date filter</h2>${button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", onTap: close })}</header>
         <p class="date-picker-modes">
           ${checkBox({
-            ...{ label: "Range", checked: isRange },
+            label: "Range",
+            checked: isRange,
             onChange(checked) {
               isRange = checked;
               draw();

@@ -5,9 +5,20 @@ import type { OpenSettingsPage } from "./page";
 import "./colour.css";
 
 const COLOURS = {
-  ...{ "#ffffff": "White", "#000000": "Black", "#ff0000": "Red", "#00ff00": "Green", "#0000ff": "Blue" },
-  ...{ "#ffff00": "Yellow", "#ffa500": "Orange", "#800080": "Purple", "#ffc0cb": "Pink", "#a52a2a": "Brown" },
-  ...{ "#808080": "Grey", "#00ffff": "Cyan", "#ff00ff": "Magenta", "#008080": "Teal" },
+  "#ffffff": "White",
+  "#000000": "Black",
+  "#ff0000": "Red",
+  "#00ff00": "Green",
+  "#0000ff": "Blue",
+  "#ffff00": "Yellow",
+  "#ffa500": "Orange",
+  "#800080": "Purple",
+  "#ffc0cb": "Pink",
+  "#a52a2a": "Brown",
+  "#808080": "Grey",
+  "#00ffff": "Cyan",
+  "#ff00ff": "Magenta",
+  "#008080": "Teal",
 };
 
 export const colourPage: OpenSettingsPage = ({ redraw }) => {

@@ -14,8 +14,11 @@ import type { OpenSettingsPage } from "./page";
 import "./customer-screen.css";
 
 const SAMPLES = {
-  ...{ OrderNumber: "#41", Phone: "(207) 555-0111", Name: "Maria Lopez" },
-  ...{ TimerLabel: "Waiting", TimerValue: "4:10" },
+  OrderNumber: "#41",
+  Phone: "(207) 555-0111",
+  Name: "Maria Lopez",
+  TimerLabel: "Waiting",
+  TimerValue: "4:10",
 };
 
 /** How large the guests' display writes, for the whole branch. */
@@ -89,11 +92,10 @@ export const customerScreenPage: OpenSettingsPage = ({ redraw }) => {
         </div>
         <div class="settings-actions">
           ${button({
-            ...{
-              id: "settingsCustomerViewSaveDeviceBtn",
-              label: isSaving ? "Saving..." : "Save This Device",
-            },
-            ...{ busy: isSaving, onTap: () => void save() },
+            id: "settingsCustomerViewSaveDeviceBtn",
+            label: isSaving ? "Saving..." : "Save This Device",
+            busy: isSaving,
+            onTap: () => void save(),
           })}
           <p id="settingsCustomerViewSaveHint" role="status">${hint}</p>
         </div>

@@ -74,7 +74,10 @@ export const devicePage: OpenSettingsPage = (settings) => {
         </dl>
         <div id="settingsViewSelect">
           ${radioCards({
-            ...{ label: "View", name: "settingsView", chosen, onChoose: choose },
+            label: "View",
+            name: "settingsView",
+            chosen,
+            onChoose: choose,
             options: shown.map(({ id, name }) => ({
               value: id,
               label: name,

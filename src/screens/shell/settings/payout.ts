@@ -50,7 +50,10 @@ function openPayoutModal({ employee, pin, pinMark }: PinApproval): void {
   const startEntry = () => document.getElementById("payoutAmount")?.focus();
   const between = () => html`<p class="ui-field-note">Tip: use a short note (e.g. “change”, “safe drop”).</p>
     ${textField({
-      ...{ label: "Note (optional)", name: "payoutNote", placeholder: "Reason / note", value: note },
+      label: "Note (optional)",
+      name: "payoutNote",
+      placeholder: "Reason / note",
+      value: note,
       onInput: (text) =>
         set(() => {
           note = text;
@@ -68,7 +71,11 @@ function openPayoutModal({ employee, pin, pinMark }: PinApproval): void {
       form(
         confirm,
         html`${amountEntry({
-          ...{ label: "Amount", id: "payoutAmount", keys: "amount", digits, between: between() },
+          label: "Amount",
+          id: "payoutAmount",
+          keys: "amount",
+          digits,
+          between: between(),
           onEnter: confirm,
           onDigits: (next) =>
             set(() => {

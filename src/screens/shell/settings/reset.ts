@@ -48,7 +48,9 @@ Continue?`;
  */
 export async function factoryReset(settings: Settings): Promise<void> {
   const isWanted = await askConfirm({
-    ...{ title: "Factory Reset", message: QUESTION, dangerous: true },
+    title: "Factory Reset",
+    message: QUESTION,
+    dangerous: true,
     work: () => reset(),
   });
   if (!isWanted) return;
@@ -80,7 +82,9 @@ async function reset(): Promise<void> {
   if (viewId !== "") chooseView(viewId);
   // else the device's own document would bring the old ones back
   deviceChanges.add({
-    ...{ ...lookFields(), ...customerTextFields(), ...paymentTypeFields(getPaymentProvider()) },
+    ...lookFields(),
+    ...customerTextFields(),
+    ...paymentTypeFields(getPaymentProvider()),
     ...(viewId !== "" && { viewId }),
   });
   const menus = await forgetMenusIfCloudAnswers();

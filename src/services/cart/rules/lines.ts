@@ -131,8 +131,18 @@ export function noteLine(text: string, price: number): CartLine {
   const lineId = newLineId();
   const note = noteLines(text).join("\n");
   return {
-    ...{ lineId, itemId: noteItemId(lineId), name: note, note, isNote: true, notePrice: 0 },
-    ...{ quantity: 1, unitPrice: price, basePrice: price, voided: false, path: [], refunds: [] },
+    lineId,
+    itemId: noteItemId(lineId),
+    name: note,
+    note,
+    isNote: true,
+    notePrice: 0,
+    quantity: 1,
+    unitPrice: price,
+    basePrice: price,
+    voided: false,
+    path: [],
+    refunds: [],
   };
 }
 

@@ -28,19 +28,30 @@ test.each([
   { name: "the claim's answer gets lost", before: loseAnswers(1), papers: 1, status: "done", troubles: 0 },
   { name: "a power cut left it", claimed: true, papers: 0, status: "error", troubles: 1 },
   {
-    ...{ name: "a power cut left it, and the next answer gets lost", before: loseAnswers(1), claimed: true },
-    ...{ papers: 0, status: "error", troubles: 1 },
+    name: "a power cut left it, and the next answer gets lost",
+    before: loseAnswers(1),
+    claimed: true,
+    papers: 0,
+    status: "error",
+    troubles: 1,
   },
   {
-    ...{ name: "a power cut left it, and no answer comes", before: loseAnswers(Infinity), claimed: true },
-    ...{ papers: 0, status: "error", troubles: 1 },
+    name: "a power cut left it, and no answer comes",
+    before: loseAnswers(Infinity),
+    claimed: true,
+    papers: 0,
+    status: "error",
+    troubles: 1,
   },
 ])(
   "a ticket comes out once, or is told: $name",
   async ({ name, before, claimed, ...outcome }) => {
     const job = doc(branchCollection("printJobs"), name.replaceAll(" ", "-"));
     await setDoc(job, {
-      ...{ kind: "kitchen_ticket", orderId: "1", orderPayload: {}, requestedAt: serverTimestamp() },
+      kind: "kitchen_ticket",
+      orderId: "1",
+      orderPayload: {},
+      requestedAt: serverTimestamp(),
       ...(claimed ? { status: "printing", claimedByDeviceId: "till" } : { status: "pending" }),
     });
     const heard = { papers: 0, troubles: 0 };

@@ -226,8 +226,13 @@ function openAgain(job: Job): Promise<boolean> {
     if (status !== "error") return false;
     const [gone, requestedAt] = [deleteField(), serverTimestamp()];
     transaction.update(refOf(job), {
-      ...{ status: "pending", requestedAt, claimedByDeviceId: gone, claimedAt: gone },
-      ...{ error: gone, result: gone, printedAt: gone },
+      status: "pending",
+      requestedAt,
+      claimedByDeviceId: gone,
+      claimedAt: gone,
+      error: gone,
+      result: gone,
+      printedAt: gone,
     });
     return true;
   });

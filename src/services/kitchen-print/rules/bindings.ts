@@ -67,7 +67,11 @@ export function mergePrinter(
   const { connectionType, outputMode, printerName, ipAddress, port, leftShiftChars } = binding;
   return {
     ...printer,
-    ...{ connectionType, outputMode, printerName, port, leftShiftChars },
+    connectionType,
+    outputMode,
+    printerName,
+    port,
+    leftShiftChars,
     ipAddress: ipAddress || printer.ipAddress,
   };
 }

@@ -20,7 +20,9 @@ import { ticketFor } from "./ticket";
 import { missingTickets } from "./to-cook";
 
 const station = {
-  ...{ connectionType: "network", ipAddress: "192.168.1.51", languageMode: "both" },
+  connectionType: "network",
+  ipAddress: "192.168.1.51",
+  languageMode: "both",
   advance: defaultAdvanceForExtraPrinter(),
 };
 const stations = sanitizePrinters([
@@ -38,18 +40,31 @@ const order: PrintedOrder = {
   notes: "In a hurry",
   items: [
     {
-      ...{ lineId: "a", name: "Cheeseburger", quantity: 2, basePrice: 10, pathPrices: 4.95 },
+      lineId: "a",
+      name: "Cheeseburger",
+      quantity: 2,
+      basePrice: 10,
+      pathPrices: 4.95,
       path: [
         { id: "o:done", label: "Well done" },
         {
-          ...{ id: "o:meal", label: "Fries and soda", price: 4.95, extraPrinterRoutes: ["fryer", "bar"] },
+          id: "o:meal",
+          label: "Fries and soda",
+          price: 4.95,
+          extraPrinterRoutes: ["fryer", "bar"],
           printToKitchenSecondLanguage: "Papas y refresco",
         },
       ],
     },
     {
-      ...{ lineId: "b", name: "Onion Rings", quantity: 3, activeQty: 2, cancelledQty: 1, totalPrice: 9.5 },
-      ...{ extraPrinterRoutes: ["fryer"], printToKitchenSecondLanguage: "Aros de cebolla" },
+      lineId: "b",
+      name: "Onion Rings",
+      quantity: 3,
+      activeQty: 2,
+      cancelledQty: 1,
+      totalPrice: 9.5,
+      extraPrinterRoutes: ["fryer"],
+      printToKitchenSecondLanguage: "Aros de cebolla",
       path: [{ id: "o:dip", label: "Ranch", extraPrinterRoutes: ["fryer"] }],
     },
     { lineId: "c", name: "Cola", quantity: 1, totalPrice: 2, voided: true, extraPrinterRoutes: ["bar"] },
@@ -114,7 +129,9 @@ test("each station reads what it makes: its dishes with all that is on them, and
   `);
   const soup = { name: "Soup", quantity: 2 };
   const options = ["Ranch", "//For the guest"].map((label) => ({
-    ...{ id: label, label, count: 2 },
+    id: label,
+    label,
+    count: 2,
     extraPrinterRoutes: ["bar"],
   }));
   const voided = { ...soup, voided: true, extraPrinterRoutes: ["bar"] };
@@ -225,7 +242,8 @@ test("a station that is added later makes what is ordered from then on", () => {
   expect(cook(rings(3))).toEqual(["kitchen 2: added 1 Rings", "printer-2000000000000 1: added 1 Rings"]);
   const shake = { id: "s", label: "Shake", extraPrinterRoutes: ["new"] };
   const meal = (...path: object[]) => ({
-    ...{ id: "o9", items: [{ lineId: "b", name: "Burger", quantity: 1, path }] },
+    id: "o9",
+    items: [{ lineId: "b", name: "Burger", quantity: 1, path }],
   });
   printers.pop();
   cook(meal());
@@ -257,7 +275,8 @@ test("a bill that is taken apart or put together again and again is cooked once,
     items: [{ lineId: "a", name: "Soup", quantity, kitchenQuantity: quantity }],
   });
   const bill = (id: string, quantity: number, from: object) => ({
-    ...{ id, isVisibleToKitchen: false },
+    id,
+    isVisibleToKitchen: false,
     ...soup(quantity),
     ...from,
   });
@@ -312,7 +331,10 @@ test("a counter prints what it is set to, on its own hardware", () => {
   const [fresh, till] = [{ bindings: NO_BINDINGS }, { bindings: own }];
   expect(["fryer", "bar"].map((id) => deviceForPrinter([fresh, till], id))).toEqual([till, fresh]);
   expect(printerOnDevice(stations, own, "fryer")).toMatchObject({
-    ...{ connectionType: "networkandroid", outputMode: "raw", ipAddress: "192.168.1.51", port: 9100 },
+    connectionType: "networkandroid",
+    outputMode: "raw",
+    ipAddress: "192.168.1.51",
+    port: 9100,
     leftShiftChars: 16,
   });
   expect(printerOnDevice(stations, own, "bar")).toBeUndefined();
@@ -374,7 +396,8 @@ test("the menu says what goes to which group, and one entry is moved without tou
   ]);
   const [entry] = groups.get("fryer")!;
   expect(withRoutes({ options }, entry!, () => [])).toEqual({
-    ...{ field: "options", routes: [] },
+    field: "options",
+    routes: [],
     value: [{ id: "fries", label: "Fries" }, { label: "Rice" }, { label: "Salad" }],
   });
   const salad = groups.get("__no_extra_print__")!.find(({ name }) => name === "Salad")!;

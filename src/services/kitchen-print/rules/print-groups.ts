@@ -85,7 +85,14 @@ function entriesOf({ path, kind, id: docId, fields }: MenuDocument): Entry[] {
   const name = firstText(fields.title, fields.name, fields.label, fields.id, docId);
   if (kind === "quickItem") {
     const item: Entry = {
-      ...{ refType: "quick_item", viewId, docId, id: docId, name, source: viewId, kind: "item", parent: "" },
+      refType: "quick_item",
+      viewId,
+      docId,
+      id: docId,
+      name,
+      source: viewId,
+      kind: "item",
+      parent: "",
       routes: fields.extraPrinterRoutes,
     };
     return [item, ...recordsIn(fields.path).map((entry, place) => modifierOf(entry, place, item))];
@@ -98,14 +105,22 @@ function entriesOf({ path, kind, id: docId, fields }: MenuDocument): Entry[] {
       const optionId = textOf(option.id);
       return {
         ...place,
-        ...{ refType: "cust_option", kind: "option", id: optionId || docId, optionId, parent: title },
+        refType: "cust_option",
+        kind: "option",
+        id: optionId || docId,
+        optionId,
+        parent: title,
         name: optionName(option),
         routes: option.extraPrinterRoutes,
       };
     }),
     {
       ...place,
-      ...{ refType: "cust_doc", kind: "customization", id: docId, name: title, parent: "" },
+      refType: "cust_doc",
+      kind: "customization",
+      id: docId,
+      name: title,
+      parent: "",
       routes: fields.extraPrinterRoutes,
     },
   ];
@@ -118,7 +133,13 @@ const pathIdOf = (entry: Stored, place: number) => firstText(entry.id, labelOf(e
 function modifierOf(entry: Stored, place: number, { viewId, docId, name, source }: Entry): Entry {
   const pathEntryId = pathIdOf(entry, place);
   return {
-    ...{ refType: "path_modifier", kind: "modifier", viewId, docId, pathEntryId, id: pathEntryId, source },
+    refType: "path_modifier",
+    kind: "modifier",
+    viewId,
+    docId,
+    pathEntryId,
+    id: pathEntryId,
+    source,
     name: labelOf(entry) || name,
     parent: name,
     routes: entry.extraPrinterRoutes,

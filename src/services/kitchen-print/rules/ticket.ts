@@ -60,9 +60,15 @@ function optionLine({ quantity }: OrderLine, entry: PathEntry, secondTextOf = st
   const second = secondTextOf(entry);
   return {
     id: `__kv2_mod__${(entry.id || title).replace(/[^A-Za-z0-9_-]/g, "_")}`,
-    ...{ title, name: title, printToKitchen: title },
+    title,
+    name: title,
+    printToKitchen: title,
     quantity: quantity * entry.count,
-    ...{ price: 0, totalPrice: 0, __isKitchenNote: true, __noteItem: true, path: [] },
+    price: 0,
+    totalPrice: 0,
+    __isKitchenNote: true,
+    __noteItem: true,
+    path: [],
     ...(second && { printToKitchenSecondLanguage: second }),
   };
 }

@@ -6,9 +6,20 @@ import { findMismatch } from "./parity";
 
 const cash = { paymentId: "cash_1", method: "cash" as const, amountCents: 1080 };
 const order: OrderRow = {
-  ...{ id: "K1", orderNumber: "20260118-7", updatedAt: 100, items: [{ lineId: "1", totalPrice: 10 }] },
-  ...{ subtotal: 10, tax: 0.8, total: 10.8, taxRate: 8, payments: [cash] },
-  ...{ amountPaid: 10.8, cashPaid: 10.8, cardPaid: 0, paidCents: 1080, balanceDueCents: 0 },
+  id: "K1",
+  orderNumber: "20260118-7",
+  updatedAt: 100,
+  items: [{ lineId: "1", totalPrice: 10 }],
+  subtotal: 10,
+  tax: 0.8,
+  total: 10.8,
+  taxRate: 8,
+  payments: [cash],
+  amountPaid: 10.8,
+  cashPaid: 10.8,
+  cardPaid: 0,
+  paidCents: 1080,
+  balanceDueCents: 0,
   paymentStatus: "paid",
 };
 

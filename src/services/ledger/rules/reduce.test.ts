@@ -213,7 +213,9 @@ test("the cloud's copy stands over what was recorded before it, and what came af
     emittedAt: 200_000,
   };
   expect(foldOrder([...ops, cardNews])).toMatchObject({
-    ...{ totalCents: 1200, cashCents: 600, cardCents: 100 },
+    totalCents: 1200,
+    cashCents: 600,
+    cardCents: 100,
     balanceDueCents: 500,
   });
 });

@@ -147,7 +147,9 @@ async function writeBatch(
   transaction.set(
     version,
     {
-      ...{ menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() },
+      menuVersion: now,
+      updatedAtMs: now,
+      updatedAt: serverTimestamp(),
       changingUntilMs: isLast ? 0 : now + MINUTE,
       lastEdits: { [device]: number },
     },

@@ -23,8 +23,11 @@ export function sendOrderToKitchen(orderId: string): Promise<boolean> {
     if (stateOf(order) !== "open") throw new Error("The order was cancelled, split or merged meanwhile.");
     if (order.sentToKitchen) return undefined;
     return {
-      ...{ sentToKitchen: true, sentToKitchenAt: new Date().toISOString(), isVisibleToKitchen: true },
-      ...{ orderStatus: "NEW", status: "new" },
+      sentToKitchen: true,
+      sentToKitchenAt: new Date().toISOString(),
+      isVisibleToKitchen: true,
+      orderStatus: "NEW",
+      status: "new",
     };
   });
 }

@@ -51,8 +51,13 @@ export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRate
       ${form(
         save,
         html`${numberField({
-          ...{ name: "taxRateInput", label: "Tax Rate (%):", placeholder: "8.0", after: "%", error },
-          ...{ value: shown(), disabled: isSaving },
+          name: "taxRateInput",
+          label: "Tax Rate (%):",
+          placeholder: "8.0",
+          after: "%",
+          error,
+          value: shown(),
+          disabled: isSaving,
           hint: "This tax rate applies to all apps (kiosk, register, public-kiosk).",
           onInput: (text) => {
             typed = text;

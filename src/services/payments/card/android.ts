@@ -38,8 +38,16 @@ export const androidReader: Reader = {
         withLimit(refreshReaderBinding(branch), 5 * SECOND).catch(() => undefined),
       ]);
       const payment = {
-        ...{ connectionToken: secret, ...intent, orderId, deviceId, currency: "usd", transport: "usb" },
-        ...{ amountCents, baseAmountCents: amountCents, tipCents: 0, ...getReaderBinding() },
+        connectionToken: secret,
+        ...intent,
+        orderId,
+        deviceId,
+        currency: "usd",
+        transport: "usb",
+        amountCents,
+        baseAmountCents: amountCents,
+        tipCents: 0,
+        ...getReaderBinding(),
       };
       const state: Paying = {};
       paying.set(run.attempt.key, state);
@@ -100,7 +108,11 @@ async function prepare({ attempt: { amountCents, key } }: Run, orderId: CloudOrd
   const [{ secret }, intent] = await Promise.all([
     callFunction("createM2ConnectionToken", { deviceId }),
     callFunction("createM2PaymentIntent", {
-      ...{ orderId, amountCents, currency: "usd", deviceId, idempotencyKey: key },
+      orderId,
+      amountCents,
+      currency: "usd",
+      deviceId,
+      idempotencyKey: key,
     }),
   ]);
   if (textOf(secret) === "") throw new Error("Failed to create reader token.");

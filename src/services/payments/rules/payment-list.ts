@@ -60,7 +60,10 @@ function rowOf({ entry, cents: applied }: ListedPayment, order: OrderDoc): Payme
     applied + change;
   const tip = tipOf(payment);
   return {
-    ...{ type, applied, change, tip },
+    type,
+    applied,
+    change,
+    tip,
     // what a card was charged is more than what the order got of it
     received: type === "card" ? Math.max(received, applied + tip) : received,
     at: timeOf(
@@ -82,7 +85,13 @@ function summaryOf(order: OrderDoc): PaymentRow[] {
   const { cash, card } = moneyOf(order);
   const at = timeOf(order.paidAt, order.updatedAt, order.createdAt);
   const row = (type: "cash" | "card", applied: Cents): PaymentRow => ({
-    ...{ type, applied, received: applied, change: 0, tip: 0, at, note: "summary" },
+    type,
+    applied,
+    received: applied,
+    change: 0,
+    tip: 0,
+    at,
+    note: "summary",
     paidFrom: placeOf(type, order, type === "card" ? order.deviceId : undefined),
     last4: type === "card" ? digitsOf({}, order) : "",
   });

@@ -54,7 +54,9 @@ export function updateNews(status: UpdateStatus, now: number): UpdateNews {
       const stall =
         'Stalled — no data received in 90s. Check your internet, then click "Reset Update" and try again.';
       return {
-        ...{ label: "Downloading…", look: "downloading", isIdle: true },
+        label: "Downloading…",
+        look: "downloading",
+        isIdle: true,
         hint: [fileName && `File: ${fileName}`, stalled ? stall : start].filter(Boolean).join(" • "),
         mayReset: stalled || began !== undefined,
         ...(stalled && { tone: "warning" }),
@@ -64,12 +66,10 @@ export function updateNews(status: UpdateStatus, now: number): UpdateNews {
       const parts = progressParts(progress, fileName).join(" • ");
       const stall = 'Stalled — no data received in 90s. Click "Reset Update" to clear and retry.';
       return {
-        ...{
-          label: `Downloading ${progress.percent ?? 0}%`,
-          look: "downloading",
-          isIdle: true,
-          mayReset: true,
-        },
+        label: `Downloading ${progress.percent ?? 0}%`,
+        look: "downloading",
+        isIdle: true,
+        mayReset: true,
         hint: stalled ? [parts, stall].filter(Boolean).join(" — ") : parts,
         ...(stalled && { tone: "warning" }),
       };
@@ -91,7 +91,10 @@ export function updateNews(status: UpdateStatus, now: number): UpdateNews {
       };
     case "error":
       return {
-        ...{ label: "Update Now", look: "action", tone: "error", mayReset: true },
+        label: "Update Now",
+        look: "action",
+        tone: "error",
+        mayReset: true,
         hint: `Update failed: ${updateFailure(status.error)}`,
       };
     default:

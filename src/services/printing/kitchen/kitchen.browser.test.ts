@@ -29,7 +29,8 @@ test("the branch's order of tickets is read ahead, and the next screen has it at
   });
   const stored = (sort: string) => JSON.parse(localStorage.getItem(branchKey(`zel:printer:${sort}:v1`))!);
   expect(stored("kitchenItemCategorySortConfig")).toMatchObject({
-    ...{ branch, config: sort.kitchenItemCategorySortConfig },
+    branch,
+    config: sort.kitchenItemCategorySortConfig,
   });
   // one that was cleared would else hold here for ever
   expect(stored("kitchenOptionalSortConfig")).toMatchObject({ branch, config: {} });

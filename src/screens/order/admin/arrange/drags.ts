@@ -27,7 +27,8 @@ export function startDrags(menu: HTMLElement): void {
     const { level } = target.parentElement!.dataset;
     if (!cell) return;
     emptyCellTapped({
-      ...{ level: level as QuickLevel, gridId: target.id },
+      level: level as QuickLevel,
+      gridId: target.id,
       cell: cell.row * cell.columns + cell.column,
     });
   });

@@ -150,7 +150,11 @@ function timeText(...times: unknown[]): string {
   const time = times.map(readTime).find(Boolean);
   if (!time) return "";
   return new Date(time).toLocaleString("en-US", {
-    ...{ month: "2-digit", day: "2-digit", year: "numeric" },
-    ...{ hour: "numeric", minute: "2-digit", second: "2-digit" },
+    month: "2-digit",
+    day: "2-digit",
+    year: "numeric",
+    hour: "numeric",
+    minute: "2-digit",
+    second: "2-digit",
   });
 }

@@ -93,7 +93,11 @@ export function openDiscount(order: TodayOrderRow): void {
   </div>`;
   const cashEntry = () =>
     amountEntry({
-      ...{ label: "Cash", id: "discountCashInput", keys: "amount", digits: cash, between: note() },
+      label: "Cash",
+      id: "discountCashInput",
+      keys: "amount",
+      digits: cash,
+      between: note(),
       isReplaced: !isTyped,
       onEnter: confirm,
       onDigits: (digits) =>

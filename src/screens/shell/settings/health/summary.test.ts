@@ -16,7 +16,9 @@ test("a long day shows what needs review first, and counts the rest", () => {
       ...reports(16, { match: false }),
       ...reports(2, { alertable: true, mismatchFields: six }),
     ],
-    ...{ checked: 49, matching: 31, lastCheckedAt: 1 },
+    checked: 49,
+    matching: 31,
+    lastCheckedAt: 1,
   });
   expect(summary).toEqual({
     areItemsEnforced: true,

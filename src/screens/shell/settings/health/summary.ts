@@ -66,7 +66,9 @@ function orderRow(report: OrderReport): OrderRow {
   const state = fields.match === true ? "ok" : needsReview(report) ? "new" : "old";
   const differing = Array.isArray(fields.mismatchFields) ? fields.mismatchFields : [];
   return {
-    ...{ id, state, order: `#${fields.orderNumber || fields.orderId || id}` },
+    id,
+    state,
+    order: `#${fields.orderNumber || fields.orderId || id}`,
     detail:
       state === "ok" ? "totals & payments match" : differing.slice(0, 4).map(psHealthFieldLabel).join(", "),
   };

@@ -241,7 +241,10 @@ export async function openOutOfStock(): Promise<void> {
         <footer>
           ${button({ label: "Clear All", onTap: clearAll })}
           ${button({
-            ...{ label: "Save", look: "main", busy: isBusy, onTap: () => void save() },
+            label: "Save",
+            look: "main",
+            busy: isBusy,
+            onTap: () => void save(),
             ...(drafts.size === 0 && { disabled: "Nothing has been changed." }),
           })}
         </footer>

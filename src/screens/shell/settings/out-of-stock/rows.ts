@@ -74,7 +74,8 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
     ${
       row.kind === "prep"
         ? button({
-            ...{ label: isRenamed ? "Working..." : "Edit", busy: isRenamed },
+            label: isRenamed ? "Working..." : "Edit",
+            busy: isRenamed,
             title: "Rename this prep for all cards in this branch",
             ...(renaming && { disabled: "Another name is being changed." }),
             onTap: () => rename(row),
@@ -82,12 +83,17 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
         : html`<span></span>`
     }
     ${rowSelect({
-      ...{ label: "For how long", name: `stock-${nameOf(row)}`, value: draft || before, options: TIMES },
-      ...{ disabled: !isOut, onInput: (code) => choose(row, code as Duration) },
+      label: "For how long",
+      name: `stock-${nameOf(row)}`,
+      value: draft || before,
+      options: TIMES,
+      disabled: !isOut,
+      onInput: (code) => choose(row, code as Duration),
     })}
     <div class="stock-tick">
       ${checkBox({
-        ...{ label: "Out of stock", checked: isOut },
+        label: "Out of stock",
+        checked: isOut,
         onChange: (checked) => choose(row, checked ? before : ""),
       })}
     </div>

@@ -105,19 +105,28 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
       ${switchBox({ label: "Enabled", checked: fee.enabled, onChange: (enabled) => void commit(slot, { enabled }) })}
       <div @change=${leaveName}>
         ${textField({
-          ...{ label: "Name", name: `${id}NameInput`, value: entry("name") ?? fee.name },
-          ...{ placeholder: `e.g. ${SERVICE_FEES_DEFAULT_NAMES[slot]}`, onInput: typing("name") },
+          label: "Name",
+          name: `${id}NameInput`,
+          value: entry("name") ?? fee.name,
+          placeholder: `e.g. ${SERVICE_FEES_DEFAULT_NAMES[slot]}`,
+          onInput: typing("name"),
         })}
       </div>
       <div class="fee-value">
         ${selectField({
-          ...{ label: "Type", name: `${id}TypeSelect`, value: fee.type, options: TYPES },
+          label: "Type",
+          name: `${id}TypeSelect`,
+          value: fee.type,
+          options: TYPES,
           onInput: (type) => void commit(slot, { type: type as ServiceFee["type"] }),
         })}
         <div @change=${leaveValue}>
           ${numberField({
-            ...{ label: "Value", name: `${id}ValueInput`, value: entry("value") ?? String(fee.value) },
-            ...{ placeholder: "0.00", onInput: typing("value") },
+            label: "Value",
+            name: `${id}ValueInput`,
+            value: entry("value") ?? String(fee.value),
+            placeholder: "0.00",
+            onInput: typing("value"),
           })}
         </div>
       </div>

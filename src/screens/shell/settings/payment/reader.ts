@@ -79,7 +79,9 @@ export const readerSection: OpenSettingsPage = ({ redraw }) => {
           html`<div class="reader-fields">
               ${FIELDS.map(([field, label]) =>
                 textField({
-                  ...{ label, name: `settings_${field}`, value: typed[field] ?? stored[field] },
+                  label,
+                  name: `settings_${field}`,
+                  value: typed[field] ?? stored[field],
                   onInput(text) {
                     typed = { ...typed, [field]: text };
                     redraw();

@@ -59,7 +59,9 @@ export const typeSection: OpenSettingsPage = ({ redraw }) => {
       const isTest = provider === "cardpoint";
       return html`<section id="settingsPaymentTestRow" class="settings-card">
         ${radioCards({
-          ...{ label: "Payment Type", name: "settingsPaymentType", chosen: asked ?? provider },
+          label: "Payment Type",
+          name: "settingsPaymentType",
+          chosen: asked ?? provider,
           options: (["stripe", "cardpoint"] as const).map((value) => ({ value, label: NAMES[value] })),
           onChoose: (value) => void choose(value),
         })}

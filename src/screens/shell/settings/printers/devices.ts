@@ -127,7 +127,9 @@ export function createDevicePrinters(redraw: () => void) {
     }
   };
   const connection = createConnectionFields({
-    ...{ name: "pp2", redraw, test: (id) => void test(id) },
+    name: "pp2",
+    redraw,
+    test: (id) => void test(id),
     texts: {
       loading: "Loading…",
       unreachable: "Service unreachable",
@@ -143,7 +145,8 @@ export function createDevicePrinters(redraw: () => void) {
     return html`<article class="printers-card" data-binding=${id}>
       <header>
         ${checkBox({
-          ...{ label: printer.isMain ? "Main" : printer.name, checked: enabled },
+          label: printer.isMain ? "Main" : printer.name,
+          checked: enabled,
           hint: `${id}${groups > 0 ? ` · ${groups} group(s)` : ""}`,
           onChange: (checked) => change(id, { enabled: checked }),
         })}
@@ -151,7 +154,9 @@ export function createDevicePrinters(redraw: () => void) {
       <div class="printers-fields">
         ${connection(id, draft, (fields) => change(id, fields))}
         ${numberField({
-          ...{ label: "Shift", name: `pp2-${id}-shift`, value: String(leftShiftChars ?? "") },
+          label: "Shift",
+          name: `pp2-${id}-shift`,
+          value: String(leftShiftChars ?? ""),
           onInput: (value) => change(id, { leftShiftChars: value }),
         })}
       </div>
@@ -169,7 +174,9 @@ export function createDevicePrinters(redraw: () => void) {
         <h2>Device printers</h2>
         <div class="printers-bar">
           ${selectField({
-            ...{ label: "Device", name: "pp2-device", value: picked },
+            label: "Device",
+            name: "pp2-device",
+            value: picked,
             options: options.length > 0 ? options : [{ value: "", label: none }],
             onInput(value) {
               picked = value;
@@ -180,7 +187,9 @@ export function createDevicePrinters(redraw: () => void) {
             },
           })}
           ${button({
-            ...{ label: "Save device", look: "main", onTap: () => void save() },
+            label: "Save device",
+            look: "main",
+            onTap: () => void save(),
             ...(!isLoaded && picked !== "" && { disabled: "The device's printers could not be read yet." }),
           })}
           <span>${isAsked ? nothing : labelOf(picked)}</span>
@@ -206,8 +215,14 @@ const usualBinding = ({
   port,
   leftShiftChars,
 }: KitchenPrintV2Printer): Draft => ({
-  ...{ printerId: id, enabled: false, connectionType, outputMode: connectionType === "usb" ? "gdi" : "raw" },
-  ...{ printerName: "", ipAddress, port, leftShiftChars },
+  printerId: id,
+  enabled: false,
+  connectionType,
+  outputMode: connectionType === "usb" ? "gdi" : "raw",
+  printerName: "",
+  ipAddress,
+  port,
+  leftShiftChars,
 });
 
 /** A counter without a printer. */
@@ -221,14 +236,17 @@ function viaKitchenView(devices: readonly DeviceRecord[], redraw: () => void): T
   };
   return html`<div class="printers-bar">
     ${switchBox({
-      ...{ label: "Print this counter's receipts in the kitchen", checked: enabled },
+      label: "Print this counter's receipts in the kitchen",
+      checked: enabled,
       hint: "For a counter without a printer of its own",
       onChange: (checked) => change({ enabled: checked, deviceId: deviceId || textOf(kitchens[0]?.id) }),
     })}
     ${
       enabled
         ? selectField({
-            ...{ label: "Kitchen device", name: "pp2-kitchen", value: deviceId },
+            label: "Kitchen device",
+            name: "pp2-kitchen",
+            value: deviceId,
             options: [
               { value: "", label: "None" },
               ...kitchens.map(({ id, name }) => ({ value: id, label: textOf(name) || id })),

@@ -58,22 +58,34 @@ export function createConnectionFields({ name, texts, redraw, test }: Connection
       connectionType === "usb"
         ? html`<div class="printers-buttons">${button({ label: "Load", sign: "refresh", onTap: () => void load(id) })}</div>
             ${textField({
-              ...{ label: "Pick", name: field("printer"), value: printerName, placeholder: "Printer name" },
-              ...{ suggestions: names, hint: status },
+              label: "Pick",
+              name: field("printer"),
+              value: printerName,
+              placeholder: "Printer name",
+              suggestions: names,
+              hint: status,
               onInput: (value) => change({ printerName: value }),
             })}
             <div class="printers-buttons">${testButton}</div>`
         : html`${textField({
-            ...{ label: "IP", name: field("ip"), value: ipAddress, placeholder: "192.168.1.50" },
+            label: "IP",
+            name: field("ip"),
+            value: ipAddress,
+            placeholder: "192.168.1.50",
             onInput: (value) => change({ ipAddress: value }),
           })}
             ${numberField({
-              ...{ label: "Port", name: field("port"), value: String(port ?? "") },
+              label: "Port",
+              name: field("port"),
+              value: String(port ?? ""),
               onInput: (value) => change({ port: value }),
             })}
             <div class="printers-buttons">${testButton}</div>`;
     return html`${selectField({
-      ...{ label: "Connection", name: field("connection"), value: connectionType, options: CONNECTIONS },
+      label: "Connection",
+      name: field("connection"),
+      value: connectionType,
+      options: CONNECTIONS,
       onInput: (value) => change({ connectionType: value as ConnectionType }),
     })}
       <p class="printers-output"><b>Output</b> <span>${connectionType === "usb" ? "GDI" : "Raw"}</span></p>

@@ -71,7 +71,8 @@ export function createPreview(redraw: () => void): () => TemplateResult {
       <header>
         <h2>🧾 Live Receipt Preview <small>(1:1)</small></h2>
         ${button({
-          ...{ id: "psPreviewKindBtn", title: "Switch sample order" },
+          id: "psPreviewKindBtn",
+          title: "Switch sample order",
           label: real ? `#${getDisplayNumber(real)}` : samples[sample]!.name,
           onTap() {
             if (!real) sample = (sample + 1) % samples.length;
@@ -84,8 +85,11 @@ export function createPreview(redraw: () => void): () => TemplateResult {
         ${form(
           load,
           html`${textField({
-            ...{ label: "PREVIEW A REAL ORDER", name: "preview-order", value: wanted },
-            ...{ placeholder: "Order ID or Order #...", hint: failure || problem },
+            label: "PREVIEW A REAL ORDER",
+            name: "preview-order",
+            value: wanted,
+            placeholder: "Order ID or Order #...",
+            hint: failure || problem,
             onInput(value) {
               wanted = value;
             },

@@ -192,7 +192,9 @@ const pictureOf = (card: Card) => fieldOf(card, "imageUrl", "image", "photo");
 function addDish(work: Work, card: Card, seed: string, source: string): UberItem {
   const title = titleOf(card);
   const item = addItem(work.draft, {
-    ...{ seed, title, source },
+    seed,
+    title,
+    source,
     price: cardPrice(work, title, card),
     pickupPrice: ownPrice(work, title, card, PICKUP_PRICES),
     description: textOf(card.description),
@@ -243,7 +245,8 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: numbe
     return [{ seed: `${seed}_${id || index + 1}`, title: label, price, source }];
   });
   return {
-    ...{ seed, options },
+    seed,
+    options,
     title: fieldOf(card, "title", "name", "choiceKey"),
     source: packExternalData(`item:${item.id}`, `choice_key:${key}`),
     ...limitsOf(card.rules, options.length),
@@ -294,7 +297,9 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: numb
     };
   });
   return {
-    ...{ seed: `${item.id}_levels_${place}`, options, ...AT_MOST_ONE },
+    seed: `${item.id}_levels_${place}`,
+    options,
+    ...AT_MOST_ONE,
     title: textOf(card.title) || "Select level",
     source: packExternalData(`item:${item.id}`, "group:optional_with_level"),
   };
@@ -320,7 +325,10 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
     else picks.set(level, { options: [option], limits: isRequired ? EXACTLY_ONE : AT_MOST_ONE });
   }
   const group = (options: ItemDraft[], limits: Limits): GroupDraft => ({
-    ...{ seed: `${item.id}_lvl1_fallback`, title: `${title} Customizations`, options, ...limits },
+    seed: `${item.id}_lvl1_fallback`,
+    title: `${title} Customizations`,
+    options,
+    ...limits,
     source: packExternalData(`item:${item.id}`, `submenu:${page}`),
   });
   return [

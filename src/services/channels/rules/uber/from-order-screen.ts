@@ -92,8 +92,12 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     const price = priceOf(dish.price, title);
     const { description, imageUrl } = dish;
     const item = addItem(draft, {
-      ...{ seed: id, title, price, source: id },
-      ...{ description: textOf(description), imageUrl: textOf(imageUrl) },
+      seed: id,
+      title,
+      price,
+      source: id,
+      description: textOf(description),
+      imageUrl: textOf(imageUrl),
     })!;
     const around = idsAbove(known, dish);
     const ids = made

@@ -151,7 +151,10 @@ function dishCard(quick: Quick, pages: Pages, dish: QuickItem, category: string)
   const own = (price: number | null | undefined) =>
     isDerived && !((readMenuPrice(price) ?? 1) > 0) ? undefined : price;
   const card: Card = {
-    ...{ id: dish.id, title, description: textOf(dish.description), imageUrl: textOf(dish.imageUrl) },
+    id: dish.id,
+    title,
+    description: textOf(dish.description),
+    imageUrl: textOf(dish.imageUrl),
     price: isDerived ? paid : dish.price,
     deliveryPrice: own(dish.deliveryPrice),
     pickupPrice: own(dish.pickupPrice ?? dish.inStorePrice),
@@ -261,8 +264,11 @@ function directCard(item: QuickItem, around: Below): Card {
   const paid = rankBelow(item) === 2 && !isAddOn(item) ? around.paid : 0;
   const level = around.levels.get(rankBelow(item));
   return {
-    ...{ id: item.id, title: nameOf(item), price: priceAbove(item, paid) },
-    ...{ description: textOf(item.description), imageUrl: textOf(item.imageUrl) },
+    id: item.id,
+    title: nameOf(item),
+    price: priceAbove(item, paid),
+    description: textOf(item.description),
+    imageUrl: textOf(item.imageUrl),
     behavior: (textOf(item.behavior) || "ADD_TO_CART") as Card["behavior"],
     levels: item.levels,
     default: item.default,

@@ -19,7 +19,10 @@ export function rulesOf(stored: QuickCustomization["rules"]): QuickRules {
   const maxOptions = rules.maxOptions === null ? usual : (countOf(rules.maxOptions) ?? usual);
   const maxQuantity = countOf(rules.maxQuantity) ?? 1;
   return {
-    ...{ minNumber: countOf(rules.minNumber) ?? 0, maxQuantity, allowMultiple, maxOptions },
+    minNumber: countOf(rules.minNumber) ?? 0,
+    maxQuantity,
+    allowMultiple,
+    maxOptions,
     explicitZeroMaxQuantity: "maxQuantity" in rules && maxQuantity === 0,
     explicitZeroMaxOptions: "maxOptions" in rules && maxOptions === 0,
   };

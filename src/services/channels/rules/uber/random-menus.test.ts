@@ -36,7 +36,12 @@ function randomRecords(random: Random): Records {
     const base = level === "level1" ? random.pick([0, 7, 9.99]) : price();
     const above = `level${Number(level.at(-1)) - 1}` as QuickLevel;
     items.push({
-      ...{ id, title: id, level, behavior, levels, price: base },
+      id,
+      title: id,
+      level,
+      behavior,
+      levels,
+      price: base,
       parentIds: parents,
       parentLevel: above,
     });
@@ -100,7 +105,10 @@ function randomCards(random: Random): Menu {
   const price = () => random.pick([0, 0.5, 1.15, 2, 3.25]);
   const kioskSubmenus: Menu["kioskSubmenus"] = {};
   const card = (id: string, behavior: CardBehavior, own: Partial<MenuCard>): MenuCard => ({
-    ...{ id, title: id, behavior, price: price() },
+    id,
+    title: id,
+    behavior,
+    price: price(),
     ...own,
   });
   const optionsOf = (dish: string): MenuCard[] => {

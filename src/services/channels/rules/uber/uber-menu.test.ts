@@ -81,7 +81,8 @@ function build(
   if (from) return buildM2UberMenuPayloadFromQuickData(quick);
   const pages = Object.entries(submenus).map(([id, cards]) => [id, { id, cards: cards.map(titled) }]);
   const menustate = {
-    ...{ kioskMenuData: { categories }, submenus1: tabs },
+    kioskMenuData: { categories },
+    submenus1: tabs,
     kioskSubmenus: Object.fromEntries(pages),
   };
   const menu = joinMenu({ menustate });

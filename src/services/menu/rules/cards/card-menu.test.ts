@@ -13,7 +13,10 @@ const dish = (id: string, price: number, more: Partial<MenuCard> = {}): MenuCard
 });
 const opens = (targetSubmenuId: string) => ({ behavior: "OPEN_SUBMENU", targetSubmenuId }) as const;
 const size: MenuCard = {
-  ...{ id: "Size", behavior: "CHOICE", choiceKey: "size", required: true },
+  id: "Size",
+  behavior: "CHOICE",
+  choiceKey: "size",
+  required: true,
   options: [
     { id: "s", label: "Small" },
     { id: "l", label: "Large", price: 2 },
@@ -44,7 +47,8 @@ const menu: MenuMaps = {
     ),
     // a step among the dishes, and on a page that is all about one dish
     ...submenu("sub_lunch", dish("Wrap", 9, opens("make")), dish("Pizza", 0, opens("pizza")), {
-      ...{ id: "Next", behavior: "NEXT" },
+      id: "Next",
+      behavior: "NEXT",
     }),
     ...submenu(
       "pizza",

@@ -82,7 +82,10 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     const target = targetOf(card);
     const isSold = behavior === "ADD_TO_CART" || (behavior === "NEXT" && target === "");
     const item: QuickItem = {
-      ...{ id: card.id, title: nameOf(card), price: amountOf(card), level },
+      id: card.id,
+      title: nameOf(card),
+      price: amountOf(card),
+      level,
       behavior: isAddOn({ behavior })
         ? (behavior as QuickBehavior)
         : isSold
@@ -242,7 +245,10 @@ function choiceOf(card: MenuCard, level: QuickLevel): QuickCustomization {
   const all = card.options ?? [];
   const standard = all.find((option) => readFlag(option.default));
   return {
-    ...{ id: card.id, title: nameOf(card), level, isChoice: true },
+    id: card.id,
+    title: nameOf(card),
+    level,
+    isChoice: true,
     options: all.map((option) => ({ ...size, ...option, default: option === standard })),
     rules: { minNumber: card.required ? 1 : 0, maxOptions: 1 },
   };

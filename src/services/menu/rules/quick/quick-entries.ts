@@ -22,7 +22,11 @@ export function optionEntry(group: QuickGroup, option: QuickOption, count: numbe
   const price = priceOf(option);
   const entry: PathEntry = {
     id: group.addOn ? group.id : `${group.id}:${option.id}`,
-    ...{ label: option.label, baseLabel: option.label, price, unitPrice: price, count: 1 },
+    label: option.label,
+    baseLabel: option.label,
+    price,
+    unitPrice: price,
+    count: 1,
     __src: group.addOn ? "toggle" : "customization",
     ...(group.isChoice && option.isDefault && { isDefault: true }),
     ...sizeOf(option),
@@ -40,7 +44,11 @@ export function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption
   if (!option.isDefault || label.trim() === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
   return {
     id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
-    ...{ label: label.trim(), baseLabel: label.trim(), price: 0, unitPrice: 0, count: 1 },
+    label: label.trim(),
+    baseLabel: label.trim(),
+    price: 0,
+    unitPrice: 0,
+    count: 1,
     __src: group.addOn ? "default_off" : "customization_default_off",
     ...sizeOf(option),
     ...readKitchenTexts({ printToKitchen: defaultOffPrintToKitchen }),

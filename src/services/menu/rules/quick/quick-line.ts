@@ -45,8 +45,17 @@ export function newLine(menu: QuickMenu, picks: QuickPicks): OrderLine | undefin
   const dish = menu.items.get(dishOf(picks) ?? "");
   if (!dish) return undefined;
   const line: OrderLine = {
-    ...{ lineId: newLineId(), itemId: dish.id, name: titleOf(dish), quantity: 1, voided: false },
-    ...{ basePrice: priceOf(dish), unitPrice: 0, note: "", notePrice: 0, isNote: false, refunds: [] },
+    lineId: newLineId(),
+    itemId: dish.id,
+    name: titleOf(dish),
+    quantity: 1,
+    voided: false,
+    basePrice: priceOf(dish),
+    unitPrice: 0,
+    note: "",
+    notePrice: 0,
+    isNote: false,
+    refunds: [],
     path: [...partsOf(menu, picks).values()].flatMap(({ entry }) => entry ?? []),
     customizationsModified: areDefaultsChanged(menu, picks),
     ...readKitchenTexts({ ...dish }),

@@ -86,12 +86,10 @@ function randomMenu(random: Random): Menu {
     for (let index = 0; index < 3; index++) {
       const id = `cus_${rank}${index}`;
       const options = Array.from({ length: random.whole(1, 5) }, (_, option) => ({
-        ...{
-          id: String(9 - option),
-          label: `${id} ${option}`,
-          price: option / 4,
-          default: random.chance(0.3),
-        },
+        id: String(9 - option),
+        label: `${id} ${option}`,
+        price: option / 4,
+        default: random.chance(0.3),
         ...(random.chance(0.5) && { defaultOffLabel: `no ${id} ${option}` }),
       }));
       const rules = { allowMultiple: random.chance(0.4), maxQuantity: 3, maxOptions: random.whole(0, 3) };
@@ -108,7 +106,8 @@ function demoMenu(): Menu {
 
 /** What the guest pays for and the kitchen reads. */
 const content = ({ itemId, path, unitPrice }: OrderLine) => ({
-  ...{ itemId, path },
+  itemId,
+  path,
   unitPrice: unitPrice.toFixed(4),
 });
 const shown = ({ path, chosen }: QuickPicks) => ({

@@ -129,7 +129,10 @@ function optionGroup({ id, level, title, options, rules, isChoice }: QuickCustom
     if (label === "") return [];
     const id = textOf(option.id);
     return {
-      ...{ ...option, label, id: id || label, isDefault: readFlag(option.default) },
+      ...option,
+      label,
+      id: id || label,
+      isDefault: readFlag(option.default),
       ...(id === "" && { isUnnamed: true }),
     };
   });
@@ -155,7 +158,10 @@ function addOnGroup(item: QuickItem): QuickGroup {
   const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, receiptFontScale } = item;
   const title = titleOf(item);
   const kitchen = {
-    ...{ prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes },
+    prep,
+    printToKitchen,
+    printToKitchenSecondLanguage,
+    extraPrinterRoutes,
     ...(receiptFontScale && { receiptFontScale }),
   };
   const { defaultOffLabel, defaultOffPrintToKitchen } = item;

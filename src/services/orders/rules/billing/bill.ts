@@ -87,7 +87,9 @@ export function shareMoney(order: OrderDoc, dishes: readonly number[]): Money[] 
       .filter(({ amount }) => amount > 0);
     const feeCents = allFees.reduce((sum, { shares }) => sum + shares[at]!, 0);
     return moneyFields({
-      ...{ subtotal: subtotals[at]!, tax: taxes[at]!, serviceFees },
+      subtotal: subtotals[at]!,
+      tax: taxes[at]!,
+      serviceFees,
       total: subtotals[at]! + taxes[at]! + feeCents - discounts[at]!,
       discount: discounts[at]!,
     });

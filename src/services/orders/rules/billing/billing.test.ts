@@ -11,7 +11,13 @@ import { areTaxedAlike, mergeOrders } from "./merge";
 import { dividedLines, splitOrder, splittableLines, ticketLetter } from "./split";
 
 const dish = (lineId: string, quantity: number, totalPrice: number, more: OrderItem = {}): OrderItem => ({
-  ...{ lineId, itemId: lineId, name: lineId, quantity, totalPrice, path: [], kitchenQuantity: quantity },
+  lineId,
+  itemId: lineId,
+  name: lineId,
+  quantity,
+  totalPrice,
+  path: [],
+  kitchenQuantity: quantity,
   ...more,
 });
 
@@ -93,17 +99,23 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
 );
 
 test("a ticket keeps the guest and the terms of its order, and the kitchen cooks nothing again", () => {
-  const source: BillSource = {
-    ...{ id: "order_1" as CloudOrderId, clientOrderId: "loc_1" as ClientOrderId },
-    ...{
-      orderNumber: "20260118-012",
-      displayNumber: "12",
-      customerName: "Ann",
-      notes: "No nuts",
-      taxExempt: true,
-    },
-    ...{ discountType: "cash", discountValue: 3, discountAmount: 3, subtotal: 20, tax: 0, total: 17 },
-    ...{ isVisibleToKitchen: true, mergedFrom: ["a" as CloudOrderId], savedEdits: ["edit"] },
+  const source: BillSource & { savedEdits: string[] } = {
+    id: "order_1" as CloudOrderId,
+    clientOrderId: "loc_1" as ClientOrderId,
+    orderNumber: "20260118-012",
+    displayNumber: "12",
+    customerName: "Ann",
+    notes: "No nuts",
+    taxExempt: true,
+    discountType: "cash",
+    discountValue: 3,
+    discountAmount: 3,
+    subtotal: 20,
+    tax: 0,
+    total: 17,
+    isVisibleToKitchen: true,
+    mergedFrom: ["a" as CloudOrderId],
+    savedEdits: ["edit"],
     items: [dish("soup", 3, 10), dish("cake", 1, 10), dish("tea", 1, 2, { voided: true })],
   };
   const [soup, cake] = splittableLines(source);

@@ -4,7 +4,11 @@ import { unsavedDetails } from "./details";
 import { editOnTop, joinEdits, paidEditFault } from "./saved-edit";
 
 const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
-  ...{ lineId, itemId: lineId, name: lineId, quantity, totalPrice: 5 * quantity },
+  lineId,
+  itemId: lineId,
+  name: lineId,
+  quantity,
+  totalPrice: 5 * quantity,
   ...more,
 });
 const said = (lines: OrderItem[]) =>

@@ -82,15 +82,13 @@ test("the cloud gets what the guest was told, but prices its choices itself", ()
     note: "hot",
   });
   expect(toCloudItem(line)).toMatchObject({
-    ...{
-      lineId: "line_1",
-      itemId: "tea",
-      quantity: 1,
-      price: 3,
-      basePrice: 3,
-      pathPrices: 1.25,
-      note: "hot",
-    },
+    lineId: "line_1",
+    itemId: "tea",
+    quantity: 1,
+    price: 3,
+    basePrice: 3,
+    pathPrices: 1.25,
+    note: "hot",
     path: [
       { id: "choice:size:large", price: 0 },
       { id: "__note__", label: "hot", fontScale: 90 },

@@ -103,7 +103,10 @@ export function opsOfCash(
   const feeCents = before ? total - moneyOf(before).total : 0;
   const paymentId = textOf(paid.paymentId);
   const payload = {
-    ...{ amountReceivedCents: cents, applyAmountCents: cents, changeDueCents: 0, note },
+    amountReceivedCents: cents,
+    applyAmountCents: cents,
+    changeDueCents: 0,
+    note,
     ...(paymentId && { paymentId }),
   };
   return [

@@ -7,8 +7,14 @@ const totals = { subtotal: 12, tax: 1.2, total: 13.2, taxRate: 10, items: [line]
 const card = { paymentIntentId: "pi_1", method: "card" as const, amount: 13.2 };
 const paid: OrderDoc = {
   ...totals,
-  ...{ amountPaid: 13.2, cardPaid: 13.2, cashPaid: 0, paidCents: 1320, balanceDueCents: 0 },
-  ...{ payments: [card], paymentsV2: [card], paymentStatus: "paid" },
+  amountPaid: 13.2,
+  cardPaid: 13.2,
+  cashPaid: 0,
+  paidCents: 1320,
+  balanceDueCents: 0,
+  payments: [card],
+  paymentsV2: [card],
+  paymentStatus: "paid",
 };
 const noted = [{ paymentIntentId: "pi_1", amountCents: 1320 }];
 const split = { parentOrderId: "ord_1" as CloudOrderId };

@@ -93,8 +93,12 @@ export function lessRefunds(money: OrderMoney): OrderMoney {
   const kept = (paid: Cents) => Math.min(paid, Math.max(0, total - due) + over);
   return {
     ...money,
-    ...{ subtotal: money.subtotal - refunded.subtotal, tax: money.tax - refunded.tax, total },
-    ...{ cash: kept(money.cash), card: kept(money.card), paid: kept(money.paid) },
+    subtotal: money.subtotal - refunded.subtotal,
+    tax: money.tax - refunded.tax,
+    total,
+    cash: kept(money.cash),
+    card: kept(money.card),
+    paid: kept(money.paid),
   };
 }
 
@@ -107,9 +111,23 @@ export function overText({ over, state }: OrderMoney): string {
 }
 
 const NOTHING: OrderMoney = {
-  ...{ subtotal: 0, discount: 0, tax: 0, fees: 0, total: 0, cash: 0, card: 0, other: 0, paid: 0 },
+  subtotal: 0,
+  discount: 0,
+  tax: 0,
+  fees: 0,
+  total: 0,
+  cash: 0,
+  card: 0,
+  other: 0,
+  paid: 0,
   refunded: { subtotal: 0, tax: 0, total: 0, cash: 0, card: 0 },
-  ...{ due: 0, addonsDue: 0, over: 0, tips: 0, change: 0, isLocked: false, state: "free" },
+  due: 0,
+  addonsDue: 0,
+  over: 0,
+  tips: 0,
+  change: 0,
+  isLocked: false,
+  state: "free",
 };
 
 function workOut(order: OrderDoc): OrderMoney {

@@ -35,7 +35,10 @@ export const MONEY_CASES: MoneyCase[] = (file.cases as unknown as Stored[]).map(
     shows,
     rows: orders.map((doc) =>
       rowOf({
-        ...{ key: "20260118:K1", source: "cloud", names: ["K1"], placedAt: 0 },
+        key: "20260118:K1",
+        source: "cloud",
+        names: ["K1"],
+        placedAt: 0,
         doc: { ...doc, id: "K1" },
         changes: edit ? { edit: { patch: edit, at: 1 } } : {},
         payments: waiting.map((payment) => ({ id: payment.details.paymentId!, ...payment })),

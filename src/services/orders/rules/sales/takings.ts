@@ -84,7 +84,10 @@ function takingsOf({ items }: OrderDoc, money: OrderMoney): Takings {
   const share = total > 0 ? gross / total : 1;
   const count = recordsOf(items).reduce((sum, item) => sum + recordsOf(item.refunds).length, 0);
   return {
-    ...{ gross, tips, over: paid - gross, discount: discount * share },
+    gross,
+    tips,
+    over: paid - gross,
+    discount: discount * share,
     subtotal: dishesOf(money) * share - refunded.subtotal,
     tax: tax * share - refunded.tax,
     cash: cash - refunded.cash,
@@ -108,12 +111,22 @@ function refundOf(order: OrderDoc & RefundMarks): Takings {
     ...NOTHING,
     subtotal: -(subtotal || total - tax),
     tax: -tax,
-    ...{ cash: -back.cash, card: -back.card, other: back.cash + back.card - total },
+    cash: -back.cash,
+    card: -back.card,
+    other: back.cash + back.card - total,
     refunded: { total, cash: back.cash, card: back.card, count: 0 },
   };
 }
 
 const NOTHING: Takings = {
-  ...{ gross: 0, subtotal: 0, tax: 0, discount: 0, tips: 0, cash: 0, card: 0, other: 0, over: 0 },
+  gross: 0,
+  subtotal: 0,
+  tax: 0,
+  discount: 0,
+  tips: 0,
+  cash: 0,
+  card: 0,
+  other: 0,
+  over: 0,
   refunded: { total: 0, cash: 0, card: 0, count: 0 },
 };

@@ -35,7 +35,9 @@ export function openSplit(order: TodayOrderRow): void {
     toasts: { busy: "Splitting order…", done: "Split complete.", failed: "Split failed" },
     content: (state) =>
       splitView({
-        ...{ ...state, order, division },
+        ...state,
+        order,
+        division,
         onLine: (ticket, lineId) => set(tapLine(division, ticket, lineId)),
         onTicket(ticket) {
           if (!division.selected) showToast("Tap a dish first.");
