@@ -1,13 +1,10 @@
 import { createSignal } from "../../../base/signal";
-import { getMenuState } from "../../../services/menu/menus";
 import { isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
 import { isCardView } from "../../../services/menu/place";
-import { getM2QuickMenu } from "../../../services/menu/quick-menu";
-import { quickRecordsOf } from "../../../services/menu/rules/cards/card-menu";
-import { extractMenu } from "../../../services/menu/rules/menu-bundle";
 import type { QuickRecords } from "../../../services/menu/rules/quick/quick-changes";
 import type { QuickMenu } from "../../../services/menu/rules/quick/quick-choices";
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
+import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { getState, redraw } from "../state";
 
 /**
@@ -44,18 +41,13 @@ export const isOtherKind = () => isCardView(getState().viewId) !== isOfCards;
 export function takeMenu(): void {
   const { viewId } = getState();
   isOfCards = isCardView(viewId);
-  showMenu(isOfCards ? readCards(viewId) : getM2QuickMenu({ viewId }));
+  showMenu(readSoldMenu(viewId));
 }
 
 export function showMenu(next: QuickRecords | undefined): void {
   records = next;
   menu = next && { ...indexQuickMenu(next), isSoldOut: isOutOfStock };
   tell();
-}
-
-function readCards(viewId: string) {
-  const cards = getMenuState({ viewId });
-  return cards && quickRecordsOf({ ...extractMenu(cards.raw), kioskMenuData: cards.kioskMenuData });
 }
 
 function tell(): void {

@@ -1,12 +1,11 @@
 import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
-import { openLines } from "../../../services/cart/rules/lines";
+import { modeOfOrder, openLines } from "../../../services/cart/rules/lines";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { readLocalDraftOrder } from "../../../services/orders/drafts";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
-import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
@@ -52,9 +51,8 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
     return false;
   }
   const startItems = collectItemsFromTicket(order);
-  const { isLocked, due } = moneyOf(order);
-  const paidMode = due > 0 ? "changeAdded" : "addOnly";
-  const mode = isLocked ? paidMode : session.mode === "draft" ? "remove" : "void";
+  const stored = modeOfOrder(order);
+  const mode = stored === "void" && session.mode === "draft" ? "remove" : stored;
   const lines = openLines(startItems, mode);
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   clearOrder({ ...session, order, startItems });

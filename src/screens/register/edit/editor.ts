@@ -1,7 +1,8 @@
-import { html, nothing, render } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 import { SECOND } from "../../../base/time";
+import { loadForSure } from "../../../base/wait";
 import { ordersChanged } from "../../../services/counter/orders";
-import { onMessage } from "../../../services/frames/frames";
+import { onMessage, sendMessage } from "../../../services/frames/frames";
 import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { fitToWindow } from "../../../ui/fit";
@@ -18,6 +19,7 @@ import {
   getEditedOrder,
   getEditing,
   isMenuReady,
+  type Menu,
   onDraw,
   redraw,
   showMenu,
@@ -27,6 +29,12 @@ import {
 import "./editor.css";
 
 /** The order screen's menu over list and details, and beside it what will be saved. */
+
+const FRAME_HAS = 5 * SECOND;
+
+let isFrameReady = false;
+/** Draws the menu where the frame has not come. */
+let browser: (() => TemplateResult) | undefined;
 
 /** Loaded before anybody asks for it, it stands at once. It stays until the page is closed. */
 export function startEditor(): void {
@@ -46,15 +54,40 @@ export function startEditor(): void {
     for (const part of made.querySelectorAll<HTMLElement>(":scope > header, :scope > aside"))
       fitToWindow(part);
     const frame = made.querySelector("iframe")!;
+    const askFrame: Menu = (type, fields) => sendMessage(frame.contentWindow, type, fields);
     onMessage(() => [frame.contentWindow], {
-      "kiosk:ready": (_, sender) => useMenu(sender),
-      "kiosk:cartUpdate": takeCart,
+      "kiosk:ready": () => {
+        isFrameReady = true;
+        if (!getEditing()?.isInBrowser) takeFrame();
+      },
+      "kiosk:cartUpdate": (said) => !browser && takeCart(said),
       "kiosk:checkout": () => checkout(),
+    });
+    const takeFrame = () => {
+      browser = undefined;
+      useMenu(askFrame);
+    };
+    onDraw(() => {
+      if (browser && isFrameReady && !getEditing()) takeFrame();
+    });
+    // the network may go before the first order, so the other menu is here by then
+    const other = loadForSure(() => import("../browser/browser"));
+    const takeBrowser = async () => {
+      if (isMenuReady() || !getEditing()) return;
+      browser = (await other).openBrowser();
+      // for the next order
+      if (!isFrameReady) frame.setAttribute("src", frame.src);
+    };
+    showMenu.fill(() => {
+      if (!isMenuReady()) setTimeout(takeBrowser, getEditing()?.isInBrowser ? 0 : FRAME_HAS);
     });
     // another counter may pay or cancel what is changed here
     ordersChanged.listen(redraw);
   };
-  showMenu.fill(build);
+  showMenu.fill(() => {
+    build();
+    showMenu();
+  });
   setTimeout(build, 3 * SECOND);
 }
 
@@ -73,6 +106,7 @@ function view() {
       }
     </header>
     <iframe id="kioskEditFrame" title="Menu" src="m2.html?embedded=1&kiosk=1"></iframe>
+    ${browser ? html`<main id="editOrderMenuContainer">${browser()}</main>` : nothing}
     ${isMenuReady() ? nothing : html`<p id="kioskEmbedLoading" role="status">Loading the menu…</p>`}
     <aside id="editOrderCartContainer">${guest ? editCart() : nothing}</aside>`;
 }

@@ -3,7 +3,6 @@ import { randomUuid } from "../../../base/ids";
 import { readJson, remove, writeJson } from "../../../base/store";
 import { isRecord } from "../../../base/text";
 import { findOrder, keepOrder } from "../../../services/counter/orders";
-import { sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
 import { type CustomerInfo, readCustomerInfo } from "../../../services/orders/rules/customer-info";
@@ -25,9 +24,15 @@ export interface Editing {
   guest: CustomerInfo;
   /** As entered, without a time zone. */
   pickupTime: string;
+  /** Its lines are in the menu browser, as the order screen had not come. */
+  isInBrowser?: boolean;
 }
 
 export const { onDraw, redraw } = createDrawing();
+
+/** What has the lines: the order screen in its frame, or the menu browser. */
+export type Menu = <Type extends Command>(type: Type, fields: FrameMessages[Type]) => void;
+export type Command = "register:reset" | "register:loadOrder" | "register:changeLine" | "register:openLine";
 
 /** Stands where it is needed for the first time. */
 export const showMenu = createHook<[]>();
@@ -37,12 +42,12 @@ const OPEN = "register:editing:v1";
 
 let editing: Editing | undefined;
 let cart: KioskCart | undefined;
-let frame: Window | undefined;
+let menu: Menu | undefined;
 
 export const getEditing = (): Editing | undefined => editing;
 /** Nothing until the menu has told of this order. */
 export const getCart = (): KioskCart | undefined => cart;
-export const isMenuReady = (): boolean => frame !== undefined;
+export const isMenuReady = (): boolean => menu !== undefined;
 
 export function getEditedOrder(): TodayOrderRow | undefined {
   return editing?.orderId === undefined ? undefined : findOrder({ orderId: editing.orderId });
@@ -97,11 +102,19 @@ export function closeEditOrderModal(): void {
   redraw();
 }
 
-/** The menu can take an order. It says so again after each load. */
-export function useMenu(window: Window): void {
-  frame = window;
+/** It can take an order. The frame says so again after each load. */
+export function useMenu(next: Menu): void {
+  menu = next;
   tellMenu();
   redraw();
+}
+
+/** From then on the order stays there, also when the order screen comes late. */
+export function takeBrowserCart(said: FrameMessages["kiosk:cartUpdate"]): void {
+  takeCart(said);
+  if (!editing || cart !== said.payload || cart.cart.length === 0 || editing.isInBrowser) return;
+  editing = { ...editing, isInBrowser: true };
+  writeJson(branchKey(OPEN), editing);
 }
 
 export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]): void {
@@ -114,11 +127,11 @@ export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]
 function tellMenu(): void {
   const order = getEditedOrder();
   if (!editing || !order) {
-    sendMessage(frame, "register:reset", { __nonce: editing?.nonce ?? randomUuid() });
+    menu?.("register:reset", { __nonce: editing?.nonce ?? randomUuid() });
     return;
   }
   const { isLocked } = moneyOf(order);
-  sendMessage(frame, "register:loadOrder", {
+  menu?.("register:loadOrder", {
     __nonce: editing.nonce,
     payload: {
       orderId: order.id,
@@ -134,9 +147,9 @@ function tellMenu(): void {
 }
 
 export function changeLine(change: FrameMessages["register:changeLine"]): void {
-  sendMessage(frame, "register:changeLine", change);
+  menu?.("register:changeLine", change);
 }
 
 export function openLine(lineId: string): void {
-  sendMessage(frame, "register:openLine", { lineId });
+  menu?.("register:openLine", { lineId });
 }

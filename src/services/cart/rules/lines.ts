@@ -10,7 +10,8 @@ import {
 } from "../../orders/rules/items/line";
 import { noteItemId, noteLines } from "../../orders/rules/items/notes";
 import { toOrderItem } from "../../orders/rules/items/written-line";
-import type { OrderItem } from "../../orders/rules/order-document";
+import { moneyOf } from "../../orders/rules/money/money";
+import type { OrderDoc, OrderItem } from "../../orders/rules/order-document";
 
 /** A line while it is in a cart. */
 export interface CartLine extends OrderLine {
@@ -39,6 +40,13 @@ type Lines = readonly CartLine[];
 export function openLines(items: readonly OrderItem[], mode: CartMode): CartLine[] {
   // what only this device has is as new as a line that is tapped now
   return readLines(items).map(({ stored, ...line }) => (mode === "remove" ? line : { ...line, stored }));
+}
+
+/** For an order that the cloud has. */
+export function modeOfOrder(order: OrderDoc): CartMode {
+  const { isLocked, due } = moneyOf(order);
+  if (!isLocked) return "void";
+  return due > 0 ? "changeAdded" : "addOnly";
 }
 
 /** Whether money was taken on the order that is in the cart. */

@@ -1,0 +1,156 @@
+import { readNumber } from "../../../base/money";
+import { changeBorrowed, describeCart } from "../../../services/cart/borrowed";
+import { Cart } from "../../../services/cart/cart";
+import { changeEdited, type Edited } from "../../../services/cart/rules/edited";
+import { addLine, type CartLine, modeOfOrder, openLines } from "../../../services/cart/rules/lines";
+import type { KioskCart } from "../../../services/frames/messages";
+import { Brain } from "../../../services/menu/brain";
+import { isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
+import {
+  endEdit,
+  type QuickCard,
+  type QuickMenu,
+  type QuickPicks,
+  soldOutOf,
+  tapCard,
+} from "../../../services/menu/rules/quick/quick-choices";
+import { changeLine, newLine, openLine } from "../../../services/menu/rules/quick/quick-line";
+import { findMissing, leastText } from "../../../services/menu/rules/quick/quick-missing";
+import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
+import { readSoldMenu } from "../../../services/menu/sold-menu";
+import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { getTaxRate } from "../../../services/orders/tax-rate";
+import type { Menu } from "../edit/state";
+import { showRegisterNotice } from "../notices";
+
+/**
+ * The restaurant's menu as this device has it, for when the order screen does not come. What a dish costs, and what belongs
+ * to it, the same rules say as there.
+ */
+
+const cart = new Cart("register");
+/** Whose cart it is. */
+let nonce = cart.readNotes().nonce;
+let order: OrderRow | undefined;
+let menu: QuickMenu | undefined;
+let picks: QuickPicks | undefined;
+let edited: Edited | undefined;
+let changed = () => {};
+
+export const getMenu = (): QuickMenu | undefined => menu;
+export const getPicks = (): QuickPicks | undefined => picks;
+
+/** `told` hears of the cart after each change, `redraw` of what is open. */
+export function startBrowser(told: (nonce: string, cart: KioskCart) => void, redraw: () => void): void {
+  const viewId = Brain.getActiveViewIdSafe();
+  changed = () => {
+    const terms = {
+      taxRate: readNumber(order?.taxRate) ?? getTaxRate(),
+      taxExempt: order?.taxExempt === true,
+    };
+    const discount = order?.discountType && { type: order.discountType, value: order.discountValue ?? 0 };
+    const said = describeCart(cart, { ...terms, ...(discount && { discount }) });
+    const name = String(nonce);
+    told(name, {
+      ...said,
+      viewId,
+      key: `loc_${name}`,
+      selected: edited?.lineId,
+      unfinished: findUnfinished(),
+    });
+    redraw();
+  };
+  const read = () => {
+    const records = readSoldMenu(viewId);
+    if (!records || menu) return;
+    menu = { ...indexQuickMenu(records), isSoldOut: isOutOfStock };
+    changed();
+  };
+  Brain.startAutoSync();
+  read();
+  // a device that never had one
+  const timer = setInterval(() => (menu ? clearInterval(timer) : read()), 1_000);
+  stockChanged.listen(redraw);
+}
+
+function begin(next: string, of: OrderRow | undefined): void {
+  order = of;
+  if (next !== nonce) {
+    nonce = next;
+    cart.note({ nonce });
+    const mode = of ? modeOfOrder(of) : "remove";
+    cart.set(of ? openLines(collectItemsFromTicket(of), mode) : [], mode);
+    close();
+  }
+  changed();
+}
+
+/** What the register asks of the frame, too. */
+export const hearRegister: Menu = (type, fields) => {
+  if ("payload" in fields) begin(fields.__nonce, fields.payload.order as OrderRow);
+  else if ("__nonce" in fields) begin(fields.__nonce, undefined);
+  else if ("by" in fields) {
+    changeBorrowed(cart, fields, canHaveMore);
+    close();
+  } else open(fields.lineId);
+  changed();
+};
+
+export function tap(card: QuickCard): void {
+  if (!menu) return;
+  const before = picks ?? { path: [], chosen: {} };
+  const { picks: after, does, soldOut, needs, says } = tapCard(menu, before, card);
+  const text = soldOut === undefined ? says : `Out of stock: ${soldOut}`;
+  const said = needs ? leastText(1, needs.title) : text;
+  if (said) showRegisterNotice(said, { type: "warn" });
+  picks = after;
+  if (does === "add") {
+    const line = newLine(menu, after)!;
+    const { lines, lineId } = addLine(cart.lines, line);
+    edited = lineId === line.lineId ? { lineId } : { lineId, added: 1 };
+    cart.set(lines);
+  }
+  if (does === "change" && edited) {
+    const result = changeEdited(cart.lines, edited, (line) => changeLine(menu!, line, before, after));
+    edited = result.edited;
+    cart.set(result.lines);
+  }
+  if (does === "end") edited = undefined;
+  changed();
+}
+
+/** Back to the categories. What is in the cart stays there. */
+export function close(): void {
+  edited = undefined;
+  picks = undefined;
+}
+
+export function goBack(): void {
+  close();
+  changed();
+}
+
+function open(lineId: string): void {
+  const line = cart.lines.find((other) => other.lineId === lineId);
+  const opened = menu && line && openLine(menu, line, picks?.path[0] ?? "");
+  if (!menu || !opened) return;
+  picks = edited?.lineId === lineId ? endEdit(menu, opened) : opened;
+  edited = picks.edit && { lineId };
+}
+
+function canHaveMore(line: CartLine): boolean {
+  const soldOut = menu ? soldOutOf(menu, openLine(menu, line, "")) : [];
+  if (soldOut.length > 0) showRegisterNotice(`Out of stock: ${soldOut.join(", ")}`, { type: "warn" });
+  return soldOut.length === 0;
+}
+
+function findUnfinished(): KioskCart["unfinished"] {
+  for (const line of cart.lines) {
+    const opened =
+      menu && !line.voided && !line.isNote && !line.stored ? openLine(menu, line, "") : undefined;
+    const missing = menu && opened && findMissing(menu, opened, [])[0];
+    if (missing) return { lineId: line.lineId, text: missing.text };
+  }
+  return undefined;
+}
