@@ -1,7 +1,8 @@
 import { DAY } from "../../src/base/time";
+import type { MenuState } from "../../src/services/menu/rules/menu-types";
 import { Timestamp } from "../database/types";
 import { WITHOUT_PRINTERS } from "./accounts";
-import { cardMenu, tabMenu } from "./menu/card-menu";
+import { cardDocuments, cardMenu, emptyMenu, eveningMenu, tabMenu } from "./menu/card-menu";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { KITCHEN_SORT, kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
 import {
@@ -71,15 +72,19 @@ export function branchDocuments(
   addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));
 
   const kiosk = { ...hours, withoutPayment: false, tipPercents: SETTINGS.kioskTipPercents };
-  const kioskView = { name: "Kiosk and online", systemType: "new_panel", createdAt: openedAt };
+  const addCardView = (id: string, view: object, menu: MenuState, manifest = publishedAs(3)) => {
+    add(`/views/${id}`, { systemType: "new_panel", createdAt: openedAt - DAY, ...view });
+    const documents = cardDocuments({ ...menu, ...publishedAs(3) });
+    for (const [name, fields] of documents) add(`/views/${id}/menu/${name}`, fields);
+    add(`/views/${id}/menu/manifest`, manifest);
+  };
   // the newest one, with which the menu editor starts
-  add("/views/kiosk", { ...kioskView, onlineOrder: hours, kiosk });
-  add("/views/kiosk/menu/menustate", { ...cardMenu(), ...publishedAs(3) });
-  add("/views/kiosk/menu/manifest", publishedAs(3));
-  add("/views/garden", { name: "Garden bar", systemType: "new_panel", createdAt: openedAt - DAY });
-  add("/views/garden/menu/menustate", { ...tabMenu(), ...publishedAs(3) });
-  // whoever goes by it keeps an older menu
-  add("/views/garden/menu/manifest", publishedAs(2));
+  const kioskView = { name: "Kiosk and online", createdAt: openedAt, onlineOrder: hours, kiosk };
+  addCardView("kiosk", kioskView, cardMenu());
+  // whoever goes by its manifest keeps an older menu
+  addCardView("garden", { name: "Garden bar" }, tabMenu(), publishedAs(2));
+  addCardView("evening", { name: "Evening" }, eveningMenu());
+  addCardView("winter", { name: "Winter" }, emptyMenu());
   return documents;
 }
 

@@ -150,6 +150,7 @@ export const SETTINGS = {
 export const outOfStock = (now: number) => ({
   itm_half_chicken: { id: "itm_half_chicken", label: "Half Chicken", active: true, source: "menu_editor" },
   opt_smoked_salmon: { id: "opt_smoked_salmon", label: "Smoked salmon", active: true, duration: "lifetime" },
+  lunch_corn_on_the_cob: { id: "lunch_corn_on_the_cob", label: "Corn on the cob", active: true },
   "apple pie": { id: "Apple Pie", label: "Apple Pie", active: true, duration: "3h", untilMs: now + 3 * HOUR },
 });
 

@@ -3,7 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { toCents } from "../../src/base/money";
-import type { MenuState, QuickCustomization, QuickItem } from "../../src/services/menu/rules/menu-types";
+import { byName, type Fields, joinMenu } from "../../src/services/menu/rules/cards/join";
+import type { QuickCustomization, QuickItem } from "../../src/services/menu/rules/menu-types";
 import type { OrderDoc, OrderItem, StoredPathEntry } from "../../src/services/orders/rules/order-document";
 import { openDatabase } from "../database/database";
 import type { Database } from "../database/types";
@@ -75,12 +76,14 @@ test("every order adds up, but for those that the check of the orders is to find
 test("everything that is named exists", () => {
   const items = read<QuickItem>("views/main/menu/menustate/m2QuickItems");
   const groups = read<QuickCustomization>("views/main/menu/menustate/m2QuickCustomizations");
-  const cardMenu = database.get(`${branch}/views/kiosk/menu/menustate`)?.fields as MenuState;
-  const submenus = Object.values(cardMenu.kioskSubmenus ?? {});
+  const documents = read<Fields>("views/kiosk/menu").map(({ id, ...fields }) => ({ id, fields }));
+  const cardMenu = joinMenu(byName(documents));
+  const submenus = Object.values(cardMenu.kioskSubmenus);
   const cards = submenus.flatMap((submenu) => submenu.cards ?? []);
   const known = new Set([
     "__note__",
-    ...[...items, ...submenus, ...cards, ...orders, ...read("devices"), ...read("views")].map(({ id }) => id),
+    ...Object.keys(cardMenu.kioskSubmenus),
+    ...[...items, ...cards, ...orders, ...read("devices"), ...read("views")].map(({ id }) => id),
     ...groups.flatMap(({ id, options = [] }) =>
       options.flatMap((option) => [`${id}:${option.id}`, `default_off_${id}__${option.id}`]),
     ),
@@ -91,7 +94,7 @@ test("everything that is named exists", () => {
   ]);
   const named = [
     ...[...items, ...groups].flatMap(({ parentIds = [] }) => parentIds),
-    ...[...cards, ...(cardMenu.kioskMenuData?.categories ?? [])].flatMap(({ submenuId }) => submenuId ?? []),
+    ...[...cards, ...(cardMenu.kioskMenuData.categories ?? [])].flatMap(({ submenuId }) => submenuId ?? []),
     ...orders.flatMap(({ items: lines = [], ...order }) => [
       ...lines.flatMap(({ itemId, path = [] }: OrderItem) => [
         itemId,

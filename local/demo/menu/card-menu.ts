@@ -1,13 +1,14 @@
 import type {
   CardBehavior,
-  CardPosition,
   MenuCard,
   MenuCategory,
   MenuState,
   MenuSubmenu,
 } from "../../../src/services/menu/rules/menu-types";
 import { pictureAddress } from "../pictures/service";
+import { categoryPlaces, dishPlaces, sizePlaces, withOptionPlaces } from "./card-places";
 import { type Category, DISHES, type Dish, idOf, MENU } from "./dishes";
+import { LUNCH_BOX, lunchBoxPages } from "./lunch-box";
 import { type GroupId, OPTION_GROUPS, type Option, type OptionGroup } from "./options";
 import { categoryId, dishId, printerRoutes, sizeId } from "./quick-menu";
 import { kitchenTexts, optionId } from "./quick-records";
@@ -18,14 +19,78 @@ import { kitchenTexts, optionId } from "./quick-records";
  */
 export function cardMenu(): MenuState {
   const submenus = [
-    ...MENU.map((category) =>
-      submenu(categorySubmenu(category), category.name, category.dishes.map(dishCard)),
-    ),
-    ...DISHES.filter((dish) => hasOptions(dish) && modelOf(dish) === dish).map((dish) =>
-      submenu(optionsSubmenu(dish), "Make it yours", optionCards(dish)),
-    ),
+    ...MENU.map((category) => pageOf(category, [...category.dishes.map(dishCard), ...cardsOnlyIn(category)])),
+    ...optionPages(DISHES),
+    ...lunchBoxPages(),
   ];
-  const categories = MENU.map(
+  return menuOf(MENU, submenus);
+}
+
+/** A few dishes for the evening, on larger cards. */
+export function eveningMenu(): MenuState {
+  const parts = MENU.filter(({ name }) => ["Bowls and Plates", "Desserts", "Drinks"].includes(name));
+  const pages = parts.map((category) => pageOf(category, category.dishes.map(dishCard)));
+  return menuOf(parts, [...pages, ...optionPages(parts.flatMap(({ dishes }) => dishes))]);
+}
+
+export const emptyMenu = (): MenuState => menuOf([], []);
+
+/** The view's documents by their names: larger menus keep the pages of a dish in documents of their own. */
+export function cardDocuments(menu: MenuState): [name: string, fields: object][] {
+  if (!menu.kioskSubmenus) return [["menustate", menu]];
+  const all = Object.entries(menu.kioskSubmenus);
+  const isOwn = ([id]: [string, unknown]) => id.endsWith("_options");
+  const stubs = all.filter(isOwn).map(([id]) => [id, { id, _migrated: true }]);
+  const inside = Object.fromEntries([...all.filter((entry) => !isOwn(entry)), ...stubs]);
+  const own = all.filter(isOwn).map(([id, fields]): [string, object] => [`sub__${id}`, fields]);
+  return [["menustate", { ...menu, kioskSubmenus: inside }], ...own];
+}
+
+function optionPages(dishes: readonly Dish[]): MenuSubmenu[] {
+  const models = new Set(dishes.filter(hasOptions).map(modelOf));
+  return [...models].map((dish) => {
+    const cards = optionCards(dish);
+    const hasSteps = cards.some(({ behavior }) => behavior === "NEXT");
+    const places = sizePlaces(cards.length);
+    return submenu(
+      optionsSubmenu(dish),
+      "Make it yours",
+      hasSteps ? withOptionPlaces(cards) : cards.map((entry, at) => ({ ...entry, position: places[at]! })),
+    );
+  });
+}
+
+function pageOf(category: Category, cards: MenuCard[]): MenuSubmenu {
+  const places = dishPlaces(cards.length);
+  const placed = cards.map((entry, at) => ({ ...entry, position: places[at]! }));
+  return submenu(categorySubmenu(category), category.name, placed);
+}
+
+/** Dishes that the counter does not have: one of three pages, one with a very long name, one without its picture. */
+function cardsOnlyIn({ name }: Category): MenuCard[] {
+  if (name === "Bowls and Plates") {
+    const target = "sub_lunch_box";
+    return [
+      card(LUNCH_BOX, "Lunch Box", "OPEN_SUBMENU", {
+        ...{ price: 13.95, description: "A main, two sides and a drink", printToKitchen: "LUNCH BOX" },
+        ...{ targetSubmenuId: target, submenuId: target, openSubmenuId: target },
+        extraPrinterRoutes: ["grill"],
+        imageUrl: pictureAddress(DISHES.find((dish) => dish.name === "Steak Bowl")!),
+      }),
+      card("itm_feast", "Slow-Roasted Lamb Shoulder with Rosemary Potatoes", "ADD_TO_CART", {
+        price: 24.5,
+        imageUrl: pictureAddress(DISHES.find((dish) => dish.name === "Steak and Rice")!),
+      }),
+    ];
+  }
+  if (name !== "Salads and Soups") return [];
+  const imageUrl = "/demo/pictures/soup_of_the_day.svg";
+  return [card("itm_soup_of_the_day", "Soup of the Day", "ADD_TO_CART", { price: 5.25, imageUrl })];
+}
+
+function menuOf(parts: readonly Category[], submenus: readonly MenuSubmenu[]): MenuState {
+  const places = categoryPlaces(parts.length);
+  const categories = parts.map(
     (category, index): MenuCategory => ({
       id: categoryId(category.name),
       name: category.name,
@@ -37,7 +102,7 @@ export function cardMenu(): MenuState {
       isCategory: true,
       type: "category",
       price: null,
-      position: position(index, MENU.length),
+      position: places[index]!,
     }),
   );
   return {
@@ -83,8 +148,7 @@ function modelOf(dish: Dish): Dish {
 }
 
 function submenu(id: string, name: string, cards: MenuCard[]): MenuSubmenu {
-  const placed = cards.map((card, index) => ({ ...card, position: position(index, cards.length) }));
-  return { id, name, title: name, cards: placed };
+  return { id, name, title: name, cards };
 }
 
 /** A card with the fields that its behaviour does not use empty, as the menu editor stores it. */
@@ -153,15 +217,4 @@ function optionCard(option: Option, hasLevels: boolean): MenuCard {
     ...(off && { defaultOffLabel: off.name, defaultOffPrintToKitchen: off.name }),
     ...kitchenTexts(option),
   });
-}
-
-/** Cards in rows from the top left, with a gap around each; all edges are even percentages. */
-function position(index: number, count: number): CardPosition {
-  const columns = count <= 4 ? 2 : count <= 8 ? 4 : 6;
-  const [column, row] = [index % columns, Math.floor(index / columns)];
-  const [width, height] = [columns, Math.ceil(count / columns)].map(
-    (cells) => 2 * Math.floor((50 - cells) / cells),
-  );
-  const [left, top] = [2 + column * (width! + 2), 2 + row * (height! + 2)];
-  return { left, top, right: 100 - left - width!, bottom: 100 - top - height! };
 }

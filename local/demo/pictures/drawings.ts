@@ -1,4 +1,4 @@
-/** A drawing of a dish, made of a few flat shapes on a warm ground. */
+/** A drawing of a dish, made of a few flat shapes. The card has the ground. */
 export interface Drawing {
   shape: "burger" | "sandwich" | keyof typeof SHAPES;
   of: Ingredient[];
@@ -47,7 +47,7 @@ export type Ingredient = keyof typeof COLORS;
 
 export function drawDish({ shape, of }: Drawing): string {
   const drawShape: (...colors: string[]) => string = SHAPES[shape];
-  const ground = `<rect width="160" height="110" fill="#fbf1e2"/><ellipse cx="80" cy="97" rx="56" ry="6" fill="#ecdcc4"/>`;
+  const ground = `<ellipse cx="80" cy="97" rx="56" ry="6" fill="#ecdcc4"/>`;
   const dish = drawShape(...of.map((name) => COLORS[name]));
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 160 110">${ground}${dish}</svg>`;
 }

@@ -68,8 +68,11 @@ export function photoCard(face: PhotoFace, tools: unknown = nothing): TemplateRe
 
 function dishFace(face: PhotoFace) {
   const { title, description, price, imageUrl, levels = [], look } = face;
+  const isPriced = (price > 0 && description === "") || imageUrl !== "";
   return html`${imageUrl ? picture(imageUrl) : nothing}${
-    title ? html`<b class="photo-title" dir="auto"><span>${title}</span></b>` : nothing
+    title
+      ? html`<b class="photo-title ${isPriced ? "photo-title-priced" : ""}" dir="auto"><span>${title}</span></b>`
+      : nothing
   }${description ? html`<span class="photo-description" dir="auto">${description}</span>` : nothing}${
     price > 0 && look !== "note"
       ? html`<span class="photo-price ui-number">${moneyText(toCents(price))}</span>`
@@ -139,7 +142,8 @@ function stepFace({ title, toDo }: PhotoFace) {
 
 /** The menu's region on the screen that the page is drawn for. Elsewhere everything shrinks alike. */
 const REGION = { width: 1363, height: 885 };
-const LEAST_SIZE = 13;
+/** A longer name is cut after its second line. */
+const LEAST_SIZE = 17;
 
 /**
  * Sizes of type at which the texts fit their shares, worked out from the number of letters: measuring forty cards would
@@ -164,7 +168,8 @@ function styleOf(face: PhotoFace): string {
   const fits = width / lineLength(words, lines) / 0.6;
   const others = (price > 0 ? 1.2 : 0) + (description ? 1.3 : 0);
   const isHigh = (height * (imageUrl ? 0.6 : 0.92)) / (lines * 1.2 + others);
-  const base = look === "extra" && !imageUrl ? textSize * 0.75 : textSize;
+  // what is chosen for a dish steps back behind it, where there are many such cards
+  const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
   const size = Math.min(base * textScale, fits, isHigh);
   const sections: CardSections = {
     ...{ title, hasImage: imageUrl !== "", hasDescription: description !== "", hasPrice: price > 0 },
@@ -174,7 +179,7 @@ function styleOf(face: PhotoFace): string {
   const small = Math.min(size * 0.9, Math.sqrt((width * height * 0.2) / (description.length + 1) / 0.75));
   return [
     `;--size:${sizeText(size)}`,
-    `--size-price:${sizeText(Math.min(base, size * 1.1))}`,
+    `--size-price:${sizeText(Math.min(base, isHigh))}`,
     ...(description ? [`--size-small:${sizeText(small)}`] : []),
     ...(look === "step" ? [] : [`--rows:${rows}`]),
     ...(imageUrl ? [`--rows-bare:${rowsOf({ ...sections, hasImage: false })}`] : []),
