@@ -21,7 +21,7 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   const stock = kitchen.getByRole("dialog", { name: "Out Of Stock" });
   const row = (name: string) => stock.getByRole("listitem").filter({ hasText: name }).first();
   await stock.getByText(/^Loaded \d+ category/).waitFor();
-  await stock.getByRole("searchbox").fill("kitchen / burgers");
+  await stock.getByRole("searchbox").fill("burgers");
   await row("Cheeseburger").getByText("Out of stock", { exact: true }).click();
   // the next call comes while the first is being saved
   await stock.evaluate((page) => {
