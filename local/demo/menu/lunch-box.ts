@@ -8,7 +8,10 @@ export const LUNCH_BOX = "itm_lunch_box";
 type Card = Partial<MenuCard> & Pick<MenuCard, "id" | "title" | "behavior">;
 
 const option = (label: string, price = 0, isDefault = false): MenuChoiceOption => ({
-  ...{ id: `lunch_${label.toLowerCase().replace(/\W+/g, "_")}`, label, price, default: isDefault },
+  id: `lunch_${label.toLowerCase().replace(/\W+/g, "_")}`,
+  label,
+  price,
+  default: isDefault,
   printToKitchen: label,
 });
 
@@ -17,12 +20,17 @@ function choice(key: string, title: string, own: Partial<MenuCard>): Card {
 }
 
 const next = (id: string, title: string, own: Partial<MenuCard>): Card => ({
-  ...{ id: `next_${id}`, title, behavior: "NEXT" },
+  id: `next_${id}`,
+  title,
+  behavior: "NEXT",
   ...own,
 });
 
 const extra = (id: string, title: string, own: Partial<MenuCard>): Card => ({
-  ...{ id: `lunch_${id}`, title, behavior: "OPTIONAL", printToKitchen: title },
+  id: `lunch_${id}`,
+  title,
+  behavior: "OPTIONAL",
+  printToKitchen: title,
   ...own,
 });
 
@@ -45,14 +53,20 @@ const PAGES: { id: string; name: string; cards: Card[] }[] = [
         behavior: "OPTIONAL_WITH_LEVEL",
         price: 0.5,
         levels: {
-          ...{ level1: "A little", level2: "Regular", level3: "Very hot", default: "level2" },
-          ...{ price1: 0, price2: 0.5, price3: 1 },
+          level1: "A little",
+          level2: "Regular",
+          level3: "Very hot",
+          default: "level2",
+          price1: 0,
+          price2: 0.5,
+          price3: 1,
         },
       }),
       extra("sesame", "Sesame", { default: true, defaultOffLabel: "No sesame" }),
       extra("spring_onion", "Spring Onion", { default: true, defaultOffLabel: "No spring onion" }),
       next("lunch_sides", "Choose Your Sides", {
-        ...{ nextAction: "OPEN_SUBMENU", targetSubmenuId: "sub_lunch_box_sides" },
+        nextAction: "OPEN_SUBMENU",
+        targetSubmenuId: "sub_lunch_box_sides",
         dependsOnChoiceKeys: ["lunch_main"],
       }),
     ],

@@ -172,7 +172,10 @@ function styleOf(face: PhotoFace): string {
   const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
   const size = Math.min(base * textScale, fits, isHigh);
   const sections: CardSections = {
-    ...{ title, hasImage: imageUrl !== "", hasDescription: description !== "", hasPrice: price > 0 },
+    title,
+    hasImage: imageUrl !== "",
+    hasDescription: description !== "",
+    hasPrice: price > 0,
     hasLevels: face.canHaveLevels === true,
   };
   const rows = rowsOf(sections);
