@@ -14,24 +14,38 @@ export type Figures = Record<string, number | string>;
 
 /**
  * Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. A
- * counter's processor is about four times slower than a developer's: `slowedBy` makes this one so.
+ * counter's processor is about four times slower than a developer's: `slowedBy` makes this one so. `answers` are those of
+ * cloud functions, by their names.
  */
-export async function measureInPage(file: string, subject: string, slowedBy = 1): Promise<void> {
+export async function measureInPage(
+  file: string,
+  subject: string,
+  slowedBy = 1,
+  answers: Record<string, string> = {},
+): Promise<void> {
   const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
   const built = await build({
     configFile: false,
     logLevel: "error",
     build: { write: false, lib, rolldownOptions: { output: { codeSplitting: false } } },
   });
-  const script = (built as Rolldown.RolldownOutput[])[0]!.output[0].code;
+  const scripts = new Map(
+    (built as Rolldown.RolldownOutput[])[0]!.output.map((part) => [
+      `/${part.fileName}`,
+      part.type === "chunk" ? part.code : String(part.source),
+    ]),
+  );
   const browser = await openBrowser();
   try {
     const page = await browser.newPage();
-    await page.route("http://localhost/**", (route) =>
-      route.request().url().endsWith(".js")
-        ? route.fulfill({ contentType: "text/javascript", body: script })
-        : route.fulfill({ contentType: "text/html", body: "" }),
-    );
+    await page.route("http://localhost/**", (route) => {
+      const { pathname } = new URL(route.request().url());
+      const script = scripts.get(pathname);
+      const answer = answers[pathname.split("/").at(-1)!];
+      if (script !== undefined) return route.fulfill({ contentType: "text/javascript", body: script });
+      if (answer !== undefined) return route.fulfill({ contentType: "application/json", body: answer });
+      return route.fulfill({ contentType: "text/html", body: "" });
+    });
     await page.goto("http://localhost/");
     const devtools = await page.context().newCDPSession(page);
     await devtools.send("Emulation.setCPUThrottlingRate", { rate: slowedBy });

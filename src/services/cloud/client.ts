@@ -7,7 +7,7 @@ import {
   initializeFirestore,
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
-import { MINUTE } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
 import { keptSignIn } from "./kept-sign-in";
@@ -43,9 +43,12 @@ export const NO_ANSWER = "The cloud does not answer. Check the internet connecti
 export async function callFunction<Name extends FunctionName>(
   name: Name,
   request: RequestOf<Name>,
+  limitMs = CALL_LIMIT,
 ): Promise<AnswerOf<Name>> {
+  limits.set(name, limitMs);
   try {
-    const call = httpsCallable<RequestOf<Name>, AnswerOf<Name>>(getCloud().functions, name);
+    const timeout = limitMs + 10 * SECOND;
+    const call = httpsCallable<RequestOf<Name>, AnswerOf<Name>>(getCloud().functions, name, { timeout });
     return (await call(request)).data;
   } catch (error) {
     // all that the kit says of a request that never arrived, or that no function answered
@@ -61,21 +64,30 @@ export async function callOnLeaving<Name extends FunctionName>(
   name: Name,
   request: RequestOf<Name>,
 ): Promise<void> {
+  const { address, headers } = await addressOfFunction(name);
+  await fetch(address, { method: "POST", headers, body: JSON.stringify({ data: request }), keepalive: true });
+}
+
+/** Where a function is called past the kit, and with what. */
+export interface FunctionAddress {
+  address: string;
+  headers: Record<string, string>;
+}
+
+export async function addressOfFunction(name: FunctionName): Promise<FunctionAddress> {
   const token = await getCloud().auth.currentUser?.getIdToken();
   const { firebase, localCloud } = readSettings();
   const project = firebase.projectId;
   const address = localCloud
     ? `${new URL(localCloud.address ?? location.origin).origin}/${project}/us-central1/${name}`
     : `https://us-central1-${project}.cloudfunctions.net/${name}`;
-  await fetch(address, {
-    method: "POST",
-    headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
-    body: JSON.stringify({ data: request }),
-    keepalive: true,
-  });
+  return { address, headers: { authorization: `Bearer ${token}`, "content-type": "application/json" } };
 }
 
 const CALL_LIMIT = MINUTE;
+
+/** By function: some take longer than others. */
+const limits = new Map<string, number>();
 
 /**
  * The kit gives up on a call without an answer and lets its request go on. Six of these hold all connections that a browser
@@ -83,7 +95,10 @@ const CALL_LIMIT = MINUTE;
  */
 function endSilentCalls(functions: Functions): Functions {
   const fetchImpl: typeof fetch = (address, options) =>
-    fetch(address, { ...options, signal: AbortSignal.timeout(CALL_LIMIT) });
+    fetch(address, {
+      ...options,
+      signal: AbortSignal.timeout(limits.get(String(address).split("/").at(-1)!) ?? CALL_LIMIT),
+    });
   return Object.assign(functions, { fetchImpl });
 }
 

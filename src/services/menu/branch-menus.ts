@@ -53,7 +53,8 @@ export function readMenusOnDevice(): MenuDocument[] {
   ];
 }
 
-async function readMenu(branch: string, { id: viewId }: View): Promise<MenuDocument[]> {
+/** A whole menu: one failed read ends it. */
+export async function readMenu(branch: string, { id: viewId }: Pick<View, "id">): Promise<MenuDocument[]> {
   const menu = menuPathFor({ branch, viewId });
   const records = async (name: string, kind: MenuDocument["kind"]) =>
     (await readInPauses(`${menu}/${name}`)).map(({ id, fields }): MenuDocument => {
