@@ -30,7 +30,7 @@ export async function measure(): Promise<Figures> {
   }, 10);
 
   const view = { viewId: "main", systemType: "m2" };
-  const runs = [];
+  const runs: Record<"building" | "whileBuilding" | "comparing" | "whileComparing", number>[] = [];
   for (let run = 0; run < 5; run++) {
     const start = performance.now();
     longest = 0;
@@ -45,7 +45,7 @@ export async function measure(): Promise<Figures> {
   }
   clearInterval(timer);
   // other programs only add to it
-  const least = (name: keyof (typeof runs)[number]) => Math.min(...runs.map((run) => run[name]));
+  const least = (name: keyof (typeof runs)[0]) => Math.min(...runs.map((run) => run[name]));
   return {
     "built after": least("building"),
     "compared after": least("comparing"),
