@@ -1,6 +1,9 @@
 /** A day of operations in the browser's own storage, for bench/ledger.ts. */
+import { compareWithLedger } from "../src/screens/shell/boot/parity";
+import { emitEventStoreDebug } from "../src/services/ledger/health";
 import { OrderStore } from "../src/services/ledger/order-store";
 import type { NewOp, OrderOp } from "../src/services/ledger/rules/operations";
+import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
@@ -42,6 +45,15 @@ function opsOf(orderId: string, emittedAt: number): OrderOp[] {
   });
 }
 
+/** The same order as the board has it once the cloud knows it. */
+function rowOf(id: string, updatedAt: number): OrderRow {
+  const items = ["a", "b", "c", "d", "e"].map((lineId) => ({ lineId, quantity: 2, totalPrice: 19.6 }));
+  const payments = [{ paymentIntentId: `pi_${id}`, method: "card" as const, amount: 104.86 }];
+  const paid = { amountPaid: 104.86, cardPaid: 104.86, cashPaid: 0, paidCents: 10486, balanceDueCents: 0 };
+  const cost = { subtotal: 98, tax: 6.86, total: 104.86, taxRate: 7, paymentStatus: "paid" };
+  return { id, updatedAt, items, payments, ...paid, ...cost };
+}
+
 export async function measure(): Promise<Figures> {
   const open = () => OrderStore.open({ uid: "bench", branchCode: "BENCH", deviceId: "till" });
   const store = await open();
@@ -58,6 +70,21 @@ export async function measure(): Promise<Figures> {
     "reading one order": await median((run) => store.getOrder(`order_${run}`)),
     "listing all": await median(() => store.listOrders()),
   };
+  const board = day.map(([opening]) => rowOf(opening!.orderId, now));
+  const compare = () => compareWithLedger(board, store);
+  const begun = performance.now();
+  compare();
+  const first = performance.now() - begun;
+  Object.assign(figures, {
+    "telling technicians of one change": await median((run) =>
+      emitEventStoreDebug("pay_later_marked", { reason: "bench", orderId: `order_${run}` }),
+    ),
+    "comparing all with the board, the first time": first,
+    "comparing all with the board, after one has changed": await median((run) => {
+      board[run] = { ...board[run]! };
+      return compare();
+    }),
+  });
   store.close();
   const start = performance.now();
   const again = await open();

@@ -4,6 +4,7 @@ import { moneyText, toCents } from "../../src/base/money";
 import { MINUTE, SECOND } from "../../src/base/time";
 import type { TodayOrderRow } from "../../src/services/orders/today";
 import type { Device, Till } from "./browser/device";
+import { checkPayments } from "./checks/boards";
 import { boardOf, ordersInCloud } from "./checks/words";
 import { begin, NOON, type Run } from "./day";
 import { seeds } from "./seeds";
@@ -38,6 +39,7 @@ test.each(seeds(30, [630, 1256, 41352, 43606]))(
     for (let count = random.whole(20, 80); count > 0; count--) {
       await random.pick(STEPS)(run, random.pick(shop.devices));
       await shop.clock.turn(random.whole(0, random.pick([SECOND, 10 * SECOND, 2 * MINUTE])));
+      checkPayments(shop);
     }
     // nobody stands at a reader any more, and what waited has been sent
     await shop.clock.turn(30 * MINUTE);

@@ -18,6 +18,7 @@ import { boardOf, bookedInFull, docInFull, docInShort, joinTickets, ordersInClou
 
 /** At any moment: what was taken at a till is on its board, and no guest is asked for the same money twice. */
 export function checkBoards({ shop, book }: Run): void {
+  checkPayments(shop);
   const documents = ordersInCloud(shop);
   const inCloud = joinTickets(documents, documents);
   for (const till of tillsOf(shop)) {
@@ -25,10 +26,6 @@ export function checkBoards({ shop, book }: Run): void {
     const { openedAt, frozenUntil, device } = till;
     if (shop.clock.now() < Math.max(openedAt + SECOND, frozenUntil + SECOND, device.roomSince + 6 * SECOND))
       continue;
-    for (const { orderNumber, fields, old, next } of till.shell.findMismatches()) {
-      const words = `${fields} of #${orderNumber}: ${JSON.stringify(old)}, ${JSON.stringify(next)}`;
-      shop.fault(device.name, `has payments that its board and its ledger do not agree on, ${words}`);
-    }
     const board = joinTickets(boardOf(till), documents);
     const unsent = till.counter.listUnsent();
     for (const order of book) {
@@ -36,6 +33,16 @@ export function checkBoards({ shop, book }: Run): void {
       const doc = inCloud.find(({ clientOrderId }) => clientOrderId === order.id);
       if (!order.isVoidAsked) checkOrder(shop, till, { order, shown, doc, unsent });
       else checkVoid(shop, till, { order, shown, doc, unsent });
+    }
+  }
+}
+
+/** What the technicians' report would name: an order's payments are those that its document adds up, and the ledger's. */
+export function checkPayments(shop: Shop): void {
+  for (const { device, shell } of tillsOf(shop)) {
+    for (const { orderNumber, fields, old, next } of shell.findMismatches()) {
+      const values = `${JSON.stringify(old)} for ${JSON.stringify(next)}`;
+      shop.fault(device.name, `and its ledger do not agree on ${fields} of #${orderNumber}: ${values}`);
     }
   }
 }

@@ -38,8 +38,8 @@ export function followHealth(
   async function compare(isCardOnly: boolean): Promise<ParityMismatch[] | undefined> {
     try {
       // no cashier needs it
-      const { compareWithLedger, isCardRelated } = await import("./parity");
-      const { checked, mismatches } = compareWithLedger(today.listForRender(), ledger);
+      const { compareInPauses, isCardRelated } = await import("./parity");
+      const { checked, mismatches } = await compareInPauses(today.listForRender(), ledger);
       const counted = isCardOnly ? mismatches.filter(isCardRelated) : mismatches;
       const most = shouldEmitEventStoreParityVerbose() ? 100 : 20;
       emitEventStoreParityReport(checked, counted, { agreeing: checked - mismatches.length, most });

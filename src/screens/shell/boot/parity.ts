@@ -1,3 +1,4 @@
+import { pause } from "../../../base/pause";
 import type { OrderStore } from "../../../services/ledger/order-store";
 import { findMismatch, isComparable, type ParityMismatch } from "../../../services/ledger/rules/parity";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
@@ -24,6 +25,20 @@ export function compareWithLedger(orders: readonly OrderRow[], ledger: OrderStor
     return mismatch ?? [];
   });
   return { checked: comparable.length, mismatches };
+}
+
+/** Orders looked at between two taps. */
+const PART = 10;
+
+export async function compareInPauses(orders: readonly OrderRow[], ledger: OrderStore): Promise<Parity> {
+  const all: Parity = { checked: 0, mismatches: [] };
+  for (let at = 0; at < orders.length; at += PART) {
+    await pause();
+    const { checked, mismatches } = compareWithLedger(orders.slice(at, at + PART), ledger);
+    all.checked += checked;
+    all.mismatches.push(...mismatches);
+  }
+  return all;
 }
 
 export function isCardRelated({ old, next }: ParityMismatch): boolean {
