@@ -1,5 +1,5 @@
 // Checks that imports point one way only: pages → screens → services → ui → base, and local → rules and base. The
-// domains of services form no ring either; their rules are one layer below all of them.
+// domains of services form no ring either, nor do files; the rules of services are one layer below all of them.
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve } from "node:path";
 
@@ -33,16 +33,23 @@ function* sources(folder) {
 const faults = [];
 /** Which domains of services each of them imports, and by which file. */
 const domains = new Map();
+/** The same of files. What is loaded only when it is needed may lead back. */
+const files = new Map();
 
-/** The domains on the way from one of them back to itself, if the imports of this one lead there. */
-function findRing(domain, way = []) {
-  if (way.includes(domain)) return [...way.slice(way.indexOf(domain)), domain];
-  for (const next of domains.get(domain)?.keys() ?? []) {
-    const ring = findRing(next, [...way, domain]);
+function note(places, from, to, how) {
+  if (!places.has(from)) places.set(from, new Map());
+  places.get(from).set(to, how);
+}
+
+/** The places on the way from one of them back to itself, if the imports of this one lead there. */
+function findRing(places, place, way = []) {
+  if (way.includes(place)) return [...way.slice(way.indexOf(place)), place];
+  for (const next of places.get(place)?.keys() ?? []) {
+    const ring = findRing(places, next, [...way, place]);
     if (ring) return ring;
   }
   // whoever else imports it need not look again
-  domains.delete(domain);
+  places.delete(place);
   return undefined;
 }
 
@@ -51,22 +58,23 @@ for (const file of [...sources("src"), ...sources("local")]) {
   // a test may stand on anything: the real cloud for a service, a service for a rule
   if (!(from.layer in MAY_IMPORT) || /\.test\.ts$/.test(file)) continue;
   const text = readFileSync(join(root, file), "utf8");
-  for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*["'](\.[^"']+)["']/g)) {
+  for (const [, lazy, target] of text.matchAll(/(?:from|import)\s*(\(?)\s*["'](\.[^"']+)["']/g)) {
     const path = relative(root, resolve(root, dirname(file), target));
+    if (!lazy) note(files, file, `${path}.ts`, `${file} imports ${path}`);
     const to = placeOf(path);
     const otherScreen = from.layer === "screens" && to.layer === "screens" && from.room !== to.room;
     if (!MAY_IMPORT[from.layer].includes(to.layer) || otherScreen)
       faults.push(`${file} must not import ${path}`);
     if (from.layer !== "services" || to.layer !== "services" || from.room === to.room) continue;
-    if (!domains.has(from.room)) domains.set(from.room, new Map());
-    domains.get(from.room).set(to.room, `${file} imports ${path}`);
+    note(domains, from.room, to.room, `${file} imports ${path}`);
   }
 }
 
-const ring = [...domains.keys()].map((domain) => findRing(domain)).find(Boolean);
-if (ring) {
-  const steps = ring.slice(1).map((to, index) => domains.get(ring[index]).get(to));
-  faults.push(`These services form a ring:\n  ${steps.join("\n  ")}`);
+for (const [name, places] of Object.entries({ services: domains, files })) {
+  const ring = [...places.keys()].map((place) => findRing(places, place)).find(Boolean);
+  if (!ring) continue;
+  const steps = ring.slice(1).map((to, index) => places.get(ring[index]).get(to));
+  faults.push(`These ${name} form a ring:\n  ${steps.join("\n  ")}`);
 }
 
 for (const fault of faults) console.error(fault);

@@ -1,19 +1,13 @@
 import { firstText, textOf } from "../../src/base/text";
 import { STAFF_CHANGES_MS } from "../../src/services/permissions/rules/pin";
 import type { Fields, Transaction } from "../database/types";
-import type { Caller } from "../functions/types";
+import type { Approver, Caller } from "../functions/types";
 import { addLogEntry } from "./security-log";
 
 /**
  * Every screen of a restaurant has the same sign-in, also the one that a cashier works at. So employees and roles are
  * changed only for some minutes after a PIN that allows it, and each change is logged with the name of who entered it.
  */
-
-/** Who entered the PIN. */
-export interface Approver {
-  employeeId: string;
-  employeeName: string;
-}
 
 interface Approval extends Approver {
   until: number;

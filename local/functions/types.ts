@@ -1,5 +1,4 @@
 import type { AnswerOf, FunctionName, RequestOf } from "../../src/services/cloud/rules/functions";
-import type { Approver } from "../access/staff-changes";
 import type { Database, Value } from "../database/types";
 
 /** Who calls: the account of the verified sign-in, with the claims that its token carries. */
@@ -11,6 +10,12 @@ export interface Caller {
   branches: string[];
   /** By branch: whose PIN has lately allowed this sign-in to change employees and roles. */
   staffApprovers?: Record<string, Approver>;
+}
+
+/** Who entered a PIN that allows it. */
+export interface Approver {
+  employeeId: string;
+  employeeName: string;
 }
 
 export interface FunctionContext {

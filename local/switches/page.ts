@@ -1,7 +1,5 @@
-import type { Faults } from "./switches";
-
 /** A page to try out faults by hand. */
-export function switchesPage(faults: Faults): string {
+export function switchesPage(faults: object): string {
   return `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

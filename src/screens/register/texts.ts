@@ -1,14 +1,15 @@
-import type { Cents } from "../../base/money";
+import { type Cents, fromCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { type MoneyState, moneyOf, overText } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { OrderRow } from "../../services/orders/rules/order-row";
+import { priceText } from "../../services/printing/rules/text";
 
 /** How the register says things of an order. */
 
 /** "$12.50", "$-3.00" */
-export const formatCurrency = (cents: Cents): string => `$${(cents / 100).toFixed(2)}`;
+export const formatCurrency = (cents: Cents): string => priceText(fromCents(cents));
 
 /** "20260118-045", until the cloud has given one what staff call out. */
 export const longNumberOf = (order: OrderRow): string => textOf(order.orderNumber) || getDisplayNumber(order);

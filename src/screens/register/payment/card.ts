@@ -1,7 +1,7 @@
 import { timedId } from "../../../base/ids";
 import { messageOf } from "../../../base/text";
 import { takeTogether } from "../../../services/payments/take-payment";
-import type { PaymentForm } from "./form";
+import type { PaymentForm } from "./parts";
 import { showPaid } from "./success";
 
 /** Approved by a tap: it has a name of its own, so that it counts once, and names no charge of the card processor. */

@@ -12,7 +12,7 @@ import { amountEntry } from "../../../ui/controls/keypad";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showRegisterNotice } from "../notices";
 import { formatCurrency } from "../texts";
-import { feeLines, type PaymentForm } from "./form";
+import { feeLines, type PaymentForm } from "./parts";
 import { showPaid } from "./success";
 
 /** Total, received, change: the hand is in the drawer by then, so the change is the largest. */

@@ -1,5 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
-import { moneyText } from "../../../base/money";
+import { html, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../base/text";
 import { ordersChanged } from "../../../services/counter/orders";
 import { payLater } from "../../../services/orders/edits/whole-order";
@@ -10,25 +9,15 @@ import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { getServiceFees } from "../../../services/payments/fee-settings";
 import { openPaymentWindow } from "../../../services/payments/payment-window";
-import { type Due, dueOfAll } from "../../../services/payments/rules/due";
+import { dueOfAll } from "../../../services/payments/rules/due";
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { ticketsOf } from "../state";
 import { formatCurrency, longNumberOf } from "../texts";
 import { takeSimulatedCard } from "./card";
 import { cashForm } from "./cash";
+import { feeLines, type PaymentForm } from "./parts";
 import "./payment.css";
-
-/** What a form needs of the dialog around it. */
-export interface PaymentForm {
-  /** As they stand at this moment. */
-  getTickets: () => readonly TodayOrderRow[];
-  getDue: () => Due;
-  /** Its receipt prints by itself once it is paid. */
-  isNew: boolean;
-  redraw: () => void;
-  close: () => void;
-}
 
 /** Takes what an order and its tickets owe: now, or when the food is ready. */
 export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): void {
@@ -77,6 +66,8 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
       ${button({ id: "simulateCardApprovedBtn", label: "Simulate Card Approved", look: "main", onTap: () => void takeSimulatedCard(form) })}
     </div>`;
 
+  const forms: Record<Tender, () => TemplateResult> = { cash, card };
+
   const modal = openModal({
     name: "payment",
     titleId: "paymentModalTitle",
@@ -86,7 +77,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     onDismiss: close,
     content: () =>
       html`<div id="paymentModalContent">
-        ${form.getDue().due > 0 ? (tender === "cash" ? cash() : tender === "card" ? card() : ways()) : settled(close)}
+        ${form.getDue().due > 0 ? (tender ? forms[tender] : ways)() : settled(close)}
       </div>`,
   });
 }
@@ -95,14 +86,6 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
 function settled(close: () => void): TemplateResult {
   return html`<p class="payment-total">Nothing is due for this order any more.</p>
     <div class="ui-modal-actions">${button({ label: "Close", look: "main", onTap: close })}</div>`;
-}
-
-/** What this way of paying adds, above what is due. */
-export function feeLines({ fees }: Due): unknown {
-  if (fees.length === 0) return nothing;
-  return html`<p class="payment-fees">
-    ${fees.map(({ name, amount }) => html`<span>${name}: <b class="ui-number">${moneyText(Math.round(amount * 100))}</b></span>`)}
-  </p>`;
 }
 
 /** The payment screen takes one ticket at a time. */

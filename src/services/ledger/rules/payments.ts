@@ -65,13 +65,15 @@ export function recordCard(order: OrderSnapshot, op: OrderOp, payment: CardPayme
   };
 }
 
+const PAID_BY = { cash: "cashCents", card: "cardCents" } as const;
+
 /** Takes a payment back, once. Its tip was given all the same. */
 export function voidPayment(order: OrderSnapshot, op: OrderOp<"VOID_PAYMENT">): OrderSnapshot {
   const paymentOpId = toText(op.payload.paymentOpId);
   const voided = order.payments.find((entry) => entry.opId === paymentOpId);
   if (!voided || voided.method === "void" || order.voidedPaymentOpIds.includes(paymentOpId)) return order;
   const { method, amountCents } = voided;
-  const field = method === "cash" ? "cashCents" : "cardCents";
+  const field = PAID_BY[method];
   return {
     ...order,
     [field]: Math.max(0, order[field] - amountCents),
