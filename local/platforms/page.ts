@@ -34,6 +34,7 @@ ul { padding: 0; list-style: none; }
 .sum { display: flex; justify-content: space-between; margin: 16px 0; font-size: 28px; font-weight: 750; }
 dialog { width: min(620px, 94vw); max-height: 88vh; margin: auto; padding: 24px; border: 0; border-radius: 18px; color: inherit; }
 dialog::backdrop { background: rgb(21 27 38 / 52%); }
+#said { margin-top: 12px; }
 fieldset { margin: 18px 0; border: 0; padding: 0; }
 legend { font-weight: 650; }
 .option { display: grid; grid-template-columns: 1fr auto 76px; gap: 12px; align-items: center; min-height: 48px; border-bottom: 1px solid var(--line); }
@@ -95,6 +96,12 @@ function openDish(item) {
     }).join("") + "</fieldset>").join("") +
     '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button><button class="main">Add</button></div></form>';
   dialog.showModal();
+  // where one is chosen, another takes its place
+  dialog.querySelector("form").onchange = ({ target }) => {
+    const group = shop.groups.get(target.dataset.group);
+    if (!target.checked || group.quantity_info.quantity.max_permitted > 1) return;
+    for (const other of dialog.querySelectorAll("input")) if (other.dataset.group === group.id && other !== target) other.checked = false;
+  };
   dialog.querySelector("form").onsubmit = (event) => {
     event.preventDefault();
     const options = {};

@@ -83,7 +83,8 @@ async function order(text: string, cloud: Cloud): Promise<object> {
   const request = { clientOrderId: `uber_${randomText(16)}`, items, metadata, paymentType: "online" };
   const placed = await placeOrder(request as unknown as Sent<"placeOrder">, context);
   const { orderId, orderNumber, subtotal, total } = placed;
-  const paymentDetails = { paymentId: `uber_${orderId}`, tipCents: 0, tipAmount: 0 };
+  // what the restaurant adds for cards, guests of a platform do not pay
+  const paymentDetails = { paymentId: `uber_${orderId}`, tipCents: 0, tipAmount: 0, serviceFees: [] };
   const payment = { orderId, paymentStatus: "paid", paymentType: "card", paymentDetails };
   await updateOrderPayment(payment as Sent<"updateOrderPayment">, context);
   return { orderNumber, cents, subtotal, total };

@@ -28,10 +28,10 @@ export function switchesPage(faults: object): string {
     <label><input type="radio" name="fault" value="refuse"> is refused:
       <input type="text" name="message" value="The cloud refuses this."></label>
     <label>A delivery platform says so with status <input type="number" name="status" min="400" max="599" placeholder="none"></label>
-    <label>Its answer comes <input type="number" name="callLateSeconds" min="0" step="10"> seconds late</label>
     <label><input type="radio" name="fault" value="loseAnswer"> is carried out, but its answer gets lost</label>
     <label><input type="radio" name="fault" value="isDoubled"> arrives twice</label>
     <label><input type="radio" name="fault" value="works"> works</label>
+    <label>Its answer comes <input type="number" name="callLateSeconds" min="0" step="10"> seconds late</label>
   </fieldset>
   <fieldset>
     <legend>Documents</legend>
