@@ -128,4 +128,6 @@ test("a device without its menus gets them back from a file while the cloud is a
   await expect.poll(priceInShell).toBe(1);
   cloud.switches.set({});
   await expect.poll(priceInShell, { timeout: 60_000 }).toBe(3);
+  await shell.evaluate((text) => window.Brain!.importLocalCache({ backup: text }), backup);
+  await expect.poll(priceInShell).toBe(3);
 });

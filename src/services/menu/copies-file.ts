@@ -2,15 +2,16 @@ import { keysWith, readText } from "../../base/store";
 import { isRecord, messageOf, textOf } from "../../base/text";
 import { keepBranchConfig, keepViewConfig } from "./configs";
 import { BRAIN_PREFIX, isStored } from "./copies";
-import { META_KEYS } from "./events";
+import { META_KEYS, recordFailure } from "./events";
 import { decodeLayoutContextKey, keepLayout } from "./layouts";
 import { keepMenu, readMenuBundleByPath, tellOfSubmenus } from "./menus";
-import { branchConfigCacheKey, getBranchSafe, type Place, viewConfigCacheKey } from "./place";
-import { keepQuickMenu } from "./quick-menu";
+import { branchConfigCacheKey, getBranchSafe, type Place, placeOf, viewConfigCacheKey } from "./place";
+import { getM2QuickMenu, keepQuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import { isOwnDocument } from "./rules/cards/join";
 import { MENU_CACHE_PREFIX, makeMenuBundle } from "./rules/menu-bundle";
 import { isCustomizationList, isItemList, isMenuState, isSubmenu } from "./rules/sound-menu";
 import { keepSubmenus } from "./submenus";
+import { refreshOnce } from "./sync";
 
 /**
  * A device's menus and layouts as one file, and back again on this or another device. Such a file may have come by e-mail,
@@ -105,6 +106,7 @@ export async function importLocalCache({ backup, overwrite = true }: ImportOptio
     if (isKept || !isMenuKey(key)) continue;
     for (const taken of await take(key, file).catch(() => [])) applied.add(taken);
   }
+  if (applied.size > 0) askCloud().catch(recordFailure);
   const keys = [...file.keys()];
   return {
     ok: true,
@@ -112,6 +114,13 @@ export async function importLocalCache({ backup, overwrite = true }: ImportOptio
     skipped: keys.filter((key) => !applied.has(key)),
     note: NOTE,
   };
+}
+
+/** It has the last word on what was saved some time ago, and perhaps changed since. */
+async function askCloud(): Promise<void> {
+  await refreshOnce();
+  const place = placeOf({});
+  if (getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
 }
 
 const isMenuKey = (key: string) => key.startsWith(MENU_CACHE_PREFIX) || key.startsWith(BRAIN_PREFIX);

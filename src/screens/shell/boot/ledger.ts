@@ -44,9 +44,9 @@ export class ShellLedger {
     const { restaurantUid: uid, branchCode } = today;
     const deviceId = getStoredDeviceId() || NO_DEVICE;
     try {
-      const ledger = new ShellLedger(today, await OrderStore.open({ uid, branchCode, deviceId }));
+      const orders = await OrderStore.open({ uid, branchCode, deviceId });
       emitEventStoreDebug("init", { ok: true });
-      return ledger;
+      return new ShellLedger(today, orders);
     } catch (error) {
       emitEventStoreDebug("init_failed", { ok: false, error: messageOf(error) });
       throw error;
@@ -63,7 +63,6 @@ export class ShellLedger {
       flushIntervalMs: getEventSyncIntervalMs(),
       shadowAcknowledgeWhenUnavailable: shadowAck,
     });
-    this.summarize = followHealth(today, orders);
     addEventListener("ps:v2:today-store", async ({ detail }) => {
       if (detail.event === "day_rollover") await orders.dropEarlierDays().catch(report);
       this.seed();
@@ -73,6 +72,7 @@ export class ShellLedger {
     });
     this.sync.start();
     emitEventStoreDebug("sync_started", { flushIntervalMs: this.sync.flushIntervalMs, shadowAck });
+    this.summarize = followHealth(today, orders);
     this.seed();
   }
 
