@@ -12,7 +12,6 @@ import {
   branchConfigCacheKey,
   cloudPlaceOf,
   deviceConfigCacheKey,
-  getCachedViewConfig,
   getDeviceIdSafe,
   type Place,
   viewConfigCacheKey,
@@ -61,12 +60,6 @@ export function keepViewConfig(config: BrainViewConfig, via: Via): void {
   const { branch, viewId, exists, systemType } = config;
   if (!takeOver(viewConfigCacheKey(config), config)) return;
   brainEvents.emit({ event: "view_config_updated", branch, viewId, exists, systemType, via });
-}
-
-/** This device has them from now on, whatever becomes of them in the cloud. */
-export function showRequiredLevels(place: Place, m2RequiredLevels: string[]): void {
-  const copy = getCachedViewConfig(place) ?? { ...place, exists: false };
-  keepViewConfig({ ...copy, m2RequiredLevels, savedAt: Date.now() }, "edit");
 }
 
 /** A device that the cloud no longer knows, or knows in another branch, keeps what it had. */

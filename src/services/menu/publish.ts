@@ -1,6 +1,6 @@
-import { doc, serverTimestamp, writeBatch } from "firebase/firestore";
+import { doc, serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
-import { awaitAnswer } from "../cloud/branch";
+import { changeTogether } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { quickMenuMetaPathFor, viewPathFor } from "./documents";
 import type { Place } from "./place";
@@ -10,20 +10,17 @@ import type { Place } from "./place";
 const SCHEMA_VERSION = 1;
 
 /** Other tills read it once more, in case they have missed a change. */
-export async function publishQuickMenu(place: Place): Promise<void> {
+export function publishQuickMenu(place: Place): Promise<void> {
   const { database, auth } = getCloud();
-  const batch = writeBatch(database);
   const { uid = null, email = null } = auth.currentUser ?? {};
-  batch.set(
-    doc(database, `${viewPathFor(place)}/menu/meta`),
-    {
+  return changeTogether(async (transaction) => {
+    const published = {
       ...{ publishedAt: serverTimestamp(), schemaVersion: SCHEMA_VERSION, systemType: "m2" },
       ...{ publishedBy: uid, publishedByEmail: email },
-    },
-    { merge: true },
-  );
-  const now = currentTime();
-  const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
-  batch.set(doc(database, quickMenuMetaPathFor(place)), version, { merge: true });
-  await awaitAnswer(batch.commit());
+    };
+    transaction.set(doc(database, `${viewPathFor(place)}/menu/meta`), published, { merge: true });
+    const now = currentTime();
+    const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
+    transaction.set(doc(database, quickMenuMetaPathFor(place)), version, { merge: true });
+  });
 }

@@ -48,6 +48,9 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   },
 };
 
+/** In a lower cell the tools stand beside the name. */
+const LOW = 0.08;
+
 const ORDER = [CARD_TOOLS.copy, CARD_TOOLS.edit, CARD_TOOLS.delete];
 
 export function startCardTools(): void {
@@ -55,9 +58,11 @@ export function startCardTools(): void {
     const isSelected = isItem(card) && getSelectedItem()?.id === card.id;
     const own = ORDER.filter((tool) => tool.isFor(card));
     const ticked = own.map((tool) => tool.isOn?.(card) === true);
+    const isLow = card.height < LOW;
+    const look = ["card-tools", isLow && "low", isSelected && "level-selected"].filter(Boolean).join(" ");
     return {
-      mark: JSON.stringify([isSelected, ticked, card.place]),
-      view: () => html`<span class=${isSelected ? "card-tools level-selected" : "card-tools"} style="grid-area:${card.place}">
+      mark: JSON.stringify([isSelected, isLow, ticked, card.place]),
+      view: () => html`<span class=${look} style="grid-area:${card.place}">
         <span class="card-grip">${editingSign("grip")}</span>
         <span class="card-admin-buttons">${own.map((tool, at) => handle(tool, card, ticked[at]!))}</span>
       </span>`,

@@ -11,13 +11,11 @@ import { openDiscount } from "../dialogs/discount";
 import { openNote } from "../dialogs/note";
 import { openQuantity } from "../dialogs/quantity";
 import { openReadyTime } from "../dialogs/ready-time";
-import { switchAdminMode } from "../menu/tools";
+import { openLate, switchAdminMode } from "../menu/tools";
 import { menuUpdateButton } from "../menu/update-gate";
 import { findMissingGuestInfo } from "../session/details";
 import { leaveScreen } from "../session/leave";
 import { lockedTerms } from "../session/lock";
-import { openSettings } from "../settings/settings";
-import { openTableSettings } from "../settings/table-settings";
 import { change, getState, place } from "../state";
 import "./bar.css";
 
@@ -69,7 +67,12 @@ function wayOut() {
       onTap: leaveScreen,
     });
   }
-  const onTap = isTableScreen() ? openTableSettings : openSettings;
+  const onTap = () =>
+    openLate("Settings", async () =>
+      isTableScreen()
+        ? (await import("../settings/table-settings")).openTableSettings()
+        : (await import("../settings/settings")).openSettings(),
+    );
   return barButton({ id: "settingsIcon", label: "Settings", sign: "gear", isQuiet: true, onTap });
 }
 

@@ -8,7 +8,8 @@ import {
   type NO_CELLS,
   withCells,
 } from "./cells";
-import { AREA_IDS, areasOnScreen, openAreas, type Standing, withNextLevel } from "./geometry";
+import { AREA_IDS, areasOnScreen, openAreas, type Standing } from "./geometry";
+import { withNextLevel } from "./next-level";
 import cases from "./places-cases.json";
 
 interface Step {

@@ -13,6 +13,8 @@ export interface CardOnScreen extends CardFace {
   level: QuickLevel;
   /** The grid area in which the card is drawn, for what stands over it. */
   place: string;
+  /** Of its cell, as a part of the menu's. */
+  height: number;
 }
 
 export interface CardTools {
@@ -29,11 +31,13 @@ export const areaTools = createHook<[area: Area, isRequired: boolean], TemplateR
 
 /** Asks for a PIN before it begins. */
 export function switchAdminMode(): void {
-  import("../admin/mode").then(
-    ({ toggleAdminMode }) => toggleAdminMode(),
-    (error) => {
-      console.warn("[ADMIN] Not loaded:", error);
-      showToast("Admin Mode could not be loaded. Check the connection, then tap again.", "error");
-    },
-  );
+  openLate("Admin Mode", async () => (await import("../admin/mode")).toggleAdminMode());
+}
+
+/** For what is not tapped while a guest waits: it loads with the tap. */
+export function openLate(part: string, open: () => Promise<unknown>): void {
+  open().catch((error) => {
+    console.warn(`[UI] ${part} not loaded:`, error);
+    showToast(`${part} could not be opened. Check the connection, then tap again.`, "error");
+  });
 }

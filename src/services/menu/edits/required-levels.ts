@@ -1,9 +1,14 @@
 import { type DocumentSnapshot, doc, serverTimestamp } from "firebase/firestore";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
-import { refreshView, showRequiredLevels } from "../configs";
+import { keepViewConfig, refreshView } from "../configs";
 import { viewPathFor } from "../documents";
-import { cloudPlaceOf, getCachedViewConfig, type Place } from "../place";
+import {
+  type BrainViewConfig,
+  cloudPlaceOf,
+  getCachedViewConfig,
+  type Place,
+} from "../place";
 import type { QuickLevel } from "../rules/menu-types";
 import { beginMenu } from "./begin-menu";
 import { createEditQueue, type Edit, type Saving } from "./unsent";
@@ -29,9 +34,13 @@ export function requireLevel(
 ): Promise<Saving> {
   const place = cloudPlaceOf(wanted);
   const change = { level, isRequired };
-  return queue.add(place, [change], () => {
-    showRequiredLevels(place, withRequirement(getCachedViewConfig(place)?.m2RequiredLevels, change));
-  });
+  return queue.add(place, [change], () => show(place, change));
+}
+
+function show(place: Place, change: Requirement): void {
+  const copy: BrainViewConfig = getCachedViewConfig(place) ?? { ...place, exists: false, savedAt: 0 };
+  const m2RequiredLevels = withRequirement(copy.m2RequiredLevels, change);
+  keepViewConfig({ ...copy, m2RequiredLevels, savedAt: Date.now() }, "edit");
 }
 
 const withRequirement = (stored: unknown, { level, isRequired }: Requirement): string[] => {

@@ -1,4 +1,5 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { showToast } from "../../../../ui/overlays/toast";
 import { getStanding, setStanding } from "../../layout/areas";
 import { changeArea } from "../../layout/arrange";
 import type { StandingArea } from "../../layout/geometry";
@@ -40,7 +41,12 @@ export function pressArea(
           redraw();
         },
         drop() {
-          if (next !== before.areas[level]) tellSaving(changeArea(level, next));
+          if (next === before.areas[level]) return;
+          tellSaving(changeArea(level, next));
+          const shown = Number(
+            area.querySelector<HTMLElement>(".m2p-cell-grid")?.style.getPropertyValue("--m2-rows"),
+          );
+          if (shown > next.rows) showToast("Please expand this area to fit all items.", "warning");
         },
         cancel() {
           setStanding(before);
