@@ -3,6 +3,8 @@ import type { MenuState } from "../../src/services/menu/rules/menu-types";
 import { Timestamp } from "../database/types";
 import { WITHOUT_PRINTERS } from "./accounts";
 import { cardDocuments, cardMenu, emptyMenu, eveningMenu, tabMenu } from "./menu/card-menu";
+import { largeMenu } from "./menu/large-menu";
+import { layoutOfView, layoutsOfCategories } from "./menu/layout";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
 import { KITCHEN_SORT, kitchenBindings, type PrintedRestaurant, printerSettings } from "./printers";
 import {
@@ -64,10 +66,13 @@ export function branchDocuments(
   };
   const counterMenu = quickMenu(openedAt);
   const counter = { name: "Counter", systemType: "m2", m2RequiredLevels: ["level2"], onlineOrder: hours };
-  addQuickView("main", { ...counter, isDefault: true }, counterMenu);
+  addQuickView("main", { ...counter, isDefault: true, layout: layoutOfView() }, counterMenu);
+  for (const [contextKey, layout] of layoutsOfCategories())
+    add(`/views/main/layoutContexts/${encodeURIComponent(contextKey)}`, { layout });
   addQuickView("bar", { name: "Bar", systemType: "m2" }, partOf(counterMenu, "Drinks", "Desserts"));
   const tables = partOf(counterMenu, "Burgers", "Salads and Soups", "Sides", "Desserts", "Drinks");
   addQuickView("table", { name: "Tables", systemType: "m2" }, tables);
+  if (branch === "B2") addQuickView("banquet", { name: "Banquet", systemType: "m2" }, largeMenu(openedAt));
   // as views were made before they had types
   addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));
 

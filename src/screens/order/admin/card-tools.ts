@@ -59,9 +59,10 @@ export function startCardTools(): void {
     const own = ORDER.filter((tool) => tool.isFor(card));
     const ticked = own.map((tool) => tool.isOn?.(card) === true);
     const isLow = card.height < LOW;
-    const look = ["card-tools", isLow && "low", isSelected && "level-selected"].filter(Boolean).join(" ");
+    const marks = [isLow && "low", card.isInCorner && "in-corner", isSelected && "level-selected"];
+    const look = ["card-tools", ...marks.filter(Boolean)].join(" ");
     return {
-      mark: JSON.stringify([isSelected, isLow, ticked, card.place]),
+      mark: JSON.stringify([look, ticked, card.place]),
       view: () => html`<span class=${look} style="grid-area:${card.place}">
         <span class="card-grip">${editingSign("grip")}</span>
         <span class="card-admin-buttons">${own.map((tool, at) => handle(tool, card, ticked[at]!))}</span>

@@ -198,20 +198,21 @@ function areaView(
   const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;
   return html`<section id=${id} class="m2p-rect" data-level=${level} style=${place}>
     <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
-      ${repeat(faces, cardKey, (face, index) => cardView(face, cells[index]!, area, rect.height / rows))}
+      ${repeat(faces, cardKey, (face, index) => cardView(face, cells[index]!, area, rows))}
     </div>
     ${getState().isAdminMode ? areaTools(area, isRequired) : levelState()}
   </section>`;
 }
 
 /** A face is made anew at each drawing; its card only when something on it has changed. */
-function cardView(face: Face, cell: number, { level, cols }: Area, height: number) {
+function cardView(face: Face, cell: number, { level, cols, rect }: Area, rows: number) {
   const { title, detail, set, imageUrl, isChosen, isSoldOut, count, run } = face;
   const column = cell % cols;
   const isStart = run && (run.isStart || column === 0);
   const isEnd = run && (run.isEnd || column === cols - 1);
   const place = `${Math.floor(cell / cols) + 1} / ${column + 1}`;
-  const tools = getState().isAdminMode ? cardTools({ ...face, level, place, height }) : undefined;
+  const room = { height: rect.height / rows, isInCorner: cell === cols * rows - 1 };
+  const tools = getState().isAdminMode ? cardTools({ ...face, level, place, ...room }) : undefined;
   const says = [title, detail, set, imageUrl, isChosen, isSoldOut, count, face.fontSize, face.fontWeight];
   return guard([cell, cols, isStart, isEnd, tools?.mark, ...says], () => {
     const card = menuCard(

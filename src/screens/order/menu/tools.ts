@@ -15,6 +15,8 @@ export interface CardOnScreen extends CardFace {
   place: string;
   /** Of its cell, as a part of the menu's. */
   height: number;
+  /** At the bottom right of its area. */
+  isInCorner: boolean;
 }
 
 export interface CardTools {

@@ -15,30 +15,29 @@ export interface Press {
   lift(): Drag;
 }
 
-/** The tap that a browser makes of the end of a drag comes within this time. */
-const TAP_AFTER_DRAG = 120;
-
 /**
  * Mouse, pen and finger drag alike. A gesture belongs to the pointer that has begun it: a second finger does nothing until
  * it ends.
  */
 export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) => Press | undefined): void {
   let current: { pointer: PointerEvent; press: Press; drag?: Drag } | undefined;
-  let droppedAt = Number.NEGATIVE_INFINITY;
+  /** The last press has become a drag. */
+  let hasDragged = false;
 
   function end(pointer?: PointerEvent): void {
     const { drag, pointer: first } = current ?? {};
     current = undefined;
     if (!drag || !first) return;
-    droppedAt = performance.now();
     if (place.hasPointerCapture(first.pointerId)) place.releasePointerCapture(first.pointerId);
     if (pointer) drag.drop(pointer);
     else drag.cancel();
   }
 
   place.addEventListener("pointerdown", (pointer) => {
-    if (!getState().isAdminMode || (current && !pointer.isPrimary)) return;
+    if (current && !pointer.isPrimary) return;
     end();
+    hasDragged = false;
+    if (!getState().isAdminMode) return;
     const found = pointer.button === 0 ? press(pointer) : undefined;
     if (found) current = { pointer, press: found };
   });
@@ -55,6 +54,7 @@ export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) =
       if (way <= current.press.slack) return;
       // from now on all of it comes here, also from outside the window
       place.setPointerCapture(pointer.pointerId);
+      hasDragged = true;
       current.drag = current.press.lift();
     }
     current.drag.move(pointer);
@@ -72,12 +72,12 @@ export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) =
   adminModeEnded.listen(() => end());
 
   const swallow = (event: Event) => {
-    const isDrag = current?.drag !== undefined || performance.now() - droppedAt < TAP_AFTER_DRAG;
+    // browsers make a tap of the end of a drag, and by then an order may have begun; keys make one without a press
+    const isDrag = hasDragged && (event as MouseEvent).detail > 0;
     // a finger that rests on a card is about to move it
-    if (getState().isAdminMode && (isDrag || event.type === "contextmenu")) {
-      event.preventDefault();
-      event.stopPropagation();
-    }
+    if (!isDrag && !(event.type === "contextmenu" && getState().isAdminMode)) return;
+    event.preventDefault();
+    event.stopPropagation();
   };
   place.addEventListener("click", swallow, true);
   place.addEventListener("contextmenu", swallow, true);

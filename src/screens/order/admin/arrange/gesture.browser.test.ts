@@ -1,0 +1,122 @@
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { cdp } from "vitest/browser";
+import { change } from "../../state";
+import { adminModeEnded } from "../state";
+import { followDrags } from "./gesture";
+
+let told: string[] = [];
+
+beforeAll(() => {
+  const menu = document.createElement("div");
+  Object.assign(menu.style, { position: "fixed", inset: "0 auto auto 0", width: "200px", height: "200px" });
+  menu.style.touchAction = "none";
+  document.body.append(menu);
+  const tell = (what: string) => () => told.at(-1) !== what && told.push(what);
+  followDrags(menu, () => ({
+    slack: 6,
+    lift: () => ({ move: tell("moves"), drop: tell("dropped"), cancel: tell("put back") }),
+  }));
+  menu.addEventListener("click", tell("tapped"));
+});
+beforeEach(() => {
+  change({ isAdminMode: true });
+  told = [];
+});
+
+/** Where the test's own frame stands, in the browser's window. */
+const at = ([x, y]: Point) => {
+  const { left, top, width } = window.frameElement!.getBoundingClientRect();
+  const scale = width / innerWidth;
+  return { x: left + x * scale, y: top + y * scale };
+};
+
+type Point = readonly [x: number, y: number];
+
+const mouse = (type: "Pressed" | "Moved" | "Released", point: Point, buttons = 1) =>
+  cdp().send("Input.dispatchMouseEvent", {
+    ...{ type: `mouse${type}`, ...at(point), buttons: type === "Released" ? 0 : buttons },
+    ...(type !== "Moved" && { button: "left", clickCount: 1 }),
+  });
+const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) =>
+  cdp().send("Input.dispatchTouchEvent", {
+    type: `touch${type}`,
+    touchPoints: points.map((point, id) => ({ ...at(point), id })),
+  });
+
+const START: Point = [50, 50];
+
+test.each<[string, () => Promise<unknown>, string[]]>([
+  [
+    "a mouse that trembles means a tap",
+    async () => {
+      await mouse("Pressed", START);
+      await mouse("Moved", [53, 53]);
+      await mouse("Released", [53, 53]);
+    },
+    ["tapped"],
+  ],
+  [
+    "a mouse that moves drags, and taps nothing at its end",
+    async () => {
+      await mouse("Pressed", START);
+      await mouse("Moved", [54, 53]);
+      await mouse("Released", [120, 50]);
+    },
+    ["moves", "dropped"],
+  ],
+  [
+    "a release beside the menu counts",
+    async () => {
+      await mouse("Pressed", START);
+      await mouse("Moved", [260, 50]);
+      await mouse("Released", [260, 50]);
+    },
+    ["moves", "dropped"],
+  ],
+  [
+    "a mouse that comes back without its button has dropped nothing",
+    async () => {
+      await mouse("Pressed", START);
+      await mouse("Moved", [90, 50]);
+      await mouse("Moved", [95, 50], 0);
+      await mouse("Released", [95, 50]);
+    },
+    ["moves", "put back"],
+  ],
+  [
+    "a second finger changes nothing",
+    async () => {
+      await fingers("Start", START);
+      await fingers("Move", [90, 50]);
+      await fingers("Start", [90, 50], [20, 20]);
+      await fingers("Move", [100, 50], [20, 90]);
+      await fingers("End", [100, 50]);
+      await fingers("End");
+    },
+    ["moves", "dropped"],
+  ],
+  [
+    "a finger that the system takes away puts the card back",
+    async () => {
+      await fingers("Start", START);
+      await fingers("Move", [90, 50]);
+      await fingers("Cancel");
+    },
+    ["moves", "put back"],
+  ],
+  [
+    "an order that begins ends the gesture",
+    async () => {
+      await mouse("Pressed", START);
+      await mouse("Moved", [90, 50]);
+      change({ isAdminMode: false });
+      adminModeEnded.emit();
+      await mouse("Moved", [120, 50]);
+      await mouse("Released", [120, 50]);
+    },
+    ["moves", "put back"],
+  ],
+])("%s", async (_, gesture, expected) => {
+  await gesture();
+  await expect.poll(() => told).toEqual(expected);
+});
