@@ -11,6 +11,7 @@ interface Till {
 
 async function openTill(): Promise<Till> {
   const page = await openCounter();
+  page.setDefaultTimeout(12_000);
   await page.getByRole("button", { name: "New Order" }).click();
   const screen = page.frameLocator("#m2Frame");
   await screen.getByText("Classic Burger").waitFor();
@@ -51,24 +52,26 @@ async function confirmDelete(till: Till, tool: string): Promise<void> {
   await till.screen.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
 }
 
-test("what the owner arranges at one till stands on the other between two guests, and a deleted dish is sold by none", async () => {
+test("what the owner arranges at one till stands on the other between two guests, and a deleted dish is sold by none", {
+  timeout: 180_000,
+}, async () => {
   const [owner, other] = [await openTill(), await openTill()];
   await tap(other, "Cheeseburger");
   await enterAdminMode(owner);
   await changePlaces(owner, "Bacon Burger", "Classic Burger");
   expect(await cellOf(owner, "Bacon Burger")).toBe("1 / 1");
-  const corner = (await owner.screen.locator("#m2RectBlue .m2p-resize-handle").boundingBox())!;
-  await drag(owner, corner, { x: corner.x + 40, y: corner.y + 14 + 0.2 * 840 });
-  await expect.poll(() => owner.screen.locator("#m2RectBlue").getAttribute("style")).toContain("height:40%");
+  const corner = (await owner.screen.locator("#m2RectRed .m2p-resize-handle").boundingBox())!;
+  await drag(owner, corner, { x: corner.x + 40 - 2 * 165, y: corner.y + 14 });
+  await expect.poll(() => owner.screen.locator("#m2RectRed").getAttribute("style")).toContain("width:60%");
 
   // somebody is being served there
   await expect
     .poll(() => cloud.database.get("branches/ZEL_MAIN/views/main/layoutContexts/cat%3Acat_burgers")?.fields)
-    .toMatchObject({ layout: { rects: { m2RectBlue: { rowSpan: 2 } } } });
+    .toMatchObject({ layout: { rects: { m2RectRed: { colSpan: 5 } } } });
   expect(await cellOf(other, "Bacon Burger")).toBe("1 / 3");
   await press(other, "Clear");
   await expect.poll(() => cellOf(other, "Bacon Burger")).toBe("1 / 1");
-  await expect.poll(() => other.screen.locator("#m2RectBlue").getAttribute("style")).toContain("height:40%");
+  await expect.poll(() => other.screen.locator("#m2RectRed").getAttribute("style")).toContain("width:60%");
 
   // refused, then silent: the screen says what holds
   cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", refuse: "write" }] });

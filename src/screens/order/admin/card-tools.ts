@@ -48,8 +48,9 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   },
 };
 
-/** In a lower cell the tools stand beside the name. */
+/** Parts of the menu's height. In a lower cell the tools stand beside the name; a higher one has room for the picture. */
 const LOW = 0.08;
+const HIGH = 0.15;
 
 const ORDER = [CARD_TOOLS.copy, CARD_TOOLS.edit, CARD_TOOLS.delete];
 
@@ -59,7 +60,12 @@ export function startCardTools(): void {
     const own = ORDER.filter((tool) => tool.isFor(card));
     const ticked = own.map((tool) => tool.isOn?.(card) === true);
     const isLow = card.height < LOW;
-    const marks = [isLow && "low", card.isInCorner && "in-corner", isSelected && "level-selected"];
+    const marks = [
+      isLow && "low",
+      card.height > HIGH && "high",
+      card.isInCorner && "in-corner",
+      isSelected && "level-selected",
+    ];
     const look = ["card-tools", ...marks.filter(Boolean)].join(" ");
     return {
       mark: JSON.stringify([look, ticked, card.place]),
