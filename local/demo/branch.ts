@@ -72,7 +72,7 @@ export function branchDocuments(
   addQuickView("bar", { name: "Bar", systemType: "m2" }, partOf(counterMenu, "Drinks", "Desserts"));
   const tables = partOf(counterMenu, "Burgers", "Salads and Soups", "Sides", "Desserts", "Drinks");
   addQuickView("table", { name: "Tables", systemType: "m2" }, tables);
-  if (branch === "B2") addQuickView("banquet", { name: "Banquet", systemType: "m2" }, largeMenu(openedAt));
+  if (branch === "B1") addQuickView("banquet", { name: "Banquet", systemType: "m2" }, largeMenu(openedAt));
   // as views were made before they had types
   addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));
 

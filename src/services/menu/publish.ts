@@ -1,26 +1,37 @@
-import { doc, serverTimestamp } from "firebase/firestore";
+import { doc, serverTimestamp, type Transaction } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { changeTogether } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { quickMenuMetaPathFor, viewPathFor } from "./documents";
+import { editMenu } from "./edit-menu";
 import type { Place } from "./place";
+import { asPublished } from "./rules/cards/published";
 
 /** Says of a view's menu that it is the one to sell from. Devices outside the system may wait for that. */
 
-const SCHEMA_VERSION = 1;
+const FORM = { schemaVersion: 1, systemType: "m2" };
 
 /** Other tills read it once more, in case they have missed a change. */
 export function publishQuickMenu(place: Place): Promise<void> {
-  const { database, auth } = getCloud();
-  const { uid = null, email = null } = auth.currentUser ?? {};
   return changeTogether(async (transaction) => {
-    const published = {
-      ...{ publishedAt: serverTimestamp(), schemaVersion: SCHEMA_VERSION, systemType: "m2" },
-      ...{ publishedBy: uid, publishedByEmail: email },
-    };
-    transaction.set(doc(database, `${viewPathFor(place)}/menu/meta`), published, { merge: true });
+    note(transaction, place);
     const now = currentTime();
     const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
-    transaction.set(doc(database, quickMenuMetaPathFor(place)), version, { merge: true });
+    transaction.set(doc(getCloud().database, quickMenuMetaPathFor(place)), version, { merge: true });
   });
+}
+
+/** A menu of cards also gets the form that other programs read. */
+export async function publishCardMenu(place: Place): Promise<void> {
+  const left = await editMenu(place, asPublished, { stamp: FORM });
+  if (left.length > 0) throw new Error("Somebody has changed this menu meanwhile. Publish it again.");
+  await changeTogether(async (transaction) => note(transaction, place));
+}
+
+function note(transaction: Transaction, place: Place): void {
+  const { database, auth } = getCloud();
+  const { uid = null, email = null } = auth.currentUser ?? {};
+  const published = { publishedAt: serverTimestamp(), publishedBy: uid, publishedByEmail: email };
+  const reference = doc(database, `${viewPathFor(place)}/menu/meta`);
+  transaction.set(reference, { ...FORM, ...published }, { merge: true });
 }

@@ -113,7 +113,6 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
     label: "Publish",
     sign: editingSign("publish"),
     isMain: true,
-    only: "quick",
     onTap: publishMenu,
   },
 };

@@ -1,9 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { isCardView } from "../../../services/menu/place";
 import { editingSign } from "../../../ui/editing-signs";
 import { notBuiltText } from "../../../ui/not-built";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { type CardOnScreen, cardTools } from "../menu/tools";
+import { getState } from "../state";
 import { deleteCard } from "./delete/card";
 import { getSelectedItem, selectItem } from "./state";
 
@@ -23,6 +25,9 @@ export interface CardTool {
 /** An option has the id of its group; a dish or category has none. */
 export const isItem = ({ group }: CardOnScreen) => group === undefined;
 
+/** Cards of menus that are made of cards are changed in the menu editor. */
+const isQuick = () => !isCardView(getState().viewId);
+
 export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   copy: {
     // with the copies of cards
@@ -32,7 +37,7 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
     onTap() {},
   },
   edit: {
-    isFor: () => true,
+    isFor: isQuick,
     title: (card) => (isItem(card) ? "Edit item" : "Edit customization group"),
     sign: sign("pencil"),
     onTap(card) {
@@ -41,7 +46,7 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
     },
   },
   delete: {
-    isFor: () => true,
+    isFor: isQuick,
     title: (card) => (isItem(card) ? "Delete item" : "Delete this option"),
     sign: sign("trash"),
     onTap: deleteCard,

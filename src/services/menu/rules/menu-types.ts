@@ -77,6 +77,8 @@ export interface MenuCategory {
   isCategory?: boolean;
   type?: "category";
   price?: number | null;
+  fontSize?: number;
+  fontWeight?: number;
 }
 
 export interface Submenu1Tab {

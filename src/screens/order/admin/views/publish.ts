@@ -1,7 +1,7 @@
 import { messageOf } from "../../../../base/text";
 import { findRestaurantContext } from "../../../../services/identity/context";
 import { isCardView } from "../../../../services/menu/place";
-import { publishQuickMenu } from "../../../../services/menu/publish";
+import { publishCardMenu, publishQuickMenu } from "../../../../services/menu/publish";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { getState } from "../../state";
@@ -25,7 +25,7 @@ export async function publishMenu(): Promise<void> {
   });
   if (!isMeant) return;
   try {
-    await publishQuickMenu({ branch, viewId });
+    await (isQuick ? publishQuickMenu : publishCardMenu)({ branch, viewId });
     showToast(isQuick ? "✅ Published quick menu!" : "✅ Published!", "success", { ttlMs: 2_600 });
   } catch (error) {
     console.warn("[PUBLISH]", error);

@@ -110,7 +110,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
 
   const categories = menu.kioskMenuData?.categories ?? [];
   for (const [index, category] of categories.entries()) {
-    const { id, imageUrl } = category;
+    const { id, imageUrl, fontSize, fontWeight } = category;
     const cellNumber = categoryCell(category, index, categories.length);
     const page: QuickItem = {
       id,
@@ -118,7 +118,8 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       level: "category",
       cellNumber,
     };
-    addPage({ ...page, ...(imageUrl && { imageUrl }) }, entriesOf(category, menu, cardsOf), []);
+    const look = { ...(imageUrl && { imageUrl }), ...(fontSize && { fontSize, fontWeight }) };
+    addPage({ ...page, ...look }, entriesOf(category, menu, cardsOf), []);
   }
   const ranks = ranksOf([...openers.keys()], cardsOf);
   for (const [submenu, rank] of [...ranks].sort(([, one], [, other]) => one - other)) {
@@ -131,6 +132,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
 const KEPT = [
   ...["imageUrl", "prep", "printToKitchen", "printToKitchenSecondLanguage", "extraPrinterRoutes"],
   ...["levels", "default", "defaultOffLabel", "defaultOffPrintToKitchen", "receiptFontScale", "description"],
+  ...["fontSize", "fontWeight"],
 ] as const;
 
 function pick(card: MenuCard, names: readonly string[]): Partial<QuickItem> {

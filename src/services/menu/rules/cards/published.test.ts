@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import type { MenuCategory } from "../menu-types";
+import { asPublished } from "./published";
+
+const submenus1 = {
+  hot: { id: "hot", title: "Hot", targetSubmenu2Id: "sub_hot" },
+  cold: { id: "cold", targetSubmenuId: "sub_cold" },
+};
+
+const NAV = [
+  { id: "nav_hot", title: "Hot", targetSubmenuId: "sub_hot", behavior: "OPEN_SUBMENU", price: 0 },
+  { id: "nav_cold", title: "cold", targetSubmenuId: "sub_cold" },
+];
+
+test.each<[string, MenuCategory, string, object | undefined]>([
+  ["one that opens a submenu keeps it", { id: "a", submenuId: "b", submenu1Ids: ["hot"] }, "b", []],
+  ["one tab is opened directly", { id: "a", submenu1Ids: ["cold"] }, "sub_cold", []],
+  ["several tabs become cards", { id: "a/b c", submenu1Ids: ["hot", "cold", "gone"] }, "m2_cat_a_b_c", NAV],
+  ["a tab that leads nowhere leaves an empty page", { id: "a", submenu1Ids: ["gone"] }, "m2_cat_a", []],
+  ["without tabs its id says where it leads", { id: "cat_soups" }, "sub_soups", []],
+  ["or it opens nothing", { id: "soups" }, "undefined", undefined],
+])("%s", (_, category, opens, cards) => {
+  const menu = asPublished({ submenus1, kioskMenuData: { categories: [category] }, kioskSubmenus: {} });
+  expect(String(menu.kioskMenuData.categories![0]!.submenuId)).toBe(opens);
+  const submenu = menu.kioskSubmenus[opens]?.cards;
+  if (cards) expect(submenu).toMatchObject(cards);
+  else expect(submenu).toBeUndefined();
+});
