@@ -1,35 +1,36 @@
+import type { QuickItem } from "../../../src/services/menu/rules/menu-types";
 import { idOf, MENU } from "./dishes";
 import type { QuickMenu } from "./quick-menu";
 import { below, names } from "./quick-records";
 
-/** The kitchen of a banquet house: each dish in many styles. For whatever changes all cards of a menu at once. */
+/** What a banquet house sells: each dish in four styles for six sizes of party. For whatever changes all cards at once. */
 
-const STYLES = [
-  ...["House", "Smoked", "Grilled", "Spicy", "Garlic", "Honey", "Lemon", "Pepper", "Herb", "Maple"],
-  ...["Ginger", "Sesame", "Garden", "Harbor", "Winter", "Summer", "Light", "Family", "Late Night"],
-  ...["Sunday", "Two Bridges", "Old Town", "Farmhouse", "Festival", "Chef's"],
-];
+const STYLES = ["House", "Smoked", "Garden", "Festival"];
+const GUESTS = [2, 4, 8, 12, 20, 40];
 
 export function largeMenu(madeAt: number): QuickMenu {
-  const categories = MENU.map(({ name }, index) => ({
-    ...{ id: `cat_${idOf(name)}`, ...names(name), level: "category" as const, behavior: "" as const },
-    ...{ ...below(null), price: 0, cellNumber: index * 10 },
-  }));
-  const dishes = MENU.flatMap((category) =>
-    category.dishes.flatMap((dish) =>
-      STYLES.map((style, index) => ({
-        id: `itm_${idOf(`${style} ${dish.name}`)}`,
-        ...names(`${style} ${dish.name}`),
-        level: "level1" as const,
-        ...below("category", `cat_${idOf(category.name)}`),
-        ...{ behavior: "ADD_TO_CART_DIRECT" as const, directToCart: true, prep: dish.station },
-        price: dish.price + index / 4,
-      })),
-    ),
-  );
+  const items = MENU.flatMap((category, index): QuickItem[] => {
+    const id = `cat_${idOf(category.name)}`;
+    const page = { id, ...names(category.name), level: "category" as const, behavior: "" as const };
+    const dishes = category.dishes.flatMap(({ name, price, station }) =>
+      STYLES.flatMap((style): QuickItem[] => {
+        const dish = `${style} ${name}`;
+        const own = `itm_${idOf(dish)}`;
+        return [
+          {
+            ...{ id: own, ...names(dish), level: "level1", ...below("category", id), price: 0 },
+            ...{ behavior: "OPEN_LEVEL", directToCart: false, prep: station },
+          },
+          ...GUESTS.map((guests): QuickItem => {
+            const size = { id: `${own}_${guests}`, ...names(`For ${guests}`), price: price * guests };
+            const sells = { behavior: "ADD_TO_CART_DIRECT" as const, directToCart: true };
+            return { ...size, ...sells, level: "level2", ...below("level1", own) };
+          }),
+        ];
+      }),
+    );
+    return [{ ...page, ...below(null), price: 0, cellNumber: index * 10 }, ...dishes];
+  });
   const times = (index: number) => ({ createdAt: madeAt + index, updatedAt: madeAt + index });
-  return {
-    items: [...categories, ...dishes].map((item, index) => ({ ...item, ...times(index) })),
-    groups: [],
-  };
+  return { items: items.map((item, index) => ({ ...item, ...times(index) })), groups: [] };
 }

@@ -2,7 +2,6 @@ import type { TemplateResult } from "lit-html";
 import { createHook } from "../../../base/hook";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
 import type { CardFace } from "../../../services/menu/views/card";
-import { showToast } from "../../../ui/overlays/toast";
 import type { Area } from "../layout/geometry";
 
 /**
@@ -30,16 +29,3 @@ export const cardTools = createHook<[card: CardOnScreen], CardTools | undefined>
 
 /** In each area, over its cells, with its name. */
 export const areaTools = createHook<[area: Area, isRequired: boolean], TemplateResult | undefined>();
-
-/** Asks for a PIN before it begins. */
-export function switchAdminMode(): void {
-  openLate("Admin Mode", async () => (await import("../admin/mode")).toggleAdminMode());
-}
-
-/** For what is not tapped while a guest waits: it loads with the tap. */
-export function openLate(part: string, open: () => Promise<unknown>): void {
-  open().catch((error) => {
-    console.warn(`[UI] ${part} not loaded:`, error);
-    showToast(`${part} could not be opened. Check the connection, then tap again.`, "error");
-  });
-}

@@ -4,7 +4,7 @@ import { openPage } from "../../../services/frames/open-page";
 import { createTaxRateForm } from "../../../services/orders/views/tax-rate";
 import { type Button, button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
-import { switchAdminMode } from "../menu/tools";
+import { switchAdminMode } from "../open-late";
 import { logOut } from "../start/log-out";
 import { getState } from "../state";
 import "./settings.css";

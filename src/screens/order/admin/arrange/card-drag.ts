@@ -34,7 +34,9 @@ export function pressCard(card: HTMLElement, { clientX, clientY }: PointerEvent)
         drop(pointer) {
           put();
           const cell = cellUnder(grid, pointer);
-          if (cell) tellSaving(moveCard(grid.id, { id, group }, cell.row * cell.columns + cell.column));
+          // somebody may have deleted it meanwhile
+          if (cell && card.isConnected)
+            tellSaving(moveCard(grid.id, { id, group }, cell.row * cell.columns + cell.column));
         },
         cancel: put,
       };

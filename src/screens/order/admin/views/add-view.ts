@@ -47,6 +47,7 @@ export function addNewView(): void {
     title: "Add View",
     onDismiss: () => busy || close(),
     ignoreTapBeside: true,
+    ignoreEscape: true,
     content: () =>
       form(
         save,
