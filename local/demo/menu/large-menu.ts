@@ -18,8 +18,14 @@ export function largeMenu(madeAt: number): QuickMenu {
         const own = `itm_${idOf(dish)}`;
         return [
           {
-            ...{ id: own, ...names(dish), level: "level1", ...below("category", id), price: 0 },
-            ...{ behavior: "OPEN_LEVEL", directToCart: false, prep: station },
+            id: own,
+            ...names(dish),
+            level: "level1",
+            ...below("category", id),
+            price: 0,
+            behavior: "OPEN_LEVEL",
+            directToCart: false,
+            prep: station,
           },
           ...GUESTS.map((guests): QuickItem => {
             const size = { id: `${own}_${guests}`, ...names(`For ${guests}`), price: price * guests };

@@ -32,9 +32,16 @@ function layout(rows: readonly number[]) {
   const { widthStepPct: width, heightStepPct: height } = STEPS;
   const area = (left: number, top: number, cols: number, lines: number) => ({
     visible: lines > 0,
-    ...{ leftPct: left * width, topPct: top * height, leftCol: left, topRow: top },
-    ...{ widthPct: cols * width, heightPct: Math.max(1, lines) * height },
-    ...{ colSpan: cols, rowSpan: Math.max(1, lines), cols, rows: Math.max(1, lines) },
+    leftPct: left * width,
+    topPct: top * height,
+    leftCol: left,
+    topRow: top,
+    widthPct: cols * width,
+    heightPct: Math.max(1, lines) * height,
+    colSpan: cols,
+    rowSpan: Math.max(1, lines),
+    cols,
+    rows: Math.max(1, lines),
   });
   let above = 0;
   const levels = AREAS.map((id, index) => {
@@ -43,7 +50,8 @@ function layout(rows: readonly number[]) {
     return [id, area(1, top, COLUMNS, rows[index] ?? 0)] as const;
   });
   return {
-    ...{ schemaVersion: 2, type: "m2_blue_page" },
+    schemaVersion: 2,
+    type: "m2_blue_page",
     gridStep: { colPct: width * 100, rowPct: height * 100, ...STEPS },
     rects: Object.fromEntries([["m2RectYellow", area(0, 0, 1, 5)], ...levels]),
   };

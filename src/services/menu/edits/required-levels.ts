@@ -3,12 +3,7 @@ import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
 import { keepViewConfig, refreshView } from "../configs";
 import { viewPathFor } from "../documents";
-import {
-  type BrainViewConfig,
-  cloudPlaceOf,
-  getCachedViewConfig,
-  type Place,
-} from "../place";
+import { type BrainViewConfig, cloudPlaceOf, getCachedViewConfig, type Place } from "../place";
 import type { QuickLevel } from "../rules/menu-types";
 import { beginMenu } from "./begin-menu";
 import { createEditQueue, type Edit, type Saving } from "./unsent";

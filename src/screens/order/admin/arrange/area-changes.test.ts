@@ -4,8 +4,13 @@ import { moved, resized } from "./area-changes";
 
 const steps = { width: 0.12, height: 0.1 };
 const area = (cols: number, rows: number, left = 0.12, top = 0): StandingArea => ({
-  ...{ left, top, cols, rows, isShown: true },
-  ...{ width: cols * steps.width, height: rows * steps.height },
+  left,
+  top,
+  cols,
+  rows,
+  isShown: true,
+  width: cols * steps.width,
+  height: rows * steps.height,
 });
 
 test.each<[string, StandingArea, { x: number; y: number }, object]>([
@@ -20,7 +25,8 @@ test.each<[string, StandingArea, { x: number; y: number }, object]>([
 test("columns for which only this screen has no room stay when the area is pulled higher", () => {
   const own = area(7, 3);
   expect(resized(own, { ...own, width: 5 * steps.width }, steps, { x: 0, y: 0.1 })).toMatchObject({
-    ...{ cols: 7, rows: 4 },
+    cols: 7,
+    rows: 4,
   });
 });
 

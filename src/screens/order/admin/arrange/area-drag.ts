@@ -20,8 +20,10 @@ export function pressArea(
   const own = area.getBoundingClientRect();
   if (!before || box.width === 0) return undefined;
   const shown = {
-    ...{ left: (own.left - box.left) / box.width, top: (own.top - box.top) / box.height },
-    ...{ width: own.width / box.width, height: own.height / box.height },
+    left: (own.left - box.left) / box.width,
+    top: (own.top - box.top) / box.height,
+    width: own.width / box.width,
+    height: own.height / box.height,
   };
   return {
     slack: 3,

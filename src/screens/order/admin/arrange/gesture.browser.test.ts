@@ -34,7 +34,9 @@ type Point = readonly [x: number, y: number];
 
 const mouse = (type: "Pressed" | "Moved" | "Released", point: Point, buttons = 1) =>
   cdp().send("Input.dispatchMouseEvent", {
-    ...{ type: `mouse${type}`, ...at(point), buttons: type === "Released" ? 0 : buttons },
+    type: `mouse${type}`,
+    ...at(point),
+    buttons: type === "Released" ? 0 : buttons,
     ...(type !== "Moved" && { button: "left", clickCount: 1 }),
   });
 const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) =>
