@@ -49,7 +49,10 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
     isFor: isQuick,
     title: (card) => (isItem(card) ? "Delete item" : "Delete this option"),
     sign: sign("trash"),
-    onTap: deleteCard,
+    onTap(card) {
+      if (isItem(card)) selectItem(card.id);
+      return deleteCard(card);
+    },
   },
 };
 

@@ -12,6 +12,9 @@ import { redraw } from "../state";
  */
 export const adminModeEnded = createSignal();
 
+/** Before anything else of a tap on a dish or category. True when it meant something of its own, as while cards are copied. */
+export const itemTapped = createHook<[id: string], boolean>();
+
 /** A new card is to stand in this cell. */
 export const emptyCellTapped = createHook<[cell: { level: QuickLevel; gridId: string; cell: number }]>();
 

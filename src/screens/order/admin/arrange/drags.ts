@@ -1,6 +1,6 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { getState } from "../../state";
-import { emptyCellTapped, selectItem } from "../state";
+import { emptyCellTapped, itemTapped, selectItem } from "../state";
 import { pressArea } from "./area-drag";
 import { cellUnder, pressCard } from "./card-drag";
 import { followDrags } from "./gesture";
@@ -16,12 +16,16 @@ export function startDrags(menu: HTMLElement): void {
     const area = target.closest<HTMLElement>(".m2p-rect");
     return area ? pressArea(area, pointer, handle !== null) : undefined;
   });
-  menu.addEventListener("click", (event) => {
+  // before the tap opens the card
+  const choose = (event: MouseEvent) => {
     if (!getState().isAdminMode) return;
     const target = event.target as HTMLElement;
-    const card = target.closest<HTMLElement>(".menu-card");
+    const { cardId, customizationId } = target.closest<HTMLElement>(".menu-card")?.dataset ?? {};
     // options belong to their group, which has a form of its own
-    if (card && card.dataset.customizationId === undefined) selectItem(card.dataset.cardId);
+    if (cardId !== undefined && customizationId === undefined) {
+      if (itemTapped(cardId)) event.stopPropagation();
+      else selectItem(cardId);
+    }
     if (!target.classList.contains("m2p-cell-grid")) return;
     const cell = cellUnder(target, event);
     const { level } = target.parentElement!.dataset;
@@ -31,5 +35,6 @@ export function startDrags(menu: HTMLElement): void {
       gridId: target.id,
       cell: cell.row * cell.columns + cell.column,
     });
-  });
+  };
+  menu.addEventListener("click", choose, true);
 }

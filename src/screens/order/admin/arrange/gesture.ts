@@ -77,7 +77,7 @@ export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) =
     // a finger that rests on a card is about to move it
     if (!isDrag && !(event.type === "contextmenu" && getState().isAdminMode)) return;
     event.preventDefault();
-    event.stopPropagation();
+    event.stopImmediatePropagation();
   };
   place.addEventListener("click", swallow, true);
   place.addEventListener("contextmenu", swallow, true);
