@@ -19,6 +19,11 @@ export interface Records {
     keys: Iterable<string>,
     change: (current: ReadonlyMap<string, unknown>) => Iterable<[key: string, next: unknown]>,
   ): Promise<void>;
+  /**
+   * Writes one without a look at what there was, for who alone knows of it. The disk has it sooner, as the page has no
+   * part in it any more once this returns.
+   */
+  put(key: string, value: unknown): Promise<void>;
   /** Removes all these records or none. */
   remove(keys: Iterable<string>): Promise<void>;
   /** The keys that another window has written or removed. */
@@ -38,11 +43,14 @@ export async function openRecords(
   { durability = "default" }: IDBTransactionOptions = {},
 ): Promise<Records> {
   let opened: Promise<IDBDatabase> | undefined;
-  const connect = () => {
+  let database: IDBDatabase | undefined;
+  const connect = async () => {
     opened ??= open(name, () => {
       opened = undefined;
+      database = undefined;
     });
-    return opened;
+    database = await opened;
+    return database;
   };
   await withLimit(connect(), OPEN_LIMIT, "The device's storage does not answer");
   const changes = createSignal<string[]>();
@@ -50,9 +58,10 @@ export async function openRecords(
   channel.onmessage = ({ data }: MessageEvent<string[]>) => changes.emit(data);
 
   const write = async (work: (store: IDBObjectStore) => void): Promise<void> => {
-    const database = await connect();
+    // with a connection it begins before this returns
+    const connection = database ?? (await connect());
     return new Promise((resolve, reject) => {
-      const transaction = database.transaction(STORE, "readwrite", { durability });
+      const transaction = connection.transaction(STORE, "readwrite", { durability });
       transaction.oncomplete = () => resolve();
       // a full disk aborts without an error event on any request
       transaction.onabort = () =>
@@ -115,6 +124,13 @@ export async function openRecords(
     },
     update: (key, change) => updateAll([key], (current) => [[key, change(current.get(key))]]),
     updateAll,
+    async put(key, value) {
+      await write((store) => {
+        store.put(value, key);
+        store.transaction.commit();
+      });
+      channel.postMessage([key]);
+    },
     async remove(keys) {
       const gone = [...keys];
       if (gone.length === 0) return;

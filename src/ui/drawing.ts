@@ -1,15 +1,25 @@
+import { pause } from "../base/pause";
+
 /** The parts of a screen that draw themselves anew after each change, once a frame. */
 export interface Drawing {
   /** Draws now and after each change. */
   onDraw(draw: () => void): void;
   redraw(): void;
+  /** Nobody sees the screen from now on: it is drawn in a pause, and holds up nothing that has come in front of it. */
+  rest(): void;
+  /** Somebody sees it again, in the next frame. */
+  wake(): void;
 }
 
 export function createDrawing(): Drawing {
   const parts: (() => void)[] = [];
   let isAsked = false;
+  let isResting = false;
+  let frame = 0;
 
   function drawAll(): void {
+    // a screen that was woken has been drawn before its pause came
+    if (!isAsked) return;
     isAsked = false;
     for (const draw of parts) {
       try {
@@ -20,6 +30,19 @@ export function createDrawing(): Drawing {
     }
   }
 
+  function plan(): void {
+    cancelAnimationFrame(frame);
+    // the task after a frame begins when that frame is drawn
+    const drawInPause = () => setTimeout(() => pause(1_000).then(drawAll));
+    frame = requestAnimationFrame(isResting ? drawInPause : drawAll);
+  }
+
+  const setResting = (next: boolean) => {
+    if (isResting === next) return;
+    isResting = next;
+    if (isAsked) plan();
+  };
+
   return {
     onDraw(draw) {
       parts.push(draw);
@@ -28,7 +51,9 @@ export function createDrawing(): Drawing {
     redraw() {
       if (isAsked) return;
       isAsked = true;
-      requestAnimationFrame(drawAll);
+      plan();
     },
+    rest: () => setResting(true),
+    wake: () => setResting(false),
   };
 }

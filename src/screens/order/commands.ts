@@ -4,6 +4,7 @@ import { onMessage } from "../../services/frames/frames";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { dropOldToasts } from "../../ui/overlays/toast";
+import { rest, wake } from "./state";
 
 /**
  * What the shell around this screen wants of it. A command can come before the menu is there, and again after a load:
@@ -25,6 +26,7 @@ let opening: { nonce: string; begin: () => void } | undefined;
 let isStarted = false;
 
 export function open(nonce: unknown, begin: (nonce: string) => void): void {
+  wake();
   const own = textOf(nonce);
   if (own === "" || own === opening?.nonce) return;
   opening = { nonce: own, begin: () => begin(own) };
@@ -45,7 +47,10 @@ if (parent !== window) {
       const draftId = textOf(payload?.draftId);
       if (draftId !== "") open(__nonce, (nonce) => beginDraftEdit(draftId, nonce));
     },
-    "zuriz-ivere:m2:hide": () => hideScreen(),
+    "zuriz-ivere:m2:hide": () => {
+      rest();
+      hideScreen();
+    },
     "zuriz-ivere:m2:back": () => goBack(),
     "zuriz-ivere:m2:apply-menu-update": () => letMenuChange(),
   });

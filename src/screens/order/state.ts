@@ -83,6 +83,6 @@ export function change(patch: Partial<OrderScreen>): void {
   redraw();
 }
 
-export const { onDraw, redraw } = createDrawing();
+export const { onDraw, redraw, rest, wake } = createDrawing();
 
 cart.changed.listen(redraw);

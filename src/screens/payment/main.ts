@@ -4,6 +4,7 @@ import { readFlag, wordOf } from "../../base/text";
 import { loadForSure } from "../../base/wait";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
+import { openJournal } from "../../services/outbox/journal";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { isPaymentTestModeEnabled, setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
@@ -58,6 +59,7 @@ startSignIn({
 async function start(context: RestaurantContext): Promise<void> {
   onDraw(() => drawPayment(root));
   startPrinting();
+  openJournal();
   prewarmTerminalDeviceSecret();
   // what this device knew before may be old
   followServiceFees(context.branch, (isFirstNews) => isFirstNews && takeNewFees());

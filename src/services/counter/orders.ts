@@ -103,6 +103,15 @@ export function coverBoard(): () => void {
   };
 }
 
+/**
+ * For what stands on the board and changes without its orders. While an overlay hides them, this answers true, and the
+ * orders count as changed once it has closed: nothing is drawn that nobody sees.
+ */
+export function isDrawnLater(): boolean {
+  isNewsWaiting ||= covers > 0;
+  return covers > 0;
+}
+
 /** The start of the shell hands over the branch's orders here, once. */
 export function showOrders(opened: TodayOrdersStore): void {
   store = opened;

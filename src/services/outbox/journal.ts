@@ -35,25 +35,61 @@ const RETRY_AFTER = 5 * SECOND;
 export const workFoundLate = createSignal();
 
 let journal: Promise<Records> | undefined;
+/** Once it is open. */
+let opened: Records | undefined;
 /** By their keys, the last change of each. */
 const waiting = new Map<string, number>();
 let isWriting = false;
 
 function open(): Promise<Records> {
-  journal ??= openRecords("unsent", { durability: "strict" }).catch((error) => {
-    journal = undefined;
-    throw error;
-  });
+  journal ??= openRecords("unsent", { durability: "strict" }).then(
+    (records) => {
+      opened = records;
+      return records;
+    },
+    (error) => {
+      journal = undefined;
+      throw error;
+    },
+  );
   return journal;
+}
+
+/** For a screen that takes orders: its first one then reaches the disk as soon as the others. */
+export function openJournal(): void {
+  open().catch((error) => console.error("[OUTBOX] The journal cannot be opened:", error));
 }
 
 const lastChange = () => Number(readText(LAST_CHANGE)) || 0;
 
 /** To be called right after this key of the small store was written or removed, when its loss would cost an order. */
 export function noteChange(key: string): void {
+  noteLater(key, countChange());
+}
+
+/**
+ * The same for work that only this window knows yet. It is on its way to the disk when this returns, however busy the
+ * page is with showing what comes next.
+ */
+export function noteNew(key: string): void {
+  const change = countChange();
+  if (!opened || waiting.has(key)) {
+    noteLater(key, change);
+    return;
+  }
+  opened.put(key, { change, at: Date.now(), text: readText(key) } satisfies Note).catch(() => {
+    noteLater(key, change);
+  });
+}
+
+function countChange(): number {
   const change = lastChange() + 1;
   writeText(LAST_CHANGE, String(change));
-  waiting.set(key, change);
+  return change;
+}
+
+function noteLater(key: string, change: number): void {
+  waiting.set(key, Math.max(change, waiting.get(key) ?? 0));
   if (!isWriting) writeNotes();
 }
 

@@ -5,7 +5,7 @@ import { onStoreChange, remove, type Stored } from "../../base/store";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
 import { makeRoom } from "./headroom";
-import { noteChange } from "./journal";
+import { noteChange, noteNew } from "./journal";
 import { isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
 import type { Queue, TaskOf, WorkOf } from "./rules/work";
 
@@ -162,8 +162,10 @@ export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | 
 
 /** Stores work that is new, or says something else than before. */
 function keepTask(queue: Queue, task: OutboxTask): Stored {
+  const key = taskKey(queue, task.id);
+  const note = readEntry(key) ? noteChange : noteNew;
   const stored = writeTask(queue, task);
-  if (stored === "stored") noteChange(taskKey(queue, task.id));
+  if (stored === "stored") note(key);
   return stored;
 }
 

@@ -1,4 +1,4 @@
-import { sendMessage } from "../frames/frames";
+import { postMessage } from "../frames/frames";
 import { isInDesktopHost } from "./host";
 
 /**
@@ -15,7 +15,7 @@ export function askForFocus(): void {
   const ask = (reason: string) => {
     if (performance.now() - last < THROTTLE_MS) return;
     last = performance.now();
-    sendMessage(window.parent, "desktop:focus-request", { reason });
+    postMessage(window.parent, "desktop:focus-request", { reason });
   };
   addEventListener("focus", () => ask("iframe-focus"));
   addEventListener("pageshow", () => ask("iframe-pageshow"));

@@ -8,6 +8,7 @@ import {
   findOrder,
   getOrdersFailure,
   getOrdersState,
+  isDrawnLater,
   listOrders,
   loadOrdersAgain,
   ordersChanged,
@@ -60,7 +61,7 @@ export function startBoard(place: HTMLElement): void {
   arrange();
   ordersChanged.listen(createNewsGate(place, showNews));
   viewChanged.listen(showOtherOrders);
-  selectionChanged.listen(draw);
+  selectionChanged.listen(() => isDrawnLater() || draw());
   onStoreChange(GRID_SETTINGS, draw);
   followScrolling(place);
 }

@@ -3,7 +3,7 @@ import { ifFree } from "../../../base/store";
 import { messageOf, recordOf, textOf } from "../../../base/text";
 import { HOUR } from "../../../base/time";
 import { orderCart } from "../../../services/cart/cart";
-import { getOrdersStore, keepOrder } from "../../../services/counter/orders";
+import { coverBoard, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
@@ -160,10 +160,15 @@ function finish(message: FrameMessages["m2:done"]): void {
   }
   const isPaid = message.action === "checkout" && !message.cancelled;
   if (isPaid && (reference.orderId || reference.draftId)) {
-    // covered first: else the board draws between the two screens, and payment comes late
-    coverCheckout(() => {
-      overlay.close();
-      return openPayment(reference);
-    }).catch((error) => showToast(`Could not open payment: ${messageOf(error)}`, "error", { ttlMs: 4_000 }));
+    // covered all the time: else the board draws between the two screens, and payment comes late
+    const reveal = coverBoard();
+    overlay.close();
+    try {
+      const opening = openPayment(reference);
+      if (opening) coverCheckout(opening);
+    } catch (error) {
+      showToast(`Could not open payment: ${messageOf(error)}`, "error", { ttlMs: 4_000 });
+    }
+    reveal();
   } else overlay.close();
 }

@@ -14,10 +14,10 @@ export interface Overlay {
   isOpen(): boolean;
   /**
    * Shows the screen at this address. `tell` says what it is opened for: now if it is there, and whenever it is loaded
-   * anew while the overlay is open. Ends when somebody can see the screen, or a way out of it. The heading stands above the
-   * screen until it is there.
+   * anew while the overlay is open. One that is loaded stands there at once. For any other the answer ends when somebody
+   * can see the screen, or a way out of it; the heading stands above it until then.
    */
-  open(address: string, tell: () => void, heading?: string): Promise<void>;
+  open(address: string, tell: () => void, heading?: string): Promise<void> | undefined;
   close(): void;
   /** Lets the screen go back by itself, as it may have something to ask. One that is not there is closed. */
   leave(back: () => void): void;
@@ -79,13 +79,9 @@ export function createOverlay(options: OverlayOptions): Overlay {
     ignoreSecondTap();
   };
   const tell = () => {
+    // it has heard what it is opened for before anybody sees it
     tellScreen();
-    // by then it has heard what it is opened for, and nobody sees the order before
-    setTimeout(() => {
-      show();
-      // it draws in the next frame, and is seen in the one after
-      requestAnimationFrame(() => requestAnimationFrame(showWayOut));
-    });
+    show();
   };
   const sayItIsMissing = () => {
     clearTimeout(watch);
@@ -119,6 +115,8 @@ export function createOverlay(options: OverlayOptions): Overlay {
     showToast(texts.loaded, "success", { place: "left", ttlMs: 1_200 });
     clearTimeout(watch);
     tell();
+    // it draws in the next frame, and is seen in the one after
+    requestAnimationFrame(() => requestAnimationFrame(showWayOut));
   });
 
   const overlay: Overlay = {
@@ -127,16 +125,19 @@ export function createOverlay(options: OverlayOptions): Overlay {
     open(address, tellOpened, heading = title) {
       drawHead(heading);
       showWayOut();
-      const shown = new Promise<void>((resolve) => {
-        showWayOut = resolve;
-      });
       tellScreen = tellOpened;
       uncover ??= coverBoard();
       const wanted = new URL(address, location.href);
       const place = placeOfScreen();
-      if (place && isSame(place, wanted)) tell();
+      if (place && isSame(place, wanted)) {
+        tell();
+        return undefined;
+      }
+      const shown = new Promise<void>((resolve) => {
+        showWayOut = resolve;
+      });
       // it tells when it has arrived
-      else if (isLoading() && isSame(new URL(frame.src), wanted)) watchLoading();
+      if (isLoading() && isSame(new URL(frame.src), wanted)) watchLoading();
       else load(address);
       return shown;
     },

@@ -54,10 +54,12 @@ export function startPayment(): void {
 }
 
 /**
- * By whichever of its ids the caller knows the order: it may be getting another one at this moment. Ends when somebody
- * sees the payment.
+ * By whichever of its ids the caller knows the order: it may be getting another one at this moment. Answers nothing when
+ * the payment stands there, else what ends when somebody sees it.
  */
-export function openPayment(reference: FrameMessages["zuriz-ivere:payment:reinit"]): Promise<void> {
+export function openPayment(
+  reference: FrameMessages["zuriz-ivere:payment:reinit"],
+): Promise<void> | undefined {
   const order = findOrder({ ...reference, orderId: reference.orderId || reference.draftId || "" });
   const details = {
     ...reference,

@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
 import { onStoreChange } from "../../../base/store";
-import { ordersChanged } from "../../../services/counter/orders";
+import { isDrawnLater, ordersChanged } from "../../../services/counter/orders";
 import { DETAILS_SCALE, readDetailsScale } from "../../../services/devices/preferences";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
@@ -27,7 +27,7 @@ export function startPanel(places: { panel: HTMLElement; footer: HTMLElement }):
   };
   const scale = () => places.panel.style.setProperty("--scale", String(readDetailsScale()));
   ordersChanged.listen(draw);
-  selectionChanged.listen(draw);
+  selectionChanged.listen(() => isDrawnLater() || draw());
   billChanged.listen(draw);
   onStoreChange(DETAILS_SCALE, scale);
   scale();
