@@ -1,5 +1,6 @@
 import { render } from "lit-html";
 import { hasStore } from "../../base/store";
+import { startOwnSignIn, waysOut } from "../../services/sign-in/own-sign-in";
 import { type SignInScreen, startSignIn } from "../../services/sign-in/sign-in";
 import { type PageState, pageState } from "../../ui/content/page-state";
 import { needsFreshLogin } from "./hosted-web";
@@ -11,7 +12,7 @@ export function signInToShell(element: HTMLElement, onSignedIn: SignInScreen["on
     render(pageState(BLOCKED), element);
     return;
   }
-  startSignIn({
+  const screen: SignInScreen = {
     element,
     login: {
       title: "🍽️ Corvanta Desktop",
@@ -23,7 +24,8 @@ export function signInToShell(element: HTMLElement, onSignedIn: SignInScreen["on
     standsAlone: isPrinterSetupOnly(),
     freshLogin: needsFreshLogin(),
     onSignedIn,
-  });
+  };
+  startSignIn(screen, { startOwnSignIn, waysOut });
 }
 
 /** Nothing could be kept here: neither the sign-in nor an order. */

@@ -25,6 +25,18 @@ test("a message counts only from the expected window of this origin", async () =
   stop();
 });
 
+test("what is told has been heard when the next line runs, and is the other window's own", () => {
+  const { contentWindow } = document.body.appendChild(document.createElement("iframe"));
+  const view = contentWindow as Window & typeof globalThis;
+  const heard: MessageEvent[] = [];
+  view.addEventListener("message", (event) => heard.push(event));
+  const items = [{ name: "Soup" }];
+  sendMessage(view, "zuriz-ivere-v2:order-edit-optimistic", { items });
+  const [{ data, origin, source } = {} as MessageEvent] = heard;
+  expect([data.items[0].name, origin, source]).toEqual(["Soup", location.origin, window]);
+  expect(data.items).toBeInstanceOf(view.Array);
+});
+
 test("a page of another origin never gets a message", async () => {
   const frame = document.createElement("iframe");
   frame.sandbox.add("allow-scripts");

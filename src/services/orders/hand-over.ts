@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { taskKey } from "../outbox/entries";
-import { notedAt } from "../outbox/journal";
+import { notedAt, openJournal } from "../outbox/journal";
 import { enqueue, onUnsentWork, QUEUES, readTask } from "../outbox/tasks";
 import { takeLocalDisplayNumber } from "./display-counter";
 import { readResolvedOrder } from "./resolves";
@@ -56,6 +56,8 @@ export function clearWhenTaken(
   key: string,
   cart: { isOpen(): boolean; isEmpty: boolean; clear(): void },
 ): void {
+  // the order that is taken next is to reach the disk as soon as it is tapped
+  openJournal();
   const end = onUnsentWork(() => check());
   check();
   if (!cart.isEmpty) wasHandedOver(key).then(check);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { openRecords } from "../../base/records";
 import { taskKey } from "./entries";
-import { notedAt, recoverUnsentWork } from "./journal";
+import { notedAt, openJournal, recoverUnsentWork } from "./journal";
 import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "./tasks";
 
 const queue = QUEUES.orders;
@@ -59,6 +59,39 @@ test.each<[string, (() => void)[], string[]]>([
   expect(found).toEqual(left);
   // else its cart would be sold again
   expect(await notedAt(taskKey(queue, "order"))).toBeDefined();
+});
+
+test("an order reaches the disk while the page is still busy with what comes next", async () => {
+  openJournal();
+  await notedAt("");
+  const watch = async () => {
+    const open = indexedDB.open("unsent");
+    await new Promise((resolve) => {
+      open.onsuccess = resolve;
+    });
+    postMessage("watching");
+    for (let count = 0; count === 0; ) {
+      const request = open.result.transaction("records").objectStore("records").count();
+      await new Promise((resolve) => {
+        request.onsuccess = resolve;
+      });
+      count = request.result;
+    }
+    open.result.close();
+    postMessage(Date.now());
+  };
+  const worker = new Worker(URL.createObjectURL(new Blob([`(${watch})()`])));
+  const next = () =>
+    new Promise<MessageEvent>((resolve) => {
+      worker.onmessage = resolve;
+    });
+  await next();
+  const found = next();
+  take("soup");
+  const end = Date.now() + 1_500;
+  while (Date.now() < end);
+  expect((await found).data).toBeLessThan(end);
+  worker.terminate();
 });
 
 test("cash that was sent right before a power cut goes out again, as no copy of its order shows it yet", async () => {

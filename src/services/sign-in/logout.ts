@@ -18,7 +18,6 @@ import {
   forgetChosenRestaurant,
   isStoredForOther,
 } from "../identity/context";
-import { forgetLedger } from "../ledger/op-log";
 import { forgetCustomerInfoDrafts } from "../orders/customer-draft";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
@@ -33,6 +32,9 @@ const LEFT_BY_OTHERS = ["ps:v2:today-", "ps:localDeletedOrders:", "devicePin", "
 
 /** From a logout until the next sign-in: the database's copy belongs to nobody here. */
 const COPY_LEFT = "ps:databaseCopyLeft";
+
+/** Only a shell has one from its start. */
+const loadLedger = () => import("../ledger/op-log");
 
 let isLeaving = false;
 
@@ -51,6 +53,8 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
   const { auth, database } = getCloud();
   const slow = setTimeout(() => showToast("Logging out…", "info", { ttlMs: 10 * SECOND }), SECOND / 2);
   try {
+    // without it nobody is signed out, as the ledger would stay behind
+    const { forgetLedger } = await loadLedger();
     // the database's own copy goes only when nothing waits in it
     const isSaved = await withLimit(waitForPendingWrites(database), 10 * SECOND).then(
       () => true,
@@ -75,7 +79,8 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
 export function forgetFormerAccount(uid: string): void {
   if (!isStoredForOther(uid)) return;
   forgetAccountOnDevice({ keepsDevice: false });
-  Promise.all([forgetTodayOrders(), forgetLedger()]).catch((error) =>
+  const ledger = loadLedger().then(({ forgetLedger }) => forgetLedger());
+  Promise.all([forgetTodayOrders(), ledger]).catch((error) =>
     console.error("[AUTH] Orders not taken from the device:", error),
   );
 }

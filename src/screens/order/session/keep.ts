@@ -3,7 +3,6 @@ import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
 import { clearWhenTaken } from "../../../services/orders/hand-over";
-import { openJournal } from "../../../services/outbox/journal";
 import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
 import { discountOf } from "./discount";
 import { clearOrder, newOrderKey } from "./leave";
@@ -13,7 +12,6 @@ import { clearOrder, newOrderKey } from "./leave";
  * that was tapped here does not, as nobody may be exempt by accident.
  */
 export function keepOrder(): void {
-  openJournal();
   const { session, discount, readyAt, orderNote, editedUnits } = cart.readNotes();
   // also without a line: a dish that is open stays open while the shell's opening goes on
   if (isRecord(session)) change({ session: session as unknown as Session });

@@ -1,10 +1,9 @@
+import { loadForSure } from "../../../base/wait";
 import { startCounter } from "../../../services/counter/start";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { editOrder } from "../panel/hooks";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { keepSelection } from "./first-selection";
-import { publishHandles } from "./handles";
-import { ShellLedger } from "./ledger";
 import { hearScreens } from "./messages";
 
 /** The shell is a counter with a ledger, and with screens that take orders and money for it. It needs no page around it. */
@@ -15,10 +14,15 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
     selection: { getOrder: getSelectedOrder, changed: selectionChanged },
     editOrder,
   });
-  const ledger = ShellLedger.open(work.store).catch((error) => {
-    console.error("[BOOT] The ledger cannot be kept on this device:", error);
-    return undefined;
-  });
+  // nothing on the board waits for them, so they come after it
+  const handles = loadForSure(() => import("./handles"));
+  const ledger = loadForSure(() => import("./ledger"))
+    .then(({ ShellLedger }) => ShellLedger.open(work.store))
+    .catch((error) => {
+      console.error("[BOOT] The ledger cannot be kept on this device:", error);
+      return undefined;
+    });
   hearScreens(work.store, ledger);
+  const { publishHandles } = await handles;
   publishHandles(work, await ledger);
 }
