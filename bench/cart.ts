@@ -4,4 +4,4 @@
  */
 import { measureInPage } from "./page";
 
-await measureInPage("cart-page.ts", "cart", 4);
+await measureInPage("cart-page.ts", "cart", { slowedBy: 4 });

@@ -12,16 +12,20 @@ import { logIn, openBrowser } from "../tests/browser";
 /** Numbers are milliseconds. */
 export type Figures = Record<string, number | string>;
 
-/**
- * Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. A
- * counter's processor is about four times slower than a developer's: `slowedBy` makes this one so. `answers` are those of
- * cloud functions, by their names.
- */
+interface Measurement {
+  /** A counter's processor is about four times slower than a developer's: this makes one so. */
+  slowedBy?: number;
+  /** The same code can take 11 ms in one start of a browser and 19 in the next: then the middle of so many counts. */
+  starts?: number;
+  /** Those of cloud functions, by their names. */
+  answers?: Record<string, string>;
+}
+
+/** Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. */
 export async function measureInPage(
   file: string,
   subject: string,
-  slowedBy = 1,
-  answers: Record<string, string> = {},
+  { starts = 1, ...measurement }: Measurement = {},
 ): Promise<void> {
   const lib = { entry: resolve("bench", file), formats: ["es" as const], fileName: "bench" };
   const built = await build({
@@ -35,6 +39,19 @@ export async function measureInPage(
       part.type === "chunk" ? part.code : String(part.source),
     ]),
   );
+  const figures: Figures[] = [];
+  while (figures.length < starts) figures.push(await measureOnce(scripts, measurement));
+  for (const [name, figure] of Object.entries(figures[0]!)) {
+    const times = figures.map((each) => Number(each[name])).sort((one, other) => one - other);
+    const text = typeof figure === "number" ? `${times[starts >> 1]!.toFixed(2)} ms` : figure;
+    console.log(`${subject}, ${name}: ${text}`);
+  }
+}
+
+async function measureOnce(
+  scripts: ReadonlyMap<string, string>,
+  { slowedBy = 1, answers = {} }: Measurement,
+): Promise<Figures> {
   const browser = await openBrowser();
   try {
     const page = await browser.newPage();
@@ -50,9 +67,7 @@ export async function measureInPage(
     const devtools = await page.context().newCDPSession(page);
     await devtools.send("Emulation.setCPUThrottlingRate", { rate: slowedBy });
     // as text, which no bundler rewrites
-    const figures = await page.evaluate<Figures>(`import("/bench.js").then((bench) => bench.measure())`);
-    for (const [name, figure] of Object.entries(figures))
-      console.log(`${subject}, ${name}: ${typeof figure === "number" ? `${figure.toFixed(2)} ms` : figure}`);
+    return await page.evaluate<Figures>(`import("/bench.js").then((bench) => bench.measure())`);
   } finally {
     await browser.close();
   }

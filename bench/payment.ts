@@ -1,10 +1,7 @@
 import type { Frame } from "playwright";
 import { openDemoTill } from "./page";
 
-/**
- * On a slow till: from the tap on Checkout until the payment screen shows what the order costs and takes a tap, within
- * 100 ms, and from a key of its keypad until the amount is drawn, within a frame.
- */
+/** On a slow till: from a key of the payment screen's keypad until the amount is drawn, within a frame. */
 
 const RUNS = 11;
 const till = await openDemoTill();
@@ -14,43 +11,19 @@ await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 
 const order = page.frameLocator("#m2Frame");
 const payment = page.frameLocator("#paymentFrame");
-const checkouts: number[] = [];
 const keys: number[] = [];
 for (let run = 0; run < RUNS; run++) {
   await page.getByRole("button", { name: "New Order" }).click();
   await order.getByRole("main").getByText("Cheeseburger", { exact: true }).first().click();
-  await order.getByRole("button", { name: "Checkout" }).waitFor();
-  checkouts.push(await checkOut());
+  await order.getByRole("button", { name: "Checkout" }).click();
+  await payment.locator("#dueBox").waitFor();
   const frame = await (await page.locator("#paymentFrame").elementHandle())!.contentFrame();
   for (const key of ["5", "00"]) keys.push(await typeKey(frame!, key));
   await payment.getByRole("button", { name: "Back" }).click();
   await page.waitForTimeout(500);
 }
-tell("from Checkout to a payment screen that takes a tap", checkouts);
 tell("a key of the keypad", keys);
 await till.close();
-
-function checkOut(): Promise<number> {
-  return page.evaluate(async () => {
-    const inside = (id: string) => document.querySelector<HTMLIFrameElement>(id)!.contentDocument!;
-    const shown = () => inside("#paymentFrame").querySelector("#orderChip")?.textContent;
-    const before = shown();
-    const buttons = [...inside("#m2Frame").querySelectorAll("button")];
-    const begin = performance.now();
-    buttons.find(({ textContent }) => textContent.trim() === "Checkout")!.click();
-    const takesTap = () => {
-      const frame = document.querySelector("#paymentFrame")!;
-      const { left, top, width, height } = frame.getBoundingClientRect();
-      const isOnTop = document.elementFromPoint(left + width / 2, top + height / 2) === frame;
-      return isOnTop && shown() !== before && inside("#paymentFrame").querySelector("#dueBox") !== null;
-    };
-    while (!takesTap()) {
-      if (performance.now() - begin > 10_000) throw new Error("The payment screen did not come.");
-      await new Promise((next) => requestAnimationFrame(() => setTimeout(next)));
-    }
-    return performance.now() - begin;
-  });
-}
 
 function typeKey(frame: Frame, key: string): Promise<number> {
   return frame.evaluate(async (name) => {

@@ -4,4 +4,4 @@
  */
 import { measureInPage } from "./page";
 
-await measureInPage("quick-menu-page.ts", "quick menu", 4);
+await measureInPage("quick-menu-page.ts", "quick menu", { slowedBy: 4 });

@@ -4,4 +4,4 @@
  */
 import { measureInPage } from "./page";
 
-await measureInPage("reports-page.ts", "a month of reports", 4);
+await measureInPage("reports-page.ts", "a month of reports", { slowedBy: 4, starts: 5 });

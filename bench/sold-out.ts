@@ -3,4 +3,4 @@
  */
 import { measureInPage } from "./page";
 
-await measureInPage("sold-out-page.ts", "sold out", 4);
+await measureInPage("sold-out-page.ts", "sold out", { slowedBy: 4 });

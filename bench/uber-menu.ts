@@ -11,4 +11,7 @@ const view = { viewId: "main", systemType: "m2" };
 const { payload: menu } = buildUberMenuPayloadFromViewState(viewMenuOf(largeMenu(), view));
 const body = JSON.stringify({ result: { menu } });
 console.log(`menu for a platform, as text: ${(body.length / 1024 / 1024).toFixed(1)} MB`);
-await measureInPage("uber-menu-page.ts", "menu for a platform", 4, { uberGetMenu: body });
+await measureInPage("uber-menu-page.ts", "menu for a platform", {
+  slowedBy: 4,
+  answers: { uberGetMenu: body },
+});
