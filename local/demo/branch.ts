@@ -35,6 +35,7 @@ export function branchDocuments(
   add("", { systemType: "m2" });
   add("/settings/config", {
     ...{ ...SETTINGS, outOfStockByItem: outOfStock(now) },
+    kioskReaderArrowByDeviceId: { [deviceIdIn(branch, "kiosk-2")]: "left" },
     ...(hasPrinters && {
       ...printerSettings(restaurant, deviceIdIn(branch, "counter-2")),
       psPrinterSharedUpdatedAt: time,
@@ -47,7 +48,7 @@ export function branchDocuments(
   }
   for (const { id, ...device } of DEVICES) {
     const deviceId = deviceIdIn(branch, id);
-    add(`/devices/${deviceId}`, { ...device, deviceId, branchCode: branch, active: true });
+    add(`/devices/${deviceId}`, { active: true, ...device, deviceId, branchCode: branch });
     if (hasPrinters && device.type === "register")
       add(`/devices/${deviceId}/state/panelPrintV2`, kitchenBindings(id));
   }

@@ -91,6 +91,8 @@ export const DEVICES = [
   },
   { id: "kitchen-1", type: "kitchen", name: "Kitchen screen" },
   { id: "kiosk-1", type: "public", name: "Kiosk by the door", viewId: "kiosk", kioskExitPassword: "4321" },
+  { id: "kiosk-2", type: "public", name: "Patio kiosk", viewId: "kiosk", kioskExitPassword: "4321" },
+  { id: "kiosk-3", type: "public", name: "Old lobby kiosk", viewId: "kiosk", active: false },
   { id: "office", type: "new_panel", name: "Office", viewId: "kiosk" },
 ];
 
