@@ -57,20 +57,26 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
 
   addCategoryBtn: { label: "Add Category", sign: sign("plus"), only: "cards", ...notBuilt("Add Category") },
   addCardBtn: { label: "Add Item", sign: sign("plus"), only: "cards", ...notBuilt("Add Item") },
-  addQuickItemBtn: { label: "Add Item", sign: sign("plus"), only: "quick", ...notBuilt("Add Item") },
+  addQuickItemBtn: {
+    label: "Add Item",
+    sign: sign("plus"),
+    only: "quick",
+    onTap: async () => (await import("./forms/item")).addItem(),
+  },
   addCustomizationBtn: {
     label: "Customization",
     sign: sign("plus"),
     only: "quick",
-    ...notBuilt("Customization"),
+    onTap: async () => (await import("./forms/group")).addGroup(),
   },
 
   editQuickItemBtn: {
     label: "Edit Item",
     sign: sign("pencil"),
     only: "quick",
-    disabled: () => (getSelectedItem() ? notBuiltText("Edit Item") : "Tap an item first."),
-    onTap() {},
+    disabled: () =>
+      getSelectedItem() ? undefined : "Select an item first (click the card), then press Edit Item.",
+    onTap: async () => (await import("./forms/item")).editItem(getSelectedItem()!.id),
   },
   copyCardsBtn: { label: "Copy", sign: editingSign("copy"), only: "quick", ...notBuilt("Copy") },
   pasteCardsBtn: { label: "Paste", sign: sign("into"), only: "quick", ...notBuilt("Paste") },

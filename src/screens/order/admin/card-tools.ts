@@ -40,9 +40,11 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
     isFor: isQuick,
     title: (card) => (isItem(card) ? "Edit item" : "Edit customization group"),
     sign: sign("pencil"),
-    onTap(card) {
+    async onTap(card) {
       if (isItem(card)) selectItem(card.id);
-      showToast(notBuiltText(this.title(card)));
+      if (isCardView(getState().viewId)) showToast(notBuiltText(this.title(card)));
+      else if (card.group === undefined) (await import("./forms/item")).editItem(card.id);
+      else (await import("./forms/group")).editGroup(card.group);
     },
   },
   delete: {

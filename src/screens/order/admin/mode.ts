@@ -7,6 +7,7 @@ import { change, getState, onDraw } from "../state";
 import { startAreaTools } from "./arrange/area-tools";
 import { startDrags } from "./arrange/drags";
 import { startCardTools } from "./card-tools";
+import { startForms } from "./forms/start";
 import { adminHeader } from "./header";
 import { adminModeEnded, selectItem } from "./state";
 import "./admin.css";
@@ -62,6 +63,7 @@ header.className = "admin-header";
 
 startCardTools();
 startAreaTools();
+startForms();
 startDrags(screen.querySelector<HTMLElement>("#menuContainer")!);
 // after the screen's own parts
 onDraw(() => {

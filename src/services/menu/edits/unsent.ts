@@ -95,11 +95,11 @@ function isRefusal(error: unknown): boolean {
   return !isLikelyTransientNetworkError(error);
 }
 
+export const NOT_ALLOWED = "This account may not change the menu.";
+
 function reasonOf(error: unknown): string {
   if (!(error instanceof FirebaseError)) return messageOf(error);
-  return error.code === "permission-denied"
-    ? "This account may not change the menu."
-    : `The cloud refused it: ${error.message}`;
+  return error.code === "permission-denied" ? NOT_ALLOWED : `The cloud refused it: ${error.message}`;
 }
 
 export function createEditQueue<Change>(name: string, work: EditWork<Change>): EditQueue<Change> {

@@ -1,0 +1,111 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { messageOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
+import { SAVED_LATER, type Saving } from "../../../../services/menu/edits/unsent";
+import { button } from "../../../../ui/controls/button";
+import { form } from "../../../../ui/controls/field";
+import { openModal } from "../../../../ui/overlays/modal";
+import { showToast } from "../../../../ui/overlays/toast";
+import { guardEntry } from "../../../../ui/overlays/unsaved";
+import { adminModeEnded } from "../state";
+import { explainRefusal } from "./refusal";
+import "./forms.css";
+
+/**
+ * What the forms of Admin Mode share: one save at a time, with three ends that a person can tell apart. Saved, or kept until
+ * the connection is back: the form closes and says which. Not saved: it stays, with all that was typed and the reason.
+ */
+export interface EditorSetup {
+  name: string;
+  title: () => string;
+  size: "large" | "wide";
+  isChanged: () => boolean;
+  content: () => TemplateResult;
+  /** Between Cancel and Save. */
+  tools: () => TemplateResult;
+  saveLabel: () => string;
+  /** Answers whether it can be saved as it is. */
+  check: () => boolean;
+  save: () => Promise<Saving>;
+  done: () => string;
+  failed: string;
+  /** For diagnostics, when the account may not do it. */
+  refused: { action: string; where: string };
+}
+
+export interface Editor {
+  redraw(): void;
+}
+
+const SLOW_AFTER = 2 * SECOND;
+
+export function openEditor(setup: EditorSetup): Editor {
+  let busy = false;
+  let isOpen = true;
+  let status = "";
+  let error = "";
+
+  const close = () => {
+    isOpen = false;
+    unlisten();
+    guard.end();
+    modal.close();
+  };
+  const dismiss = async () => {
+    if (!busy && (await guard.mayDiscard())) close();
+  };
+  const submit = async () => {
+    if (busy) return;
+    error = "";
+    busy = setup.check();
+    modal.redraw();
+    if (!busy) {
+      document.querySelector<HTMLElement>(".menu-form [aria-invalid]")?.focus();
+      return;
+    }
+    const slow = setTimeout(() => {
+      status = "The cloud has not answered yet. The change is kept on this device.";
+      modal.redraw();
+    }, SLOW_AFTER);
+    try {
+      const end = await setup.save();
+      // before the toast, which would stand over it
+      close();
+      if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600 });
+      else showToast(SAVED_LATER, "warning", { ttlMs: 6_500 });
+    } catch (failure) {
+      console.warn("[ADMIN] Not saved:", failure);
+      error = explainRefusal(failure, setup.refused) ?? `${setup.failed}${messageOf(failure)}`;
+      if (!isOpen) showToast(error, "error", { ttlMs: -1 });
+    }
+    clearTimeout(slow);
+    status = "";
+    busy = false;
+    if (isOpen) modal.redraw();
+  };
+
+  const guard = guardEntry(() => isOpen && setup.isChanged());
+  const unlisten = adminModeEnded.listen(close);
+  const modal = openModal({
+    name: setup.name,
+    get title() {
+      return setup.title();
+    },
+    size: setup.size,
+    onDismiss: dismiss,
+    ignoreTapBeside: true,
+    content: () =>
+      form(
+        submit,
+        html`<div class="menu-form" ?inert=${busy}>${setup.content()}</div>
+        <footer class="menu-form-end">
+          <p role="alert" class=${error ? "failed" : nothing}>${error || status}</p>
+          <div class="ui-modal-actions">
+            ${button({ label: "Cancel", onTap: dismiss })}${setup.tools()}
+            ${button({ label: setup.saveLabel(), look: "main", busy })}
+          </div>
+        </footer>`,
+      ),
+  });
+  return { redraw: () => isOpen && modal.redraw() };
+}

@@ -1,0 +1,239 @@
+import { html, nothing } from "lit-html";
+import { timedId } from "../../../../base/ids";
+import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
+import type { Saving } from "../../../../services/menu/edits/unsent";
+import { renameStockMark } from "../../../../services/menu/out-of-stock";
+import { itemDraft, withItemDraft } from "../../../../services/menu/rules/editing/drafts";
+import {
+  checkItem,
+  type ItemErrors,
+  type ItemForm,
+  isSoldByTap,
+  itemFields,
+  itemFormOf,
+  newItemForm,
+  withItemForm,
+} from "../../../../services/menu/rules/editing/item-form";
+import {
+  LEVEL_LABELS,
+  type MenuPlace,
+  openPlaces,
+  placeBelow,
+} from "../../../../services/menu/rules/editing/places";
+import type { QuickItem, QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
+import { isAddOn, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
+import { loadCustomRoutes } from "../../../../services/printing/routes";
+import { onPrinterSettings } from "../../../../services/printing/settings-store";
+import { checkBox } from "../../../../ui/controls/choices";
+import { numberField, textField } from "../../../../ui/controls/field";
+import { showToast } from "../../../../ui/overlays/toast";
+import { moveCard } from "../../layout/arrange";
+import { readItemFont } from "../../menu/item-font";
+import { getState } from "../../state";
+import { openNewItem } from "../open-item";
+import { adminModeEnded, selectItem } from "../state";
+import { clipboardButtons } from "./clipboard";
+import { openEditor } from "./editor";
+import { currentRecords, openPath } from "./menu";
+import { placeFields } from "./place-fields";
+import { routeBoxes } from "./routes";
+
+/** The form of a dish, a size or a category. Where it belongs, the open menu says: a name and a price are enough. */
+
+interface Cell {
+  level: QuickLevel;
+  gridId: string;
+  cell: number;
+}
+
+/** Below what is open, for the header's button. */
+export function addItem(): void {
+  const path = openPath();
+  // options of a size stand on the third level; deeper ones are made from their own cells
+  const places = openPlaces(path).filter(({ place }) => rankOf(place.level) <= 3);
+  openForm({ form: newItemForm(places.at(-1)!.place) });
+}
+
+export function addItemInCell(cell: Cell): void {
+  openForm({ form: newItemForm(placeBelow(openPath(), cell.level)), cell });
+}
+
+export function editItem(id: string): void {
+  const opened = currentRecords().items.find((item) => item.id === id);
+  if (!opened) {
+    showToast("❌ Item not found.", "error");
+    return;
+  }
+  openForm({ form: itemFormOf(opened), opened });
+}
+
+const LEVELS: readonly { value: QuickLevel; label: string }[] = [
+  { value: "category", label: "Yellow (Category)" },
+  { value: "level1", label: "Blue (Submenu 1)" },
+  { value: "level2", label: "Green (Submenu 2)" },
+  { value: "level3", label: "Red (Submenu 3)" },
+];
+
+/** Deeper levels are offered only to what stands there already. */
+function levelsFor(level: QuickLevel) {
+  return rankOf(level) <= 3 ? LEVELS : [...LEVELS, { value: level, label: LEVEL_LABELS[level] }];
+}
+
+type Mode = "new" | "edit" | "copy";
+
+const WORDS: Record<Mode, { title: string; save: string; done: string }> = {
+  new: { title: "+ Add Item", save: "Save", done: "✅ Item saved." },
+  edit: { title: "Edit Item", save: "Update", done: "✅ Item updated." },
+  copy: { title: "Paste Item Copy", save: "Save Copy", done: "✅ Item saved." },
+};
+
+function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: QuickItem; cell?: Cell }): void {
+  const { viewId } = getState();
+  const levels = levelsFor(start.place.level);
+  const path = openPath();
+  // made once: a second try must not make a second dish
+  const newId = timedId("itm", Date.now(), 6);
+  let mode: Mode = opened ? "edit" : "new";
+  let form = start;
+  let errors: ItemErrors = {};
+  let isUnfolded = false;
+  const set = (patch: Partial<ItemForm>) => {
+    form = { ...form, ...patch };
+    errors = {};
+    editor.redraw();
+  };
+  const field = (name: "title" | "price" | "prep" | "printToKitchen" | "printToKitchenSecondLanguage") => ({
+    value: form[name],
+    onInput: (value: string) => set({ [name]: value }),
+  });
+
+  const save = async (): Promise<Saving> => {
+    if (mode === "edit" && opened) {
+      await takeStockMark(itemFormOf(opened), form);
+      return editQuickMenu({ viewId }, (menu) =>
+        withQuickRecord(menu, "items", opened.id, (stored) => {
+          if (!stored) throw new Error("Item not found. It was deleted on another device.");
+          return withItemForm(stored, { opened, form });
+        }),
+      );
+    }
+    const { size: fontSize, weight: fontWeight } = readItemFont();
+    const font = { ...(fontSize && { fontSize }), ...(fontWeight && { fontWeight }) };
+    const made = { id: newId, ...itemFields(form), ...font };
+    const end = await editQuickMenu({ viewId }, (menu) => withQuickRecord(menu, "items", newId, () => made));
+    await takeCell(form.place, newId, cell);
+    if (form.place.level === "category") openNewItem(newId);
+    return end;
+  };
+
+  const unlisten = onPrinterSettings(() => editor.redraw());
+  const stopListening = adminModeEnded.listen(() => {
+    unlisten();
+    stopListening();
+  });
+  const editor = openEditor({
+    name: "quickAdd",
+    size: "large",
+    title: () => WORDS[mode].title,
+    saveLabel: () => WORDS[mode].save,
+    done: () => WORDS[mode].done,
+    failed: "❌ Failed to save: ",
+    refused: { action: "save_quick_item", where: "m2QuickItems" },
+    isChanged: () => form !== start,
+    check() {
+      errors = checkItem(form);
+      return Object.keys(errors).length === 0;
+    },
+    async save() {
+      const end = await save();
+      selectItem(undefined);
+      return end;
+    },
+    tools: () =>
+      html`${clipboardButtons("item", {
+        read: () => (form.title.trim() === "" ? undefined : itemDraft(form)),
+        onCopied: () => editor.redraw(),
+        paste(draft) {
+          mode = "copy";
+          const known = loadCustomRoutes().map(({ id }) => id);
+          set(withItemDraft(form, draft, known));
+        },
+      })}`,
+    content: () => html`
+      ${placeFields({
+        name: "quickItem",
+        place: form.place,
+        levels,
+        levelLabel: "Level (color)",
+        path,
+        items: currentRecords().items,
+        error: errors.parents,
+        isUnfolded,
+        hints: true,
+        onUnfold(next) {
+          isUnfolded = next;
+          editor.redraw();
+        },
+        onChange: (place) => set({ place }),
+      })}
+      <div class="menu-name">
+        ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", ...field("title") })}
+        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price ?? "", ...field("price") })}
+      </div>
+      ${form.place.level === "category" || (opened && isAddOn(opened)) ? nothing : directBox(form, set)}
+      <div class="menu-kitchen">
+        ${textField({
+          name: "quickItemPrep",
+          label: "Prep (Special Box)",
+          placeholder: "e.g. 103",
+          hint: "Shown in Kitchen special box (optional).",
+          ...field("prep"),
+        })}
+        ${textField({
+          name: "quickItemKitchen",
+          label: "Kitchen Text (printToKitchen)",
+          placeholder: "e.g. 103 wings",
+          hint: "Optional. Leave empty to print the Title in kitchen. If you don’t want the title printed, enter the exact kitchen text you want instead.",
+          ...field("printToKitchen"),
+        })}
+        ${textField({
+          name: "quickItemKitchenSecond",
+          label: "Kitchen Text (second language, print only)",
+          placeholder: "e.g. 103 alitas",
+          hint: "Print-only field. Kitchen on-screen cards still use primary text.",
+          ...field("printToKitchenSecondLanguage"),
+        })}
+      </div>
+      <fieldset class="menu-printers">
+        <legend>Extra Printers (Custom Routes)</legend>
+        ${routeBoxes(form.routes, (routes) => set({ routes }))}
+        <p class="ui-field-note">When selected, this item prints as full item ticket to these extra routes.</p>
+      </fieldset>`,
+  });
+  document.getElementById("quickItemTitle")?.focus();
+}
+
+function directBox(form: ItemForm, set: (patch: Partial<ItemForm>) => void) {
+  return checkBox({
+    label: "Add Direct To Cart",
+    hint: "Only items with this box can be ordered by a tap.",
+    checked: isSoldByTap(form),
+    onChange: (isDirect) => set({ isDirect }),
+  });
+}
+
+/** What has sold out stays so under its new name: marks go by names. */
+async function takeStockMark(before: ItemForm, { title, place }: ItemForm): Promise<void> {
+  const [from, to] = [before.title, title.trim()];
+  if (from !== to)
+    await renameStockMark({ kind: place.level === "category" ? "category" : "item", from, to });
+}
+
+/** A new card stands where somebody has tapped, if it still belongs there. */
+async function takeCell(place: MenuPlace, id: string, cell: Cell | undefined): Promise<void> {
+  if (!cell || cell.level !== place.level) return;
+  await moveCard(cell.gridId, { id }, cell.cell).catch((error) =>
+    console.warn("[ADMIN] The new card takes another cell:", error),
+  );
+}

@@ -1,0 +1,29 @@
+import { FirebaseError } from "firebase/app";
+import { messageOf, recordOf, textOf } from "../../../../base/text";
+import { NOT_ALLOWED } from "../../../../services/menu/edits/unsent";
+
+/** What staff read when the cloud's rules refuse a change of the menu, and what a technician finds in the console. */
+
+export const DENIED = "❌ Cloud save denied. Check console for AUTH/CLAIMS + branchId details.";
+
+export function isPermissionDenied(error: unknown): boolean {
+  if (error instanceof FirebaseError && error.code === "permission-denied") return true;
+  if (textOf(recordOf(error).code) === "permission-denied") return true;
+  const message = messageOf(error);
+  return message === NOT_ALLOWED || /insufficient permissions/i.test(message);
+}
+
+/** Nothing for another failure. The diagnosis takes several calls, so it comes after the answer. */
+export function explainRefusal(
+  error: unknown,
+  { action, where }: { action: string; where: string },
+): string | undefined {
+  if (!isPermissionDenied(error)) return undefined;
+  const { code = "permission-denied" } = recordOf(error);
+  import("./diagnosis")
+    .then(({ diagnoseCloud }) =>
+      diagnoseCloud({ action, where, errCode: code, errMessage: messageOf(error) }),
+    )
+    .catch(console.warn);
+  return `${DENIED}\n${NOT_ALLOWED} Nothing was saved.`;
+}

@@ -1,0 +1,71 @@
+import { html, type TemplateResult } from "lit-html";
+import { loadCustomRoutes } from "../../../../services/printing/routes";
+import { button } from "../../../../ui/controls/button";
+import { checkBox } from "../../../../ui/controls/choices";
+import { openModal } from "../../../../ui/overlays/modal";
+import { showToast } from "../../../../ui/overlays/toast";
+import { adminModeEnded } from "../state";
+
+/**
+ * The printers that also get a ticket of a dish or an option, such as the bar's. What this device does not know of stays as it
+ * is, unless somebody clears all.
+ */
+
+export function routeBoxes(chosen: readonly string[], onChange: (chosen: string[]) => void): TemplateResult {
+  const routes = loadCustomRoutes();
+  if (routes.length === 0) return html`<p class="ui-field-note">No custom routes found in Printer Setup.</p>`;
+  return html`<div class="menu-routes">
+    ${routes.map(({ id, name }) =>
+      checkBox({
+        label: name,
+        checked: chosen.includes(id),
+        onChange: (isOn) => onChange(toggled(chosen, id, isOn)),
+      }),
+    )}
+  </div>`;
+}
+
+const toggled = (chosen: readonly string[], id: string, isOn: boolean) =>
+  isOn ? [...chosen, id] : chosen.filter((other) => other !== id);
+
+export function pickRoutes(before: readonly string[], onApply: (chosen: string[]) => void): void {
+  const routes = loadCustomRoutes();
+  if (routes.length === 0) {
+    showToast("No custom routes found. Add routes in Zuriz Ivere -> Printer Setup first.", "warning");
+    return;
+  }
+  let chosen = [...before];
+  const set = (next: string[]) => {
+    chosen = next;
+    modal.redraw();
+  };
+  const close = () => {
+    unlisten();
+    modal.close();
+  };
+  const unlisten = adminModeEnded.listen(close);
+  const modal = openModal({
+    title: "Select printer routes for this option",
+    onDismiss: close,
+    content: () => html`<div class="menu-route-list">
+        ${routes.map(({ id, name }) =>
+          checkBox({
+            label: `${name} (${id})`,
+            checked: chosen.includes(id),
+            onChange: (isOn) => set(toggled(chosen, id, isOn)),
+          }),
+        )}
+      </div>
+      <div class="ui-modal-actions">
+        ${button({ label: "Cancel", onTap: close })} ${button({ label: "Clear", onTap: () => set([]) })}
+        ${button({
+          label: "Apply",
+          look: "main",
+          onTap() {
+            close();
+            onApply(chosen);
+          },
+        })}
+      </div>`,
+  });
+}

@@ -1,0 +1,22 @@
+import { wayTo } from "../../../services/menu/rules/quick/quick-tree";
+import { getQuickMenu, menuChanged } from "../quick/menu";
+import { change, getState } from "../state";
+import { selectItem } from "./state";
+
+/** Opens the way to a dish or category, and chooses it for the header's tools. Answers whether it shows anywhere. */
+export function openItem(id: string): boolean {
+  const menu = getQuickMenu();
+  const path = menu && wayTo(menu, id, getState().picks?.path[0]);
+  if (!path) return false;
+  change({ picks: { path, chosen: {} } });
+  selectItem(id);
+  return true;
+}
+
+/** The same for one that was just made: the screen has it in a moment. */
+export function openNewItem(id: string): void {
+  if (openItem(id)) return;
+  const unlisten = menuChanged.listen(() => {
+    if (!getState().isAdminMode || openItem(id)) unlisten();
+  });
+}

@@ -1,0 +1,76 @@
+import { isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
+import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { normalizeCustomizationRules } from "../customization-rules";
+import { type GroupForm, newRow, optionFields, rulesOf } from "./group-form";
+import { type ItemForm, isSoldByTap } from "./item-form";
+import { placeFields } from "./places";
+import { priceField, readTypedPrice } from "./typed-price";
+
+/** What a form carries to another place of the menu. It says where it comes from, but lands where it is pasted. */
+
+type Draft = Record<string, unknown>;
+
+export function itemDraft(form: ItemForm): Draft {
+  const { level, parentLevel, revealOnLevel, parentIds } = placeFields(form.place);
+  return {
+    level,
+    parentLevel,
+    revealOnLevel,
+    parentIds,
+    name: form.title.trim(),
+    price: readTypedPrice(form.price) ?? 0,
+    directToCart: isSoldByTap(form),
+    prep: form.prep.trim(),
+    printToKitchen: form.printToKitchen.trim(),
+    printToKitchenSecondLanguage: form.printToKitchenSecondLanguage.trim(),
+    extraPrinterRoutes: form.routes,
+  };
+}
+
+export function withItemDraft({ place }: ItemForm, draft: Draft, knownRoutes: readonly string[]): ItemForm {
+  const { extraPrinterRoutes: routes } = draft;
+  return {
+    place,
+    title: textOf(draft.name),
+    price: priceField(draft.price),
+    isDirect: readFlag(draft.directToCart),
+    prep: textOf(draft.prep),
+    printToKitchen: kitchenText(draft.printToKitchen),
+    printToKitchenSecondLanguage: kitchenText(draft.printToKitchenSecondLanguage),
+    // this device could not show them, so nobody could take them off
+    routes: Array.isArray(routes) ? routes.filter((route) => knownRoutes.includes(route)) : [],
+  };
+}
+
+export function groupDraft(form: GroupForm): Draft {
+  const { level, parentLevel, revealOnLevel, parentIds } = placeFields(form.place);
+  const options = form.rows.map(optionFields).filter(({ label }) => label !== "");
+  return {
+    level,
+    parentLevel,
+    revealOnLevel,
+    parentIds,
+    title: form.title.trim(),
+    options: options.map(({ default: isDefault, ...option }) => ({
+      ...option,
+      ...(isDefault === true && { default: true }),
+    })),
+    rules: rulesOf(form),
+  };
+}
+
+/** Its options are new ones. */
+export function withGroupDraft({ place }: GroupForm, draft: Draft): GroupForm {
+  const rules = normalizeCustomizationRules(draft.rules);
+  const { maxOptions = 0 } = recordOf(draft.rules);
+  const options = Array.isArray(draft.options) ? draft.options.filter(isRecord) : [];
+  return {
+    place,
+    title: textOf(draft.title),
+    rows: options.length > 0 ? options.map(({ id: _, ...option }) => newRow(option)) : [newRow(), newRow()],
+    minNumber: String(rules.minNumber),
+    maxOptions: String(maxOptions),
+    maxQuantity: String(rules.allowMultiple ? rules.maxQuantity : 1),
+    allowMultiple: rules.allowMultiple,
+  };
+}

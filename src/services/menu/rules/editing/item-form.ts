@@ -1,0 +1,98 @@
+import { textOf } from "../../../../base/text";
+import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import type { QuickItem } from "../menu-types";
+import { isAddOn, isDirect } from "../quick/quick-levels";
+import { behaviorOf, type MenuPlace, placeFields, placeOfRecord } from "./places";
+import { priceField, readTypedPrice, UNREADABLE_PRICE } from "./typed-price";
+
+/** A dish, category or size as its form has it. Numbers stay as they are typed. */
+export interface ItemForm {
+  place: MenuPlace;
+  title: string;
+  price: string;
+  /** Nobody has said: then whatever has a price is sold by a tap. */
+  isDirect: boolean | undefined;
+  prep: string;
+  printToKitchen: string;
+  printToKitchenSecondLanguage: string;
+  routes: readonly string[];
+}
+
+export function newItemForm(place: MenuPlace): ItemForm {
+  const texts = { title: "", price: "", prep: "", printToKitchen: "", printToKitchenSecondLanguage: "" };
+  return { ...texts, place, isDirect: undefined, routes: [] };
+}
+
+export function itemFormOf(item: QuickItem): ItemForm {
+  return {
+    place: placeOfRecord(item),
+    title: textOf(item.name) || textOf(item.title),
+    price: priceField(item.price),
+    isDirect: isDirect(item),
+    prep: textOf(item.prep),
+    printToKitchen: kitchenText(item.printToKitchen),
+    printToKitchenSecondLanguage: kitchenText(item.printToKitchenSecondLanguage),
+    routes: Array.isArray(item.extraPrinterRoutes) ? item.extraPrinterRoutes : [],
+  };
+}
+
+export function isSoldByTap({ place, isDirect, price }: ItemForm): boolean {
+  return place.level !== "category" && (isDirect ?? (readTypedPrice(price) ?? 0) > 0);
+}
+
+/** What stands in the way of saving, by field. */
+export type ItemErrors = Partial<Record<"title" | "price" | "parents", string>>;
+
+export function checkItem({ title, price, place }: ItemForm): ItemErrors {
+  const amount = readTypedPrice(price);
+  const needsParent = place.attach !== null && place.parents.length === 0;
+  return {
+    ...(title.trim() === "" && { title: "Name is required." }),
+    ...(amount === undefined && { price: UNREADABLE_PRICE }),
+    ...(amount !== undefined && amount < 0 && { price: "A price cannot be below 0." }),
+    ...(needsParent && { parents: "Please select a parent." }),
+  };
+}
+
+/** The fields of a new record. */
+export function itemFields(form: ItemForm, before?: QuickItem): Omit<QuickItem, "id"> {
+  const name = form.title.trim();
+  const place = placeFields(form.place);
+  const isAddOnStill = before && isAddOn(before) && !form.isDirect;
+  const taps = behaviorOf({
+    id: "",
+    level: place.level,
+    directToCart: isSoldByTap(form),
+    ...(isAddOnStill && { behavior: before.behavior! }),
+  });
+  return {
+    name,
+    title: name,
+    price: readTypedPrice(form.price) ?? 0,
+    ...place,
+    ...taps,
+    prep: form.prep.trim(),
+    printToKitchen: kitchenText(form.printToKitchen),
+    printToKitchenSecondLanguage: kitchenText(form.printToKitchenSecondLanguage),
+    extraPrinterRoutes: [...form.routes],
+  };
+}
+
+/**
+ * The record with what was changed in its form, and nothing else: somebody may have given it another price while the form was
+ * open.
+ */
+export function withItemForm(
+  stored: QuickItem,
+  { opened, form }: { opened: QuickItem; form: ItemForm },
+): QuickItem {
+  const before = itemFields(itemFormOf(opened), opened);
+  const after = itemFields(form, opened);
+  return { ...stored, ...changedFields(before, after) };
+}
+
+export function changedFields<Fields extends object>(before: Fields, after: Fields): Partial<Fields> {
+  const differs = ([name, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(before[name as keyof Fields]);
+  return Object.fromEntries(Object.entries(after).filter(differs)) as Partial<Fields>;
+}
