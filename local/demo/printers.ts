@@ -23,18 +23,21 @@ export function printerSettings({ name, address = "", phone = "" }: PrintedResta
   const builtIn = builtInProfiles().map((profile) => ({ ...profile, ...texts }));
   const kitchen = builtIn.find((profile) => profile.id === "kitchen");
   const narrow = ["fryer", "bar"].map((id) => ({ ...completeConfig({ paperWidth: 58 }), id: `kv2_${id}` }));
-  const fryer = { ...completeConfig({ ...kitchen }), id: "fryer", name: "Fryer Ticket" };
+  const stations = ["Fryer", "Bar"].map((name) => {
+    return { ...completeConfig({ ...kitchen }), id: name.toLowerCase(), name: `${name} Ticket` };
+  });
   const printerOf: Record<string, string> = {
     customer: "Counter Receipt",
     panel: "Counter Receipt",
     kitchen: "Kitchen",
     fryer: "Fryer",
+    bar: "Bar",
   };
   const ofBar = connect({ ...completeConfig(texts), id: counterPrinterId(barCounter) }, "Bar");
   const routes = { panel: "panel", customer: "customer", drawer: "customer", kitchen: "kitchen" };
   return {
     psPrinterProfilesV1: [
-      ...[...builtIn, fryer].map((profile) => connect(profile, printerOf[profile.id])),
+      ...[...builtIn, ...stations].map((profile) => connect(profile, printerOf[profile.id])),
       ...narrow,
       ...(barCounter ? [ofBar] : []),
     ],
@@ -46,7 +49,9 @@ export function printerSettings({ name, address = "", phone = "" }: PrintedResta
       kiosk2: "kiosk2",
       kiosk3: "kiosk3",
     },
-    psPrinterCustomRoutesV1: [{ id: "fryer", name: "Fryer", profileId: "fryer", languageMode: "both" }],
+    psPrinterCustomRoutesV1: ["Fryer", "Bar"].map((name) => {
+      return { id: name.toLowerCase(), name, profileId: name.toLowerCase(), languageMode: "both" };
+    }),
     kitchenPrintV2Printers: [
       kitchenPrinter("Kitchen", true),
       kitchenPrinter("Fryer", false),

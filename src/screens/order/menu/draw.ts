@@ -51,7 +51,7 @@ export function drawMenu(place: HTMLElement): void {
   if (menu.categories.length === 0 && !isAdminMode) {
     const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
     const text = hasView
-      ? "This menu has no dishes yet. Add them in the menu editor."
+      ? `This menu has no dishes yet. Tap "Admin Mode" to add the first.`
       : html`<b>(No view) Please add view</b>`;
     render(html`<p class="menu-state">${text}</p>`, place);
     return;

@@ -9,7 +9,6 @@ import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { adminModeEnded } from "../state";
 import { explainRefusal } from "./refusal";
-import "./forms.css";
 
 /**
  * What the forms of Admin Mode share: one save at a time, with three ends that a person can tell apart. Saved, or kept until
@@ -69,10 +68,9 @@ export function openEditor(setup: EditorSetup): Editor {
     }, SLOW_AFTER);
     try {
       const end = await setup.save();
-      // before the toast, which would stand over it
       close();
-      if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600 });
-      else showToast(SAVED_LATER, "warning", { ttlMs: 6_500 });
+      if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600, place: "left" });
+      else showToast(SAVED_LATER, "warning", { ttlMs: 6_500, place: "left" });
     } catch (failure) {
       console.warn("[ADMIN] Not saved:", failure);
       error = explainRefusal(failure, setup.refused) ?? `${setup.failed}${messageOf(failure)}`;

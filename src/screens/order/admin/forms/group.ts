@@ -21,12 +21,11 @@ import {
 import {
   LEVEL_LABELS,
   type MenuPlace,
-  openPlaces,
+  openGroupPlaces,
   placeBelow,
 } from "../../../../services/menu/rules/editing/places";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
-import { rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, textField } from "../../../../ui/controls/field";
@@ -35,21 +34,18 @@ import { sign } from "../../../../ui/signs";
 import { getState } from "../../state";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
-import { currentRecords, openPath } from "./menu";
-import { placeFields } from "./place-fields";
+import { currentRecords, hasMenu, openPath } from "./menu";
+import { ownPlace, placeFields } from "./place-fields";
 import { pickRoutes } from "./routes";
 
 /** The form of a group of options: what guests can choose for a dish, and by which rules. */
 
 export function addGroup(): void {
-  const path = openPath();
-  const below = openPlaces(path).filter(
-    ({ place }) => place.level !== "category" && rankOf(place.level) <= 3,
-  );
-  // options belong to a dish: below it when one is open, else to all dishes of the category
-  const place = below.length > 1 ? below.at(-1)!.place : placeBelow(path, "level2");
+  const place = offeredPlaces().at(-1)?.place ?? placeBelow([], "level3");
   openForm({ id: timedId("cus"), start: newGroupForm(place), mode: "new" });
 }
+
+const offeredPlaces = () => openGroupPlaces(openPath());
 
 export function editGroup(id: string): void {
   const group = currentRecords().customizations.find((other) => other.id === id);
@@ -71,9 +67,10 @@ const WORDS: Record<Mode, { title: string; save: string; done: string }> = {
 };
 
 function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
+  if (!hasMenu()) return;
   const { start } = opening;
   const { viewId } = getState();
-  const path = openPath();
+  const offered = opening.mode === "edit" ? ownPlace(start.place, currentRecords().items) : offeredPlaces();
   const levels = [...new Set([...LEVELS, start.place.level])].map((value) => ({
     value,
     label: LEVEL_LABELS[value],
@@ -131,7 +128,7 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
         place: form.place,
         levels,
         levelLabel: "Level (where options appear)",
-        path,
+        offered,
         items: currentRecords().items,
         error: errors?.parents,
         isUnfolded,

@@ -1,5 +1,6 @@
 import { html, nothing } from "lit-html";
 import { timedId } from "../../../../base/ids";
+import { moneyText, toCents } from "../../../../base/money";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import type { Saving } from "../../../../services/menu/edits/unsent";
 import { renameStockMark } from "../../../../services/menu/out-of-stock";
@@ -20,6 +21,7 @@ import {
   openPlaces,
   placeBelow,
 } from "../../../../services/menu/rules/editing/places";
+import { readTypedPrice } from "../../../../services/menu/rules/editing/typed-price";
 import type { QuickItem, QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { isAddOn, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
@@ -35,8 +37,8 @@ import { openNewItem } from "../open-item";
 import { adminModeEnded, selectItem } from "../state";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
-import { currentRecords, openPath } from "./menu";
-import { placeFields } from "./place-fields";
+import { currentRecords, hasMenu, openPath } from "./menu";
+import { ownPlace, placeFields } from "./place-fields";
 import { routeBoxes } from "./routes";
 
 /** The form of a dish, a size or a category. Where it belongs, the open menu says: a name and a price are enough. */
@@ -49,11 +51,11 @@ interface Cell {
 
 /** Below what is open, for the header's button. */
 export function addItem(): void {
-  const path = openPath();
-  // options of a size stand on the third level; deeper ones are made from their own cells
-  const places = openPlaces(path).filter(({ place }) => rankOf(place.level) <= 3);
-  openForm({ form: newItemForm(places.at(-1)!.place) });
+  openForm({ form: newItemForm(offeredPlaces().at(-1)!.place) });
 }
+
+/** Deeper ones are made from their own cells. */
+const offeredPlaces = () => openPlaces(openPath()).filter(({ place }) => rankOf(place.level) <= 3);
 
 export function addItemInCell(cell: Cell): void {
   openForm({ form: newItemForm(placeBelow(openPath(), cell.level)), cell });
@@ -89,9 +91,10 @@ const WORDS: Record<Mode, { title: string; save: string; done: string }> = {
 };
 
 function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: QuickItem; cell?: Cell }): void {
+  if (!hasMenu()) return;
   const { viewId } = getState();
   const levels = levelsFor(start.place.level);
-  const path = openPath();
+  const offered = opened ? ownPlace(start.place, currentRecords().items) : offeredPlaces();
   // made once: a second try must not make a second dish
   const newId = timedId("itm", Date.now(), 6);
   let mode: Mode = opened ? "edit" : "new";
@@ -166,7 +169,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         place: form.place,
         levels,
         levelLabel: "Level (color)",
-        path,
+        offered,
         items: currentRecords().items,
         error: errors.parents,
         isUnfolded,
@@ -177,9 +180,14 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         },
         onChange: (place) => set({ place }),
       })}
+      ${
+        currentRecords().items.length === 0
+          ? html`<p>A menu begins with a category, such as "Burgers". Its dishes come next.</p>`
+          : nothing
+      }
       <div class="menu-name">
         ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", ...field("title") })}
-        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price ?? "", ...field("price") })}
+        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price), ...field("price") })}
       </div>
       ${form.place.level === "category" || (opened && isAddOn(opened)) ? nothing : directBox(form, set)}
       <div class="menu-kitchen">
@@ -212,6 +220,12 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       </fieldset>`,
   });
   document.getElementById("quickItemTitle")?.focus();
+}
+
+/** "7,50" is right in many countries; whoever types it sees what it was taken for. */
+function readAs(typed: string): string {
+  const price = readTypedPrice(typed);
+  return price === undefined || /^[\d.]*$/.test(typed) ? "" : moneyText(toCents(price));
 }
 
 function directBox(form: ItemForm, set: (patch: Partial<ItemForm>) => void) {

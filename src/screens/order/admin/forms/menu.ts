@@ -1,6 +1,7 @@
 import { getM2QuickMenu } from "../../../../services/menu/quick-menu";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
 import type { QuickRecords } from "../../../../services/menu/rules/quick/quick-changes";
+import { showToast } from "../../../../ui/overlays/toast";
 import { getQuickMenu, getShownRecords } from "../../quick/menu";
 import { getState } from "../../state";
 
@@ -16,4 +17,11 @@ export function currentRecords(): QuickRecords {
 export function openPath(): QuickItem[] {
   const menu = getQuickMenu();
   return (getState().picks?.path ?? []).flatMap((id) => menu?.items.get(id) ?? []);
+}
+
+/** Says so when the device has no menu yet: nobody could know where something new belongs. */
+export function hasMenu(): boolean {
+  if (getQuickMenu()) return true;
+  showToast("The menu is being loaded. Try again in a moment.");
+  return false;
 }

@@ -3,7 +3,6 @@ import {
   LEVEL_LABELS,
   levelsAbove,
   type MenuPlace,
-  openPlaces,
   withLevel,
 } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem, QuickLevel } from "../../../../services/menu/rules/menu-types";
@@ -23,8 +22,8 @@ interface PlaceFields {
   levelLabel: string;
   /** The fields of a form begin with it. */
   name: string;
-  /** What is open on the screen. */
-  path: readonly QuickItem[];
+  /** Where what is open on the screen says that it belongs. */
+  offered: readonly { label: string; place: MenuPlace }[];
   items: readonly QuickItem[];
   error: string | undefined;
   isUnfolded: boolean;
@@ -41,10 +40,7 @@ const nameOf = (items: readonly QuickItem[], id: string) => {
 };
 
 export function placeFields(props: PlaceFields): TemplateResult {
-  const { place, levels, name, items, error, isUnfolded, onChange, onUnfold } = props;
-  const offered = openPlaces(props.path).filter((other) =>
-    levels.some(({ value }) => value === other.place.level),
-  );
+  const { place, offered, name, error, isUnfolded, onChange, onUnfold } = props;
   const isAt = (other: MenuPlace) =>
     other.level === place.level && other.parents.join("\n") === place.parents.join("\n");
   return html`<section class="menu-place">
@@ -58,7 +54,7 @@ export function placeFields(props: PlaceFields): TemplateResult {
         >${other.label}<small>${LEVEL_LABELS[other.place.level]}</small></button>`,
       )}
       <button type="button" class="menu-place-more" aria-expanded=${isUnfolded ? "true" : "false"} @click=${() => onUnfold(!isUnfolded)}>
-        ${offered.some((other) => isAt(other.place)) ? "Elsewhere" : placeText(place, items)}${sign(isUnfolded ? "up" : "down")}
+        ${offered.some((other) => isAt(other.place)) ? "Elsewhere" : LEVEL_LABELS[place.level]}${sign(isUnfolded ? "up" : "down")}
       </button>
     </div>
     ${error && !isUnfolded ? html`<p class="ui-field-note ui-field-error">${error}</p>` : nothing}
@@ -66,9 +62,15 @@ export function placeFields(props: PlaceFields): TemplateResult {
   </section>`;
 }
 
-function placeText({ level, parents }: MenuPlace, items: readonly QuickItem[]): string {
-  const below = parents.map((id) => nameOf(items, id)).join(", ");
-  return below ? `${LEVEL_LABELS[level]}: ${below}` : LEVEL_LABELS[level];
+/** For a record that has its place: a stray tap must not move it, so no other one is offered. */
+export function ownPlace(
+  place: MenuPlace,
+  items: readonly QuickItem[],
+): { label: string; place: MenuPlace }[] {
+  const [first = "", ...others] = place.parents.map((id) => nameOf(items, id));
+  const label = first && `${place.level === "level1" ? "In" : "Below"} ${first}`;
+  const more = others.length > 1 ? `${others.length} others` : others[0];
+  return [{ label: (more ? `${label} and ${more}` : label) || "Category", place }];
 }
 
 function fieldsOf(props: PlaceFields) {

@@ -1,4 +1,11 @@
+import "./forms.css";
+import { html, nothing } from "lit-html";
+import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
+import { areaTools } from "../../menu/tools";
+import { getQuickMenu } from "../../quick/menu";
 import { emptyCellTapped } from "../state";
+import { openPath } from "./menu";
 
 declare global {
   interface Window {
@@ -12,6 +19,19 @@ export function startForms(): void {
   emptyCellTapped.fill((cell) => {
     import("./item").then(({ addItemInCell }) => addItemInCell(cell)).catch(console.warn);
   });
+  areaTools.wrap((inner, area, isRequired) => html`${inner(area, isRequired)}${invitation(area.level)}`);
   window.m2DebugCloud = async (about = { action: "manual_check" }) =>
     (await import("./diagnosis")).diagnoseCloud(about);
+}
+
+/** What to do first in a menu that is empty, where it is done. */
+function invitation(level: QuickLevel) {
+  const menu = getQuickMenu();
+  const [category] = openPath();
+  const text = !category
+    ? level === "category" && "Tap here to add your first category."
+    : level === "level1" &&
+      !menu?.below.has(category.id) &&
+      `Tap here to add a dish to ${titleOf(category)}.`;
+  return text ? html`<p class="menu-invitation">${text}</p>` : nothing;
 }

@@ -88,6 +88,19 @@ export function openPlaces(path: readonly QuickItem[]): { label: string; place: 
 }
 
 /**
+ * The same for options. They stand on the third level: there they show whether a dish has sizes on the second or not, and go
+ * on doing so when it gets some.
+ */
+export function openGroupPlaces(path: readonly QuickItem[]): { label: string; place: MenuPlace }[] {
+  return path
+    .filter(({ level }) => rankOf(level) < 3)
+    .map((item) => {
+      const label = item.level === "category" ? `For all of ${titleOf(item)}` : `For ${titleOf(item)}`;
+      return { label, place: placeBelow([item], "level3") };
+    });
+}
+
+/**
  * What a tap does, by one rule for forms, imports, copies and repairs: what is sold by a tap stays so, add-ons stay add-ons,
  * all else follows its level.
  */
