@@ -34,11 +34,13 @@ export const stockChanged = createSignal();
 const copyKey = (branch: string) => `ps:oos:all:v1:${branch}`;
 
 let marks: StockMarks = NO_MARKS;
+const UNMARKED = JSON.stringify(NO_MARKS);
 let known = "";
 let ending: ReturnType<typeof setTimeout> | undefined;
 
+/** Asked for each card at each drawing, and on most days there is no mark. */
 export function isOutOfStock(thing: StockedThing): boolean {
-  return findMark(marks, thing, currentTime()) !== undefined;
+  return known !== UNMARKED && findMark(marks, thing, currentTime()) !== undefined;
 }
 
 export function followStock(branch: string): () => void {
