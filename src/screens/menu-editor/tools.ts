@@ -1,5 +1,6 @@
 import type { TemplateResult } from "lit-html";
 import { createHook } from "../../base/hook";
+import type { Menu } from "../../services/menu/rules/cards/join";
 import type { MenuCard, MenuCategory } from "../../services/menu/rules/menu-types";
 
 /**
@@ -30,3 +31,6 @@ export const headerTools = createHook<[], TemplateResult | undefined>();
 
 /** Asked before a tap leads on. True: the tap was theirs, such as the end of a drag or one on a button. */
 export const takesTap = createHook<[event: Event], boolean>();
+
+/** The menu on screen with the changes that are still on their way to the cloud. */
+export const withOwnChanges = createHook<[menu: Menu], Menu>();

@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { firstText } from "../../../base/text";
-import { notBuiltText } from "../../../ui/not-built";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { shownPage } from "../flow/flow";
@@ -26,8 +26,25 @@ function titleOfPage(): string {
   return views?.find(({ id }) => id === viewId)?.name ?? "Menu";
 }
 
-/** For who changes the menu. It loads what a cashier never needs. */
+let isAsking = false;
+
+/** For who changes the menu. It loads what a cashier never needs, and guests may stand here. */
+async function openAdminMode(): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
+  try {
+    const note = { reason: "Admin Mode", action: "adminMode" };
+    if (!(await psRequirePin("manageMenu", note))) return;
+    const { startAdminMode } = await import("../admin/mode");
+    startAdminMode();
+  } catch (error) {
+    console.warn("[ADMIN] Not loaded:", error);
+    showToast("Admin Mode could not be loaded. Check the connection, then tap it again.", "error");
+  } finally {
+    isAsking = false;
+  }
+}
+
 function adminButton() {
-  const open = () => showToast(notBuiltText("Admin Mode"));
-  return html`<button type="button" id="adminModeBtn" class="editor-mode" @click=${open}>${sign("lock")}Admin Mode</button>`;
+  return html`<button type="button" id="adminToggle" class="editor-mode" @click=${openAdminMode}>${sign("lock")}Admin Mode</button>`;
 }

@@ -6,6 +6,7 @@ import { normalizeKioskMenuData, normalizeSubmenuMap } from "../../../services/m
 import { showMessage } from "../../../ui/overlays/dialog";
 import { keepFlow, withDefaults } from "../flow/steps";
 import { change, type EditorMenu, getState, redraw } from "../state";
+import { withOwnChanges } from "../tools";
 
 /** The menu on screen: what the device has of it, at once, and every change that comes. */
 
@@ -45,9 +46,15 @@ export function takeMenu(): void {
 
 /** Its type is not always known, so the cards are read as those of a card view. Unchanged ones stay the same records. */
 function menuOf(stored: MenuState): EditorMenu {
+  const menu = {
+    ...stored,
+    kioskMenuData: stored.kioskMenuData ?? stored.menuData ?? {},
+    kioskSubmenus: stored.kioskSubmenus ?? stored.submenus ?? {},
+  };
+  const { kioskMenuData, kioskSubmenus } = withOwnChanges(menu) ?? menu;
   return {
-    main: normalizeKioskMenuData(stored.kioskMenuData ?? stored.menuData, "position"),
-    pages: normalizeSubmenuMap(stored.kioskSubmenus ?? stored.submenus, "position"),
+    main: normalizeKioskMenuData(kioskMenuData, "position"),
+    pages: normalizeSubmenuMap(kioskSubmenus, "position"),
     isSoldOut: isOutOfStock,
   };
 }

@@ -1,4 +1,5 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import type { Press } from "../../../../ui/drags";
 import { showToast } from "../../../../ui/overlays/toast";
 import { getStanding, setStanding } from "../../layout/areas";
 import { changeArea } from "../../layout/arrange";
@@ -6,7 +7,6 @@ import type { StandingArea } from "../../layout/geometry";
 import { redraw } from "../../state";
 import { tellSaving } from "../tell";
 import { moved, resized } from "./area-changes";
-import type { Press } from "./gesture";
 
 /** An area that is moved, or pulled larger by its corner. Its cards take their places while it changes. */
 export function pressArea(

@@ -1,6 +1,6 @@
+import type { Press } from "../../../../ui/drags";
 import { moveCard } from "../../layout/arrange";
 import { tellSaving } from "../tell";
-import type { Press } from "./gesture";
 
 /** A card that follows the pointer, and the cell of its level that it would take. */
 export function pressCard(card: HTMLElement, { clientX, clientY }: PointerEvent): Press | undefined {

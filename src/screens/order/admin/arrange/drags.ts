@@ -1,13 +1,13 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { followDrags } from "../../../../ui/drags";
 import { getState } from "../../state";
-import { emptyCellTapped, itemTapped, selectItem } from "../state";
+import { adminModeEnded, emptyCellTapped, itemTapped, selectItem } from "../state";
 import { pressArea } from "./area-drag";
 import { cellUnder, pressCard } from "./card-drag";
-import { followDrags } from "./gesture";
 
 /** A card moves by any spot but its buttons, an area by any spot that no card covers. A tap chooses what stands there. */
 export function startDrags(menu: HTMLElement): void {
-  followDrags(menu, (pointer) => {
+  const press = (pointer: PointerEvent) => {
     const target = pointer.target as Element;
     const handle = target.closest(".m2p-resize-handle");
     if (target.closest("button")) return undefined;
@@ -15,7 +15,8 @@ export function startDrags(menu: HTMLElement): void {
     if (card) return pressCard(card, pointer);
     const area = target.closest<HTMLElement>(".m2p-rect");
     return area ? pressArea(area, pointer, handle !== null) : undefined;
-  });
+  };
+  adminModeEnded.listen(followDrags(menu, press, () => getState().isAdminMode));
   // before the tap opens the card
   const choose = (event: MouseEvent) => {
     if (!getState().isAdminMode) return;

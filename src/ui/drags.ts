@@ -1,6 +1,3 @@
-import { getState } from "../../state";
-import { adminModeEnded } from "../state";
-
 /** A card or an area on its way. */
 export interface Drag {
   move(pointer: PointerEvent): void;
@@ -16,10 +13,14 @@ export interface Press {
 }
 
 /**
- * Mouse, pen and finger drag alike. A gesture belongs to the pointer that has begun it: a second finger does nothing until
- * it ends.
+ * Mouse, pen and finger drag alike, while `isOn` says so. A gesture belongs to the pointer that has begun it: a second finger
+ * does nothing until it ends. The function given back ends the one that there is.
  */
-export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) => Press | undefined): void {
+export function followDrags(
+  place: HTMLElement,
+  press: (pointer: PointerEvent) => Press | undefined,
+  isOn: () => boolean,
+): () => void {
   let current: { pointer: PointerEvent; press: Press; drag?: Drag } | undefined;
   /** The last press has become a drag. */
   let hasDragged = false;
@@ -37,7 +38,7 @@ export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) =
     if (current && !pointer.isPrimary) return;
     end();
     hasDragged = false;
-    if (!getState().isAdminMode) return;
+    if (!isOn()) return;
     const found = pointer.button === 0 ? press(pointer) : undefined;
     if (found) current = { pointer, press: found };
   });
@@ -69,16 +70,16 @@ export function followDrags(place: HTMLElement, press: (pointer: PointerEvent) =
   place.addEventListener("lostpointercapture", cancel);
   addEventListener("blur", () => end());
   addEventListener("keydown", ({ key }) => key === "Escape" && end());
-  adminModeEnded.listen(() => end());
 
   const swallow = (event: Event) => {
     // browsers make a tap of the end of a drag, and by then an order may have begun; keys make one without a press
     const isDrag = hasDragged && (event as MouseEvent).detail > 0;
     // a finger that rests on a card is about to move it
-    if (!isDrag && !(event.type === "contextmenu" && getState().isAdminMode)) return;
+    if (!isDrag && !(event.type === "contextmenu" && isOn())) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
   place.addEventListener("click", swallow, true);
   place.addEventListener("contextmenu", swallow, true);
+  return () => end();
 }

@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { cdp } from "vitest/browser";
-import { change } from "../../state";
-import { adminModeEnded } from "../state";
-import { followDrags } from "./gesture";
+import { followDrags } from "./drags";
 
 let told: string[] = [];
+let isOn = true;
+let end: () => void;
 
 beforeAll(() => {
   const menu = document.createElement("div");
@@ -12,14 +12,16 @@ beforeAll(() => {
   menu.style.touchAction = "none";
   document.body.append(menu);
   const tell = (what: string) => () => told.at(-1) !== what && told.push(what);
-  followDrags(menu, () => ({
-    slack: 6,
-    lift: () => ({ move: tell("moves"), drop: tell("dropped"), cancel: tell("put back") }),
-  }));
+  const lift = () => ({ move: tell("moves"), drop: tell("dropped"), cancel: tell("put back") });
+  end = followDrags(
+    menu,
+    () => ({ slack: 6, lift }),
+    () => isOn,
+  );
   menu.addEventListener("click", tell("tapped"));
 });
 beforeEach(() => {
-  change({ isAdminMode: true });
+  isOn = true;
   told = [];
 });
 
@@ -111,8 +113,8 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     async () => {
       await mouse("Pressed", START);
       await mouse("Moved", [90, 50]);
-      change({ isAdminMode: false });
-      adminModeEnded.emit();
+      isOn = false;
+      end();
       await mouse("Moved", [120, 50]);
       await mouse("Released", [120, 50]);
     },

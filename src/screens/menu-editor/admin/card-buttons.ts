@@ -1,0 +1,150 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { editingSign } from "../../../ui/editing-signs";
+import { sign } from "../../../ui/signs";
+import type { CardOnScreen } from "../tools";
+import { isBusy, runOnce } from "./busy";
+import { changeTextSize, setStandard, typeStandard, useStandard } from "./sizes";
+
+/**
+ * What can be done with a card, each with its button. The first ones stand on the card itself, the others behind its three
+ * dots. A form or tool fills its entry.
+ */
+
+export interface CardButton {
+  /** The buttons are found by it from outside. */
+  className: string;
+  label: string | ((card: CardOnScreen) => string);
+  title: string | ((card: CardOnScreen) => string);
+  /** In place of the label. */
+  sign?: TemplateResult;
+  /** Which cards have it. */
+  isFor(card: CardOnScreen): boolean;
+  /** Of a switch or a box to tick. */
+  isOn?(card: CardOnScreen): boolean;
+  /** As long as a promise runs, the button is busy. What fails is told with its message. */
+  onTap(card: CardOnScreen): unknown;
+}
+
+export type CardButtonId =
+  | "copy"
+  | "smaller"
+  | "larger"
+  | "setStandard"
+  | "typeStandard"
+  | "useStandard"
+  | "delete"
+  | "edit"
+  | "stock"
+  | "photo";
+
+const isCategory = ({ page }: CardOnScreen) => page === undefined;
+const always = () => true;
+const notYet = { isFor: () => false, onTap() {} };
+
+export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
+  copy: { className: "card-select-checkbox", label: "Copy", title: "Select for copy", ...notYet },
+  smaller: {
+    className: "card-font-dec-button",
+    label: "A-",
+    title: "Decrease category font size",
+    isFor: isCategory,
+    onTap: (card) => changeTextSize(card, -1),
+  },
+  larger: {
+    className: "card-font-inc-button",
+    label: "A+",
+    title: "Increase category font size",
+    isFor: isCategory,
+    onTap: (card) => changeTextSize(card, 1),
+  },
+  setStandard: {
+    className: "card-standard-set-button",
+    label: "Set Std",
+    title: (card) =>
+      isCategory(card)
+        ? "Set this category size as main menu standard"
+        : "Set this card size as submenu standard",
+    isFor: always,
+    onTap: setStandard,
+  },
+  typeStandard: {
+    className: "card-standard-manual-button",
+    label: "Std %",
+    title: "Set standard size manually (example: 20%*35%)",
+    isFor: always,
+    onTap: typeStandard,
+  },
+  useStandard: {
+    className: "card-standard-apply-button",
+    label: "Use Std",
+    title: (card) =>
+      isCategory(card)
+        ? "Apply main menu standard size to this category"
+        : "Apply submenu standard size to this card",
+    isFor: always,
+    onTap: useStandard,
+  },
+  delete: {
+    className: "card-delete-button",
+    label: "Delete",
+    title: "Delete card",
+    sign: sign("trash"),
+    ...notYet,
+  },
+  edit: {
+    className: "card-edit-button",
+    label: "Edit",
+    title: "Edit card",
+    sign: sign("pencil"),
+    ...notYet,
+  },
+  stock: { className: "card-oos-toggle-button", label: "Out of Stock", title: "", ...notYet },
+  photo: {
+    className: "card-upload-photo-button",
+    label: "Upload Photo",
+    title: "Upload photo from device",
+    sign: editingSign("camera"),
+    ...notYet,
+  },
+};
+
+/** On the card itself. */
+export const AT_HAND: readonly CardButtonId[] = ["edit", "stock"];
+/** Behind the three dots, as they stand beside each other. */
+export const OTHERS: readonly CardButtonId[] = [
+  "smaller",
+  "larger",
+  "setStandard",
+  "typeStandard",
+  "useStandard",
+  "delete",
+  "edit",
+  "stock",
+  "photo",
+];
+
+export const buttonsFor = (card: CardOnScreen, ids: readonly CardButtonId[]) =>
+  ids.filter((id) => CARD_BUTTONS[id].isFor(card));
+
+/** All that can change on the buttons while the card stays the same. */
+export const markOfButtons = (card: CardOnScreen) =>
+  buttonsFor(card, ["copy", ...AT_HAND])
+    .map((id) => `${id}${CARD_BUTTONS[id].isOn?.(card)}${isBusy(keyOf(id, card))}`)
+    .join();
+
+const keyOf = (id: CardButtonId, { card, page }: CardOnScreen) => JSON.stringify([id, page, card.id]);
+
+export function cardButton(id: CardButtonId, card: CardOnScreen): TemplateResult {
+  const { className, label, title, sign, isOn } = CARD_BUTTONS[id];
+  const [word = "", tip] = [label, title].map((text) => (typeof text === "string" ? text : text(card)));
+  const on = isOn?.(card);
+  return html`<button
+    type="button"
+    class=${on ? `${className} active` : className}
+    title=${tip || nothing}
+    aria-label=${sign ? tip || word : nothing}
+    aria-pressed=${on === undefined ? nothing : String(on)}
+    aria-busy=${isBusy(keyOf(id, card)) ? "true" : nothing}
+    @click=${() => runOnce(keyOf(id, card), () => CARD_BUTTONS[id].onTap(card))}
+  >${sign ?? word}</button>`;
+}

@@ -1,0 +1,65 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { createHook } from "../../../base/hook";
+import { firstText } from "../../../base/text";
+import type { MenuCard } from "../../../services/menu/rules/menu-types";
+import { positionOf } from "../../../services/menu/rules/places/card-places";
+import { editingSign } from "../../../ui/editing-signs";
+import { sign } from "../../../ui/signs";
+import { type CardOnScreen, cardTools, pageTools, takesTap } from "../tools";
+import { AT_HAND, buttonsFor, cardButton, markOfButtons, OTHERS } from "./card-buttons";
+import { getOpenCard, openCard } from "./state";
+
+/** What stands over the cards: on each its first buttons, and over the page all those of the open one. */
+
+/** Below the buttons of an open card, such as fields to change it on the spot. */
+export const openCardContents = createHook<[CardOnScreen], TemplateResult>();
+
+export function startCardTools(): void {
+  cardTools.fill((card) => {
+    const isOpen = getOpenCard()?.card.id === card.card.id;
+    return { mark: `${isOpen}${markOfButtons(card)}`, view: () => tools(card, isOpen) };
+  });
+  pageTools.fill(() => openedCard());
+  takesTap.fill(({ target }) => (target as Element).closest(".card-tools") !== null);
+}
+
+/** Pixels of the screen that the page is drawn for: less has no room for more than the three dots. */
+const LEAST = { width: 200, height: 130 };
+
+function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
+  const { left = 0, right = 0, top = 0, bottom = 0 } = positionOf(card.card) ?? {};
+  const isSmall = (100 - left - right) * 13.63 < LEAST.width || (100 - top - bottom) * 8.85 < LEAST.height;
+  const more = () => openCard(isOpen ? undefined : card);
+  return html`<span class=${isSmall ? "card-tools small" : "card-tools"}>
+    ${isSmall ? nothing : html`<span>${buttonsFor(card, ["copy"]).map((id) => cardButton(id, card))}</span>`}
+    <span class="card-admin-buttons">
+      ${isSmall ? nothing : buttonsFor(card, AT_HAND).map((id) => cardButton(id, card))}
+      <button type="button" class="card-more-button" title="More" aria-label="More" aria-expanded=${String(isOpen)} @click=${more}>
+        ${editingSign("more")}
+      </button>
+    </span>
+  </span>
+  <span class="card-resize-handle" title="Resize card">${editingSign("corner")}</span>`;
+}
+
+function openedCard(): TemplateResult | undefined {
+  const card = getOpenCard();
+  const position = card && positionOf(card.card);
+  if (!card || !position) return undefined;
+  const { title, name } = card.card as MenuCard;
+  const isRight = position.left > position.right;
+  const side = isRight ? `right:${position.right}%` : `left:${position.left}%`;
+  const width = Math.max(32, 100 - position.left - position.right);
+  // it begins with its card, and higher where it would not fit
+  return html`<div class="open-card-place" style="${side};width:${width}%">
+    <i style="flex-basis:${position.top}%"></i>
+    <section class="open-card" aria-label=${firstText(title, name, "Card")}>
+      <header>
+        <h2 dir="auto">${firstText(title, name)}</h2>
+        <button type="button" aria-label="Close" @click=${() => openCard(undefined)}>${sign("cross")}</button>
+      </header>
+      <div class="open-card-buttons">${buttonsFor(card, OTHERS).map((id) => cardButton(id, card))}</div>
+      ${openCardContents(card) ?? nothing}
+    </section>
+  </div>`;
+}

@@ -1,0 +1,43 @@
+import type { TemplateResult } from "lit-html";
+import { editingSign } from "../../../ui/editing-signs";
+import { sign } from "../../../ui/signs";
+import { shownPage } from "../flow/flow";
+import { getState } from "../state";
+
+/** The buttons of the header, each with what it does. A form or tool fills its entry. */
+
+export interface HeaderButton {
+  label: string | (() => string);
+  /** Without one the "+" of the label is its picture. */
+  sign?: TemplateResult;
+  /** When it is there. */
+  isShown?(): boolean;
+  /** Why it cannot be used now. */
+  disabled?(): string | undefined;
+  /** As long as a promise runs, the button is busy. What fails is told with its message. */
+  onTap(): unknown;
+}
+
+export type HeaderButtonId =
+  | "addCardBtn"
+  | "autoLayoutBtn"
+  | "pasteCardsBtn"
+  | "copyCardsBtn"
+  | "renameViewBtnHeader"
+  | "addViewBtnHeader"
+  | "submenuDuplicateBtn"
+  | "submenuListToggleBtn";
+
+export const onPage = () => shownPage(getState().flow) !== undefined;
+const notYet = { isShown: () => false, onTap() {} };
+
+export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
+  addCardBtn: { label: () => (onPage() ? "Add Card" : "Add Category"), ...notYet },
+  autoLayoutBtn: { label: "Auto Layout", sign: editingSign("cells"), ...notYet },
+  pasteCardsBtn: { label: "Paste", sign: editingSign("paste"), ...notYet },
+  copyCardsBtn: { label: "Copy", sign: editingSign("copy"), ...notYet },
+  renameViewBtnHeader: { label: "Rename View", sign: sign("pencil"), ...notYet },
+  addViewBtnHeader: { label: "Add View", ...notYet },
+  submenuDuplicateBtn: { label: "Duplicate", ...notYet },
+  submenuListToggleBtn: { label: "▼", sign: sign("down"), ...notYet },
+};

@@ -1,0 +1,26 @@
+import { dismissModals } from "../../../ui/overlays/modal";
+import { setAdminMode } from "../menu/menu";
+import { getState, onDraw } from "../state";
+import { headerTools } from "../tools";
+import { startCardTools } from "./card-tools";
+import { startDraggingCards } from "./drag-cards";
+import { adminHeader } from "./header";
+import { adminModeEnded, openCard } from "./state";
+import "./admin.css";
+
+/** The switch between selling from the menu and arranging it. It is never stored: each start of the screen sells. */
+export function startAdminMode(): void {
+  setAdminMode(true);
+}
+
+function leave(): void {
+  adminModeEnded.emit();
+  openCard(undefined);
+  dismissModals();
+  setAdminMode(false);
+}
+
+startCardTools();
+startDraggingCards(document.querySelector<HTMLElement>("#menuContainer")!);
+headerTools.fill(() => adminHeader(leave));
+onDraw(() => document.body.classList.toggle("admin-mode", getState().isAdminMode));

@@ -1,0 +1,28 @@
+import { withCard, withCategory } from "../../../services/menu/rules/cards/parts";
+import type { CardPosition, MenuCard, MenuCategory } from "../../../services/menu/rules/menu-types";
+import { placeCard } from "../../../services/menu/rules/places/card-places";
+import type { CardOnScreen } from "../tools";
+import { changeMenu, tellSaving } from "./save";
+
+const CATEGORY = { behavior: "CATEGORY", isCategory: true, type: "category" } as const;
+
+/** Puts a card where somebody wants it, with the size of its text if there is a new one. */
+export function saveCardPosition(
+  { card, page }: CardOnScreen,
+  position: CardPosition,
+  menuFontSizePx?: number,
+): Promise<boolean> {
+  const place = <Entry extends MenuCard | MenuCategory>(entry: Entry | undefined) => {
+    if (!entry) return undefined;
+    const placed = placeCard(entry, position) as Entry & Pick<MenuCard, "style">;
+    return menuFontSizePx === undefined ? placed : { ...placed, style: { ...placed.style, menuFontSizePx } };
+  };
+  const saving = changeMenu(
+    (menu) => {
+      if (page !== undefined) return withCard(menu, page, card.id, place);
+      return withCategory(menu, card.id, (category) => category && { ...place(category)!, ...CATEGORY });
+    },
+    { to: "own" },
+  );
+  return tellSaving(saving);
+}

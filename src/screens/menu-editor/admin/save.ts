@@ -1,0 +1,54 @@
+import { messageOf } from "../../../base/text";
+import { type EditOptions, editMenu } from "../../../services/menu/edit-menu";
+import type { Menu } from "../../../services/menu/rules/cards/join";
+import { showToast } from "../../../ui/overlays/toast";
+import { takeMenu } from "../menu/menu";
+import { getState } from "../state";
+import { withOwnChanges } from "../tools";
+
+/** Changes of the menu on screen: here they show at once, elsewhere as soon as they are saved. */
+
+interface OwnChange {
+  viewId: string;
+  change: (menu: Menu) => Menu;
+}
+
+const underWay = new Set<OwnChange>();
+
+withOwnChanges.fill((menu) => {
+  const { viewId } = getState();
+  let shown = menu;
+  for (const own of underWay) if (own.viewId === viewId) shown = own.change(shown);
+  return shown;
+});
+
+/**
+ * Like `editMenu()`, for the view on screen. Once more on a menu that has it already, the change must make no difference:
+ * what adds cards with new ids by itself goes through `editMenu()`. When it fails, the screen shows the menu as it was.
+ */
+export async function changeMenu(
+  change: (menu: Menu) => Menu,
+  { viewId = getState().viewId, ...options }: EditOptions & { viewId?: string } = {},
+): Promise<string[]> {
+  const own = { viewId, change };
+  underWay.add(own);
+  takeMenu();
+  try {
+    return await editMenu({ viewId }, change, options);
+  } finally {
+    underWay.delete(own);
+    takeMenu();
+  }
+}
+
+/** For a change that nobody waits for: says only that it was not saved, and answers whether it was. */
+export async function tellSaving(saving: Promise<string[]>): Promise<boolean> {
+  try {
+    if ((await saving).length === 0) return true;
+    showToast("Somebody has deleted this card meanwhile.", "warning", { ttlMs: 4_500 });
+  } catch (error) {
+    console.warn("[ADMIN] Not saved:", error);
+    showToast(`❌ Not saved: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+  }
+  return false;
+}

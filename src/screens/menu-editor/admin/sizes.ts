@@ -1,0 +1,113 @@
+import { withSubmenu } from "../../../services/menu/rules/cards/parts";
+import type { CardSize, MenuCard } from "../../../services/menu/rules/menu-types";
+import {
+  cardSizeText,
+  parseCardSize,
+  positionOf,
+  readCardSize,
+  sizeOfPosition,
+  withSize,
+} from "../../../services/menu/rules/places/card-places";
+import { askText, showMessage } from "../../../ui/overlays/dialog";
+import { sizeOfPage, textSizeOf } from "../cards/face";
+import { getState } from "../state";
+import type { CardOnScreen } from "../tools";
+import { saveCardPosition } from "./place-card";
+import { changeMenu } from "./save";
+
+/** One size for all cards of a page: it is taken from one of them, or typed, and given to others. */
+
+const NO_SIZE = '❌ No standard size saved yet. Use "Set Std" on any card first.';
+
+const nameOfPage = ({ page }: CardOnScreen) => (page === undefined ? "main menu" : "submenu");
+
+function textSizeOn({ card, page }: CardOnScreen): number {
+  const { menu } = getState();
+  const { style } = card as MenuCard & { style?: { fontSizePx?: number } };
+  return (
+    textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx) ??
+    sizeOfPage(menu?.main ?? {}, page === undefined ? undefined : menu?.pages[page])
+  );
+}
+
+function standardOf({ page }: CardOnScreen): CardSize | undefined {
+  const { menu } = getState();
+  return readCardSize(
+    page === undefined ? menu?.main.standardCategoryCardSize : menu?.pages[page]?.standardCardSize,
+  );
+}
+
+/** Nobody waits for it: the next tap goes on from there. */
+export function changeTextSize(card: CardOnScreen, by: number): unknown {
+  const position = positionOf(card.card);
+  if (!position) return showMessage("❌ Could not read this category position.");
+  void saveCardPosition(card, position, textSizeOf(Math.max(1, textSizeOn(card) + by)));
+  return undefined;
+}
+
+export async function setStandard(card: CardOnScreen): Promise<void> {
+  const position = positionOf(card.card);
+  const size = position && sizeOfPosition(position);
+  if (!size) return showMessage("❌ Could not read current card size.");
+  const font = card.page === undefined ? textSizeOn(card) : undefined;
+  if (!(await saveStandard(card, size, font))) return;
+  await showMessage(
+    `✅ ${nameOfPage(card)} standard saved: ${sizeText(size)}${font === undefined ? "" : `, font ${font}px`}`,
+  );
+}
+
+export async function typeStandard(card: CardOnScreen): Promise<void> {
+  const position = positionOf(card.card);
+  const proposed = standardOf(card) ?? (position && sizeOfPosition(position));
+  const entry = await askText({
+    title: "Std %",
+    message: "Enter standard size as width%*height% (example: 20%*35%).\nValues are snapped to 2% steps.",
+    value: proposed ? cardSizeText(proposed) : "20%*35%",
+  });
+  if (entry === undefined) return;
+  const size = parseCardSize(entry);
+  if (!size) return showMessage("❌ Invalid format. Use width*height like 20%*35% (range 2-98).");
+  if (await saveStandard(card, size)) {
+    await showMessage(`✅ ${nameOfPage(card)} standard saved manually: ${sizeText(size)}`);
+  }
+}
+
+export function useStandard(card: CardOnScreen): unknown {
+  const size = standardOf(card);
+  if (!size) return showMessage(NO_SIZE);
+  const position = positionOf(card.card);
+  if (!position) return showMessage("❌ Could not read this card position.");
+  const { standardCategoryFontSizePx: font } = getState().menu?.main ?? {};
+  void saveCardPosition(
+    card,
+    withSize(position, size),
+    card.page === undefined ? textSizeOf(font) : undefined,
+  );
+  return undefined;
+}
+
+const sizeText = ({ widthPct, heightPct }: CardSize) => `${widthPct}% x ${heightPct}%`;
+
+async function saveStandard({ page }: CardOnScreen, size: CardSize, font?: number): Promise<boolean> {
+  try {
+    const left = await changeMenu((menu) => {
+      if (page !== undefined)
+        return withSubmenu(menu, page, (submenu) => submenu && { ...submenu, standardCardSize: size });
+      const main = {
+        ...menu.kioskMenuData,
+        standardCategoryCardSize: size,
+        ...(font !== undefined && { standardCategoryFontSizePx: font }),
+      };
+      return { ...menu, kioskMenuData: main };
+    });
+    if (left.length === 0) return true;
+  } catch (error) {
+    console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
+  }
+  await showMessage(
+    page === undefined
+      ? "❌ Failed to save category standard size."
+      : "❌ Failed to save standard card size.",
+  );
+  return false;
+}

@@ -1,0 +1,99 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { firstText } from "../../../base/text";
+import { withSubmenu } from "../../../services/menu/rules/cards/parts";
+import { showMessage } from "../../../ui/overlays/dialog";
+import { textSizeOf } from "../cards/face";
+import { shownPage } from "../flow/flow";
+import { getState, redraw } from "../state";
+import { isBusy, runOnce } from "./busy";
+import { changeMenu } from "./save";
+
+/** The page's name and the size of its texts; of the main menu the size alone. */
+
+interface Entry {
+  name: string;
+  /** Empty: as large as the view's. */
+  size: string;
+}
+
+/** What was typed and is not saved yet, and of which page. */
+let typed: { place: string; entry: Partial<Entry> } | undefined;
+
+function placeOf(): { place: string; page: string | undefined; stored: Entry } {
+  const { menu, flow, viewId } = getState();
+  const page = shownPage(flow);
+  const {
+    name = "",
+    title = "",
+    textSizePx,
+    menuFontSize,
+    viewFontSize,
+  } = (page === undefined ? undefined : menu?.pages[page]) ?? {};
+  const { standardCategoryFontSizePx, standardCategoryCardFontSizePx, viewFontSizePx } = menu?.main ?? {};
+  const size =
+    page === undefined
+      ? (standardCategoryFontSizePx ?? standardCategoryCardFontSizePx ?? viewFontSizePx)
+      : (textSizePx ?? menuFontSize ?? viewFontSize);
+  const stored = { name: firstText(name, title, page), size: `${textSizeOf(size) ?? ""}` };
+  return { place: JSON.stringify([viewId, page]), page, stored };
+}
+
+export function titleBar(tools: unknown): TemplateResult {
+  const { place, page, stored } = placeOf();
+  const entry = { ...stored, ...(typed?.place === place && typed.entry) };
+  const size = textSizeOf(entry.size);
+  const isSound = entry.size.trim() === "" || size !== undefined;
+  const isName = page === undefined || (entry.name.trim() !== "" && entry.name.trim() !== stored.name);
+  const hasChanged = `${size ?? ""}` !== stored.size || (page !== undefined && isName);
+  const canSave = isSound && hasChanged && (page === undefined || entry.name.trim() !== "");
+  const type = (field: keyof Entry) => (event: Event) => {
+    const before = typed?.place === place ? typed.entry : {};
+    typed = { place, entry: { ...before, [field]: (event.target as HTMLInputElement).value } };
+    redraw();
+  };
+  const save = () => canSave && runOnce("submenuTitleSaveBtn", () => savePage(page, entry.name.trim(), size));
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    void save();
+  };
+  return html`<div id="submenuTitleBar" class="admin-tray page">
+    ${
+      page === undefined
+        ? nothing
+        : html`<input id="submenuTitleInput" dir="auto" placeholder="Submenu name" aria-label="Submenu name" autocomplete="off" .value=${live(entry.name)} @input=${type("name")} @keydown=${onKey} />`
+    }
+    <label for="submenuTextSizeInput">Text Size</label>
+    <input id="submenuTextSizeInput" class="ui-number" type="number" min="8" max="72" step="1" placeholder="auto" .value=${live(entry.size)} @input=${type("size")} @keydown=${onKey} />
+    <button type="button" id="submenuTitleSaveBtn" class="admin-save" ?disabled=${!canSave} aria-busy=${isBusy("submenuTitleSaveBtn") ? "true" : nothing} @click=${save}>Save</button>
+    ${tools}
+  </div>`;
+}
+
+async function savePage(page: string | undefined, name: string, size: number | undefined): Promise<void> {
+  const before = typed;
+  try {
+    const left = await changeMenu((menu) => {
+      if (page !== undefined) {
+        const textSizePx = size ?? null;
+        return withSubmenu(menu, page, (submenu) => submenu && { ...submenu, name, title: name, textSizePx });
+      }
+      const { standardCategoryFontSizePx, ...main } = menu.kioskMenuData;
+      return {
+        ...menu,
+        kioskMenuData: size === undefined ? main : { ...main, standardCategoryFontSizePx: size },
+      };
+    });
+    if (left.length > 0) throw new Error("The submenu is gone.");
+  } catch (error) {
+    console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
+    await showMessage(
+      page === undefined ? "❌ Failed to save main menu text size." : "❌ Failed to save submenu settings.",
+    );
+    return;
+  }
+  // what was typed since stays
+  if (typed === before) typed = undefined;
+  await showMessage(page === undefined ? "✅ Main menu text size saved." : "✅ Submenu settings saved.");
+}
