@@ -10,9 +10,14 @@ import { openDemoTill } from "./page";
 
 const till = await openDemoTill({ ordersToday: 500 });
 const { page, local, pagesDir } = till;
-for (const page of readdirSync(pagesDir).filter((file) => file.endsWith(".html"))) {
-  const size = scriptsOf(page).reduce((sum, script) => sum + gzipSync(readFileSync(script)).length, 0);
-  console.log(`compressed script of ${page}: ${Math.round(size / 1_024)} KB`);
+const pages = readdirSync(pagesDir).filter((file) => file.endsWith(".html"));
+const scripts = new Map(pages.map((file) => [file, scriptsOf(file)]));
+const sizeOf = (some: string[]) =>
+  Math.round(some.reduce((sum, script) => sum + gzipSync(readFileSync(script)).length, 0) / 1_024);
+for (const [file, all] of scripts) {
+  const others = new Set([...scripts].flatMap(([other, theirs]) => (other === file ? [] : theirs)));
+  const own = sizeOf(all.filter((script) => !others.has(script)));
+  console.log(`compressed script of ${file}: ${sizeOf(all)} KB, ${own} KB of it for this page alone`);
 }
 
 local.switches.set({ connection: "silent" });

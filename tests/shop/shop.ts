@@ -47,11 +47,12 @@ export async function openShop({ seed, start, clockErrors }: ShopOptions): Promi
 }
 
 async function build() {
-  const [cloud, shell, counter, kitchen] = await Promise.all([
+  const [cloud, shell, counter, register, kitchen] = await Promise.all([
     buildProgram<typeof Cloud>("cloud/cloud.ts"),
     buildProgram<ReturnType<Programs["shell"]>>("screens/shell.ts"),
     buildProgram<ReturnType<Programs["counter"]>>("screens/counter.ts"),
+    buildProgram<ReturnType<Programs["register"]>>("screens/register.ts"),
     buildProgram<ReturnType<Programs["kitchen"]>>("screens/kitchen.ts"),
   ]);
-  return { cloud, shell, counter, kitchen };
+  return { cloud, shell, counter, register, kitchen };
 }

@@ -59,6 +59,8 @@ const AT_KIOSK: OrderMetadata = {
   deviceId: "kiosk-1",
   viewId: "kiosk",
 };
+/** For its money: the kitchen gets it when somebody at the counter says so. */
+const WAITING: OrderMetadata = { orderStatus: "AWAITING_CASH", sentToKitchen: false };
 const kiosk: MakeKind = () => ({ metadata: AT_KIOSK, payments: card() });
 const online: MakeKind = (random) => ({
   metadata: { ...namedGuest(random), source: "online-order", viewId: "kiosk", deviceId: undefined },
@@ -141,7 +143,7 @@ const TODAY: MakeKind[][] = [
   [turned(turns.remove)],
   [scheduled((at) => at + 3 * HOUR)],
   [turned(turns.addItem)],
-  [() => ({ metadata: { ...AT_KIOSK, orderStatus: "AWAITING_CASH" }, paymentType: "cash" })],
+  [() => ({ metadata: { ...AT_KIOSK, ...WAITING }, paymentType: "cash" })],
   [turned(turns.unsent)],
   [scheduled(tomorrowNoon)],
   [described({ orderDiscount: { type: "cash", value: 3 }, notes: "Birthday. Please add a candle." })],
@@ -159,12 +161,14 @@ export function planToday(now: number, random: Random, count = 0): Plan[] {
   while (kinds.length < count) kinds.push(everyday);
   const plans = planUntil(now, random, kinds);
   const plain = plans.filter(({ turn, payments }) => !turn && payments.length === 1 && !payments[0]!.part);
-  for (const [place, turn] of NOT_RIGHT.entries()) plain[place]!.turn = turn;
+  for (const [place, turn] of [...NOT_RIGHT, ...OF_OLDER_SCREENS].entries()) plain[place]!.turn = turn;
   return plans;
 }
 
 /** What only the check of the orders finds. */
 const NOT_RIGHT = [turns.ofOlderForm, turns.wrongTotal, turns.ofOlderForm, turns.wrongPayment];
+
+const OF_OLDER_SCREENS = [turns.addOnInside, turns.refundApart];
 
 /** A few plain orders of today. */
 export function planQuietDay(now: number, random: Random): Plan[] {

@@ -3,6 +3,7 @@ import { readTime } from "../../../src/base/time";
 import { mergeOrders } from "../../../src/services/orders/rules/billing/merge";
 import { splitOrder, splittableLines } from "../../../src/services/orders/rules/billing/split";
 import { applyVoidToLine, cancelUnits } from "../../../src/services/orders/rules/edits/cancel";
+import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { paidFigures, payOrder } from "../../../src/services/orders/rules/money/pay";
 import type { CloudOrderId, StoredTime, Tender } from "../../../src/services/orders/rules/order-document";
@@ -122,6 +123,15 @@ export const refundBy =
     return [order, receipt];
   };
 
+/** In an older form: only the refund's ticket says what was paid back. */
+export const refundApart: Turn = (ticket, at) => {
+  const receipt = refundTicket(ticket, at, "cash");
+  return [
+    { ...ticket, hasRefund: true, refundStatus: "partial", refundTicketIds: [receipt.id], updatedAt: at },
+    receipt,
+  ];
+};
+
 /** As refunds once were: the order knows nothing of it. */
 export const olderRefund: Turn = (ticket, at) => [ticket, refundTicket(ticket, at, "cash")];
 
@@ -164,6 +174,14 @@ export const addOn: Turn = (ticket, at) => [
     items: ticket.items?.slice(0, 1),
   }),
 ];
+
+/** In an older form: what came later stands inside the order, and is paid apart. */
+export const addOnInside: Turn = (ticket, at) => {
+  const items = ticket.items?.slice(0, 1) ?? [];
+  const { subtotal, tax, total } = recalcOrderTotalsFromItems(items, ticket, 0);
+  const addon = { items, subtotal, tax, total, paymentStatus: "pending", sentToKitchen: true, createdAt: at };
+  return [{ ...ticket, addons: [addon], updatedAt: at }];
+};
 
 export const addAfterKitchen: Turn = (ticket, at) => [
   ticket,

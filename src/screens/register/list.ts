@@ -19,9 +19,16 @@ import { cancelNoShow, whyNoCancel } from "./no-show";
 import { type Group, isShown, listGroups, redraw, selectOrderGroup } from "./state";
 import { formatCurrency, formatTime, getOrderTypeDisplay } from "./texts";
 
+/** How many rows stand already: the first can be tapped while the others come, some a frame. */
+let standing = 50;
+
 /** The orders of the chosen days. One changed order draws one row. */
 export function ordersView(): TemplateResult {
   const groups = listGroups();
+  if (groups.length > standing) {
+    standing += 50;
+    redraw();
+  }
   return html`<header>
       <h2>Orders</h2>
       <span id="ordersCounter" class="register-count ui-number">${groups.length}</span>
@@ -30,7 +37,7 @@ export function ordersView(): TemplateResult {
     </header>
     <ul id="ordersList" class="register-list">
       ${groups.length === 0 ? html`<li class="register-none">${nothingListed()}</li>` : nothing}
-      ${repeat(groups, keyOf, (group) => {
+      ${repeat(groups.slice(0, standing), keyOf, (group) => {
         const look = { isShown: isShown(group), isOpen: openMenu === keyOf(group) };
         // the group is a new record at each change, its tickets are not
         return guard([look.isShown, look.isOpen, ...group.tickets], () => row(group, look));

@@ -46,7 +46,10 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
   startPrinting();
   subscribeBranchSettingsFromCloud(context.branch);
   followServiceFees(context.branch, () => {});
-  void registerDevice(context.branch);
+  // its printer can have tickets of the kitchen, too
+  void registerDevice(context.branch)
+    .then(() => import("../../services/counter/print-jobs"))
+    .then(({ startPrintJobs }) => startPrintJobs(context.branch));
   try {
     followOrders();
     await startCounter(context, { notices: document.body });

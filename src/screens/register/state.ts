@@ -30,8 +30,8 @@ let filters: Filters = { days: "today", payment: "all", pendingCashOnly: false }
 /** With all of an order's tickets, whatever the list leaves out. */
 let groups: readonly Group[] = [];
 let listed: readonly Group[] = [];
-/** Of the ticket beside the list. */
-let shownKey = "";
+/** The ticket beside the list. */
+let shownTicket: TodayOrderRow | undefined;
 let isStarting = true;
 
 export const getFilters = (): Filters => filters;
@@ -65,7 +65,8 @@ function update(): void {
   listed = groupOrders(orders.filter((order) => isListed(order, filters)));
   const isThere = groups.some(isShown);
   // at the start they come bit by bit, and the newest is meant
-  if (!isThere || isStarting) shownKey = listed[0] ? firstTicketOf(listed[0]).screenKey : "";
+  if (!isThere || isStarting) shownTicket = listed[0] && firstTicketOf(listed[0]);
+  shownTicket = getShown()?.ticket;
   isStarting &&= getOrdersState() !== "ready";
   redraw();
 }
@@ -82,18 +83,23 @@ export function selectOrderGroup(group: Group): void {
   selectTicket(firstTicketOf(group));
 }
 
-export function selectTicket({ screenKey }: TodayOrderRow): void {
+export function selectTicket(ticket: TodayOrderRow): void {
   isStarting = false;
-  shownKey = screenKey;
+  shownTicket = ticket;
   redraw();
 }
 
-export const isShown = ({ tickets }: Group) => tickets.some(({ screenKey }) => screenKey === shownKey);
+export const isShown = ({ tickets }: Group) => tickets.some(isShownTicket);
+
+/** One of another day gets another key once something is done with it. */
+function isShownTicket({ id, screenKey }: TodayOrderRow): boolean {
+  return screenKey === shownTicket?.screenKey || id === shownTicket?.id;
+}
 
 /** The order beside the list, and which of its tickets is meant. */
 export function getShown(): { group: Group; ticket: TodayOrderRow } | undefined {
   const group = groups.find(isShown);
-  const ticket = group?.tickets.find(({ screenKey }) => screenKey === shownKey);
+  const ticket = group?.tickets.find(isShownTicket);
   return group && ticket && { group, ticket };
 }
 

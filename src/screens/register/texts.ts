@@ -46,12 +46,16 @@ export function getPaymentStatusDisplay(order: OrderRow): string {
   return overText(money) || STATES[money.state];
 }
 
+// made once: a list has hundreds of times
+const TIME = new Intl.DateTimeFormat([], { hour: "2-digit", minute: "2-digit" });
+const DATE_TIME = new Intl.DateTimeFormat([], { dateStyle: "medium", timeStyle: "short" });
+
 export function formatTime(time: unknown): string {
   const at = readTime(time);
-  return at ? new Date(at).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" }) : "—";
+  return at ? TIME.format(at) : "—";
 }
 
 export function formatDateTime(time: unknown): string {
   const at = readTime(time);
-  return at ? new Date(at).toLocaleString([], { dateStyle: "medium", timeStyle: "short" }) : "—";
+  return at ? DATE_TIME.format(at) : "—";
 }

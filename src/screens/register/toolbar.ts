@@ -4,8 +4,11 @@ import { getRestaurantContext } from "../../services/identity/context";
 import { button } from "../../ui/controls/button";
 import { checkBox } from "../../ui/controls/choices";
 import { sign } from "../../ui/signs";
+import { whyNoEdit } from "./details/details";
 import { openDrawer } from "./drawer";
-import { DAYS, type Filters, getFilters, setFilters } from "./state";
+import { openEditOrderModal } from "./edit/state";
+import { showRegisterNotice } from "./notices";
+import { DAYS, type Filters, getFilters, getShown, setFilters } from "./state";
 
 const PAYMENTS = {
   all: "All",
@@ -32,9 +35,18 @@ export function toolbar(logOut: () => Promise<void>): TemplateResult {
     <label class="register-pick fixed" title="The branch comes from the restaurant account.">
       <small>Branch</small><select id="branchSelect" disabled><option>${branch}</option></select>${sign("lock")}
     </label>
+    ${button({ id: "btnZel", label: "Zel", sign: "plate", look: "quiet", title: "Open the order in the menu", onTap: openInMenu })}
     ${button({ id: "registerCashDrawerBtn", label: "Cash Drawer", sign: "drawer", look: "quiet", onTap: () => void openDrawer() })}
     ${button({ id: "registerSettingsBtn", label: "Settings", sign: "gear", look: "quiet", onTap: () => void openSettings() })}
     ${button({ id: "logout-btn", label: "Log out", sign: "leave", look: "quiet", onTap: () => void logOut() })}`;
+}
+
+/** The order beside the list, as its own Edit does. */
+function openInMenu(): void {
+  const { ticket } = getShown() ?? {};
+  const locked = ticket ? whyNoEdit(ticket) : "Select an order first.";
+  if (locked) showRegisterNotice(locked);
+  else if (ticket) openEditOrderModal(ticket);
 }
 
 async function openSettings(): Promise<void> {

@@ -14,7 +14,7 @@ import type { ClientOrderId, OrderDoc, OrderItem } from "../orders/rules/order-d
 import type { OrderRow } from "../orders/rules/order-row";
 import { listTasks, QUEUES } from "../outbox/tasks";
 import { getPaymentOutbox } from "./send-payment";
-import { takePayment } from "./take-payment";
+import { takePayment, takeTogether } from "./take-payment";
 
 beforeAll(async () => {
   const restaurant = await signInForTest();
@@ -50,6 +50,20 @@ test("cash waits for its order, however the device calls that", async () => {
   getCheckoutOutbox();
   await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
   expect(await read(readResolvedOrder("7-at-the-door")!.orderId)).toMatchObject({ amountPaid: 10 });
+});
+
+test("one payment for an order and what was added to it: each gets its own part, and the fee comes once", async () => {
+  const tickets = [take("loc_first", 10), take("loc_more", 5)].map(({ order }) => order);
+  const serviceFees = [{ id: "fee_1", name: "Fee", type: "fixed" as const, value: 0.3, amount: 0.3 }];
+  takeTogether(tickets, { tender: "cash", appliedCents: 1530, receivedCents: 2000, serviceFees });
+  getCheckoutOutbox();
+  getPaymentOutbox();
+  await expect.poll(() => listTasks(QUEUES.payments), { timeout: 10_000 }).toEqual([]);
+  const paid = await Promise.all(tickets.map(({ id = "" }) => read(readResolvedOrder(id)!.orderId)));
+  expect(paid).toMatchObject([
+    { cashPaid: 10.2, remainingDue: 0, paymentStatus: "paid" },
+    { cashPaid: 5.1, remainingDue: 0, paymentStatus: "paid" },
+  ]);
 });
 
 test("an order that is changed before it has set out arrives as it is by then, under its own terms", async () => {

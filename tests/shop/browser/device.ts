@@ -7,6 +7,7 @@ import { Line } from "../cloud/connection";
 import type * as Counter from "../screens/counter";
 import type * as Editor from "../screens/editor";
 import type * as Kitchen from "../screens/kitchen";
+import type * as Register from "../screens/register";
 import type * as Shell from "../screens/shell";
 import type { Story } from "../story";
 import { DeviceDatabases } from "./databases";
@@ -18,6 +19,7 @@ import { type BrowserWindow, openWindow } from "./window";
 export interface Programs {
   shell(globals: object): typeof Shell;
   counter(globals: object): typeof Counter;
+  register(globals: object): typeof Register;
   kitchen(globals: object): typeof Kitchen;
   editor(globals: object): typeof Editor;
 }
@@ -33,8 +35,10 @@ export interface Page {
 
 /** The shell in a window of its own, with the frame of its order and payment screens. */
 export interface Till extends Page {
-  shell: typeof Shell;
+  shell: Omit<typeof Shell, "findLedger"> & { findLedger(): ReturnType<typeof Shell.findLedger> };
   counter: typeof Counter;
+  /** It has no ledger. */
+  isRegister?: boolean;
 }
 
 /** Somebody edits a menu in it. */
@@ -128,6 +132,15 @@ export class Device {
       shell: programs.shell!(shell.globals),
       counter: programs.counter!(counter.globals),
     });
+  }
+
+  /** A counter in one window, without a shell around it. */
+  openRegister(): void {
+    const top = {};
+    const own = { addEventListener() {}, querySelector: () => null, ...PAGE };
+    const window = this.openWindow({ window: top, parent: top, document: own });
+    const register = this.options.programs.register!(window.globals);
+    this.tills.push({ ...this.pageOf(window), shell: register, counter: register, isRegister: true });
   }
 
   openKitchen(): void {

@@ -64,8 +64,8 @@ function checkDiscount(shop: Shop, { id, sources, discount = {}, discounts }: Bo
 }
 
 /** The ledger has each order once, with what was taken for it on any till; tickets of others are orders of their own. */
-function checkLedger(shop: Shop, { device, shell }: Till, order: BookedOrder): void {
-  if (order.isSplit || order.sources) return;
+function checkLedger(shop: Shop, { device, shell, isRegister }: Till, order: BookedOrder): void {
+  if (order.isSplit || order.sources || isRegister) return;
   const ledger = shell.findLedger()?.listOrders() ?? [];
   const found = ledger.filter(({ orderMeta }) => orderMeta.clientOrderId === order.id);
   const paid = (tender: string) => sumOf(order.payments.filter((payment) => payment.tender === tender));

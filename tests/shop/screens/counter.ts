@@ -4,7 +4,7 @@ import { type Figures, reportOn } from "../../../src/screens/reports/figures/sum
 import { readRun } from "../../../src/screens/reports/run";
 import { getCloud } from "../../../src/services/cloud/client";
 import { sendMessage } from "../../../src/services/frames/frames";
-import type { DayRange } from "../../../src/services/frames/messages";
+import type { DayRange, FrameMessages } from "../../../src/services/frames/messages";
 import { getRestaurantContext } from "../../../src/services/identity/context";
 import { Brain } from "../../../src/services/menu/brain";
 import { followStock, isOutOfStock } from "../../../src/services/menu/out-of-stock";
@@ -46,6 +46,16 @@ Brain.startAutoSync({ hasOnlyQuickViews: true });
 followStock(getRestaurantContext().branch);
 const terms = { taxRate: 8, taxExempt: false };
 
+/** Whoever has the till's orders hears of what was done here. */
+export const tell = {
+  order: (order: OrderRow) =>
+    sendMessage(window.parent, "zuriz-ivere-v2:local-order-created", { order: { ...order } }),
+  edit: (edit: FrameMessages["zuriz-ivere-v2:order-edit-optimistic"]) =>
+    sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", edit),
+  payment: (payment: FrameMessages["zuriz-ivere-v2:payment-optimistic"]) =>
+    sendMessage(window.parent, "zuriz-ivere-v2:payment-optimistic", payment),
+};
+
 /** One of a dish, as the menu of this till sells it by now. Nothing without a menu, and of what has run out. */
 export function tapDish(id: string): OrderItem | undefined {
   const copy = Brain.getM2QuickMenu();
@@ -58,7 +68,7 @@ export function tapDish(id: string): OrderItem | undefined {
 export function takeOrder(key: string, items: OrderItem[], way: "checkout" | "kitchen" = "checkout"): void {
   const lines = readLines(items).map(({ stored, ...line }) => line);
   const { order } = handOver({ key, lines, note: "", customer: WALK_IN, terms, viewId: "main" }, way);
-  sendMessage(window.parent, "zuriz-ivere-v2:local-order-created", { order: { ...order } });
+  tell.order(order);
 }
 
 /** One line as it is from now on: another one, another number of units, or none. */
@@ -81,12 +91,7 @@ export function editOrder(order: OrderRow, { line, quantity }: LineChange): stri
   queueEdit({ ...reference, items, startItems, editedReason: "items_updated", editedSource: "m2_edit" });
   const discount = { type: order.discountType, value: order.discountValue ?? 0 };
   const totals = storedTotals(calculateCartTotalsFromCart(lines, { ...terms, discount }));
-  sendMessage(window.parent, "zuriz-ivere-v2:order-edit-optimistic", {
-    ...reference,
-    items,
-    startItems,
-    ...totals,
-  });
+  tell.edit({ ...reference, items, startItems, ...totals });
   return readTask(QUEUES.orderEdits, `m2edit_${order.clientOrderId}`)?.payload.idempotencyKey;
 }
 
@@ -109,7 +114,7 @@ export function payOrder(order: OrderRow, { id, tender, cents }: TakenPayment): 
     paymentId: id,
   });
   const paid = book(order, { tender, details, at: currentTime() });
-  sendMessage(window.parent, "zuriz-ivere-v2:payment-optimistic", {
+  tell.payment({
     orderId: orderIdOf(order),
     clientOrderId: order.clientOrderId!,
     paymentId: id,

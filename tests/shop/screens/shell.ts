@@ -1,9 +1,9 @@
 import { startOrders } from "../../../src/screens/shell/boot/orders";
 import { compareWithLedger } from "../../../src/screens/shell/boot/parity";
-import { startPrintJobs } from "../../../src/screens/shell/boot/print-jobs";
+import { startPrintJobs } from "../../../src/services/counter/print-jobs";
 import { getRestaurantContext } from "../../../src/services/identity/context";
-import { ticketTroubles } from "../../../src/services/kitchen-print/jobs/for-counter";
 import type { ParityMismatch } from "../../../src/services/ledger/rules/parity";
+import { followTroubles } from "./troubles";
 
 /** The shell of a till, without its look. */
 
@@ -12,15 +12,7 @@ export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
 export { saveStock } from "../../../src/services/menu/out-of-stock";
 export { recordPayout } from "../../../src/services/payments/payouts";
 
-declare const noteRefusedEdit: (key: string) => void;
-declare const noteTicketTrouble: (jobId: string, sentence: string) => void;
-
-addEventListener("zel:outbox", ({ detail: { event, task } }) => {
-  if (event === "task_dead_lettered" && task.type === "m2EditSave") {
-    noteRefusedEdit(`${task.payload.idempotencyKey}`);
-  }
-});
-ticketTroubles.listen(({ jobId, sentence = "" }) => noteTicketTrouble(jobId, sentence));
+followTroubles();
 startOrders(getRestaurantContext());
 startPrintJobs(getRestaurantContext().branch);
 

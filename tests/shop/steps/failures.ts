@@ -77,9 +77,11 @@ export function openAnother(run: Run, device: Device): void {
   if (device.tills.length < 2) openTill(run, device);
 }
 
-export function openTill({ shop }: Run, device: Device): void {
-  shop.tell(device.name, "opens");
-  device.openTill();
+export function openTill({ random, shop }: Run, device: Device): void {
+  const isRegister = random.chance(0.3);
+  shop.tell(device.name, isRegister ? "opens a register" : "opens");
+  if (isRegister) device.openRegister();
+  else device.openTill();
 }
 
 /** Staff work on in another window of the device. */

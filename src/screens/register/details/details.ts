@@ -110,10 +110,8 @@ function numberView(ticket: TodayOrderRow): TemplateResult {
 
 /** Entered as the day and the time on the clock here. */
 function formatPickup(text: string): string {
-  const time = new Date(text);
-  return Number.isNaN(time.getTime())
-    ? text
-    : time.toLocaleString([], { dateStyle: "medium", timeStyle: "short" });
+  const time = new Date(text).getTime();
+  return Number.isNaN(time) ? text : formatDateTime(time);
 }
 
 /** As older orders keep what came later: inside the order, and paid apart. */

@@ -11,7 +11,7 @@ import { button } from "../../../ui/controls/button";
 import { showRegisterPaidOrderMessage } from "../notices";
 import { formatCurrency } from "../texts";
 import { modeOf, readCart } from "./lines";
-import { checkout, saveChanges, sendNewOrder } from "./save";
+import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
 import { changeLine, getCart, getEditedOrder, openLine } from "./state";
 import { takeOff } from "./void";
 
@@ -78,7 +78,7 @@ function dueAfter({ totals }: KioskCart, order: TodayOrderRow | undefined): Cent
 
 function buttons(order: TodayOrderRow | undefined, isPaid: boolean, hasMore: boolean, hasLines: boolean) {
   const main = (label: string, onTap: () => void) =>
-    button({ id: "payAddonBtn", label, look: "main", onTap });
+    button({ id: "payAddonBtn", label, look: "main", busy: isSavingNow(), onTap });
   const second = (id: string, label: string, onTap: () => void) => button({ id, label, onTap });
   if (!order) {
     if (!hasLines) return nothing;

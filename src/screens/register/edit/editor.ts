@@ -12,7 +12,7 @@ import { getOrderTypeDisplay } from "../texts";
 import { editCart } from "./cart";
 import { itemsOf } from "./lines";
 import { openNewOrderCustomerInfoModal } from "./new-order";
-import { checkout } from "./save";
+import { checkout, isSavingNow } from "./save";
 import {
   closeEditOrderModal,
   getCart,
@@ -47,7 +47,7 @@ export function startEditor(): void {
     onDraw(() => {
       const isOpen = getEditing() !== undefined;
       made.classList.toggle("open", isOpen);
-      made.inert = !isOpen;
+      made.inert = !isOpen || isSavingNow();
       render(view(), made);
     });
     // the menu fits itself to the window

@@ -18,7 +18,7 @@ import { showRegisterNotice } from "../notices";
 import { openPaymentModal } from "../payment/form";
 import { selectTicket } from "../state";
 import { itemsOf, modeOf } from "./lines";
-import { closeEditOrderModal, getCart, getEditedOrder, getEditing, openLine } from "./state";
+import { closeEditOrderModal, getCart, getEditedOrder, getEditing, openLine, redraw } from "./state";
 
 /** The order is taken, and paid next. */
 export function checkout(): void {
@@ -70,6 +70,8 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
 }
 
 let isSaving = false;
+/** Then nothing may be tapped: it would be lost with the cart. */
+export const isSavingNow = (): boolean => isSaving;
 
 /** Changes and additions of an order that is there already. What others do to it meanwhile stays. */
 export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
@@ -78,6 +80,7 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   const order = getEditedOrder();
   if (isSaving || !editing || !cart || !order || !isFinished(cart)) return;
   isSaving = true;
+  redraw();
   try {
     await save(order, editing.startItems, cart);
     closeEditOrderModal();
@@ -93,6 +96,7 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
     showRegisterNotice(`Failed to save order: ${messageOf(error)}`, { type: "error", ttlMs: 5_200 });
   } finally {
     isSaving = false;
+    redraw();
   }
 }
 

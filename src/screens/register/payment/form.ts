@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../base/text";
-import { ordersChanged } from "../../../services/counter/orders";
+import { keepOrder, ordersChanged } from "../../../services/counter/orders";
 import { payLater } from "../../../services/orders/edits/whole-order";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
@@ -21,6 +21,9 @@ import "./payment.css";
 
 /** Takes what an order and its tickets owe: now, or when the food is ready. */
 export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): void {
+  const getTickets = () => ticketsOf(order);
+  // the payment of another day's order needs something to stand on
+  for (const ticket of getTickets()) keepOrder(ticket);
   let tender: Tender | undefined;
   // a price that the guest was told holds while he reaches for his wallet
   const fees = getServiceFees();
@@ -29,7 +32,6 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     end();
     modal.close();
   };
-  const getTickets = () => ticketsOf(order);
   const form: PaymentForm = {
     getTickets,
     getDue: () => dueOfAll(getTickets(), tender, fees),

@@ -19,7 +19,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     () => subscribeBranchSettingsFromCloud(context.branch),
     startAutoSync,
     prewarmFrames,
-    async () => (await import("./print-jobs")).startPrintJobs(context.branch),
+    async () => (await import("../../../services/counter/print-jobs")).startPrintJobs(context.branch),
     startSettingsLoad,
   ]);
   try {

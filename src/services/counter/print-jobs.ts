@@ -1,12 +1,8 @@
-import { messageOf } from "../../../base/text";
-import { showPanelFriendlyMessage } from "../../../services/counter/notices/messages";
-import { showPanelWarningBanner } from "../../../services/counter/notices/warning-banner";
-import {
-  startPanelPrintJobs,
-  type TicketTrouble,
-  ticketTroubles,
-} from "../../../services/kitchen-print/jobs/for-counter";
-import { installKitchenPrint } from "../../../services/kitchen-print/window";
+import { messageOf } from "../../base/text";
+import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
+import { installKitchenPrint } from "../kitchen-print/window";
+import { showPanelFriendlyMessage } from "./notices/messages";
+import { showPanelWarningBanner } from "./notices/warning-banner";
 
 /** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
 export function startPrintJobs(branch: string): void {

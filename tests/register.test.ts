@@ -1,0 +1,104 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { moneyOfAll } from "../src/services/orders/rules/money/money";
+import type { OrderDoc } from "../src/services/orders/rules/order-document";
+import { logIn } from "./browser";
+import { startDemo } from "./journeys";
+
+const { cloud, browser, openCounter } = await startDemo();
+const owner = { email: OWNER.email, password: PASSWORD };
+
+const row = (register: Page, guest: string) => register.locator(".register-row").filter({ hasText: guest });
+
+/** For a guest who gives a name. */
+async function begin(register: Page, guest: string, ...cards: string[]): Promise<void> {
+  await register.getByRole("button", { name: "New Order" }).click();
+  await register.getByRole("button", { name: "Pick Up" }).click();
+  await register.getByLabel("Customer Name").fill(guest);
+  await register.getByRole("button", { name: "Continue" }).click();
+  const menu = register.frameLocator("#kioskEditFrame").getByRole("main");
+  for (const card of cards) await menu.getByText(card, { exact: true }).click();
+}
+
+/** Answers what came into the drawer. */
+async function takeCash(register: Page): Promise<number> {
+  await register.getByRole("button", { name: "💵 Cash" }).click();
+  await register.getByRole("button", { name: "Confirm Cash Payment" }).click();
+  await register.getByPlaceholder("PIN").fill(OWNER_PIN);
+  await register.keyboard.press("Enter");
+  const total = await register.locator("#successModalContent dd").first().innerText();
+  await register.getByRole("button", { name: "Done" }).click();
+  return Math.round(Number(total.slice(1)) * 100);
+}
+const OWNER_PIN = "1111";
+
+test("a register beside the shell: what both sell, change, pay and cancel, also without the network, is one truth", async () => {
+  // in place of the counter's print service
+  let paper = "";
+  const counter = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  await counter.route("http://127.0.0.1:17810/**", async (route) => {
+    const { ipAddress, data = [] } = route.request().postDataJSON() ?? {};
+    // this printer has every dish, the others what their station cooks
+    if (ipAddress === "192.168.1.50") paper += String.fromCharCode(...data);
+    await route.fulfill({ json: { success: true } });
+  });
+  const shell = await openCounter("Front counter", counter);
+  const kitchen = await (await browser.newContext()).newPage();
+  await kitchen.goto(`${cloud.address}/kitchen-app.html`);
+  await logIn(kitchen, owner);
+  await kitchen.getByText("This page stands in").waitFor();
+  const register = await (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
+  await register.goto(`${cloud.address}/register.html`);
+  await logIn(register, owner);
+  await register.locator(".register-row").first().waitFor();
+  const card = (guest: string) => shell.getByRole("option").filter({ hasText: guest });
+
+  await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water");
+  await register.getByRole("button", { name: "Send to Kitchen" }).click();
+  await card("Rosa").click();
+  await shell.getByRole("button", { name: "Edit", exact: true }).click();
+  const screen = shell.frameLocator("#m2Frame");
+  for (const name of ["Sides", "French Fries"])
+    await screen.getByRole("main").getByText(name, { exact: true }).click();
+  // the register takes the money for what it knows, and the shell adds to that
+  await register.getByRole("button", { name: "Pay", exact: true }).click();
+  let drawer = await takeCash(register);
+  await screen.getByRole("button", { name: "Kitchen" }).click();
+  await expect.poll(() => row(register, "Rosa").textContent()).toContain("Due $4.27");
+  await card("Rosa").filter({ hasText: "$4.27 due" }).waitFor();
+
+  cloud.switches.set({ connection: "closed" });
+  await register.getByRole("button", { name: "Pay", exact: true }).click();
+  drawer += await takeCash(register);
+  await begin(register, "Yusuf", "Desserts", "Chocolate Sundae");
+  // the page closes while the order is being made
+  await register.reload();
+  await register.locator("#editOrderCartContainer").getByText("Chocolate Sundae").waitFor();
+  await register.getByRole("button", { name: "Checkout" }).click();
+  drawer += await takeCash(register);
+  await register.reload();
+  await expect.poll(() => row(register, "Yusuf").textContent()).toContain("Due $0.00");
+  await begin(register, "Tess", "Desserts", "Strawberry Sundae");
+  await register.getByRole("button", { name: "Send to Kitchen" }).click();
+  cloud.switches.set({});
+
+  await card("Tess").waitFor({ timeout: 60_000 });
+  await row(register, "Tess").getByRole("button", { name: "⋮" }).click();
+  await register.getByRole("button", { name: "Cancel (No-Show)" }).click();
+  await register.getByRole("button", { name: "Cancel order" }).click();
+  for (const gone of [card("Tess"), row(register, "Tess")]) await gone.waitFor({ state: "detached" });
+  for (const guest of ["Rosa", "Yusuf"]) {
+    await expect.poll(() => card(guest).innerText(), { timeout: 60_000 }).toContain("Paid");
+    expect(await row(register, guest).textContent()).toContain("Due $0.00");
+  }
+  const sold = cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .map(({ fields }) => fields as OrderDoc)
+    .filter(({ customerName = "" }) => ["Rosa", "Yusuf", "Tess"].includes(customerName));
+  expect(sold).toHaveLength(3);
+  expect(moneyOfAll(sold)).toMatchObject({ cash: drawer, over: 0 });
+  const dishes = ["Onion Rings", "Bottled Water", "French Fries", "Chocolate Sundae"];
+  await expect.poll(() => dishes.map((dish) => paper.split(dish).length - 1)).toEqual([1, 1, 1, 1]);
+}, 240_000);

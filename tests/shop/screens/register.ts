@@ -1,0 +1,32 @@
+import { getOrdersStore } from "../../../src/services/counter/orders";
+import { startPrintJobs } from "../../../src/services/counter/print-jobs";
+import { startCounter } from "../../../src/services/counter/start";
+import { getRestaurantContext } from "../../../src/services/identity/context";
+import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
+import { tell } from "./counter";
+import { followTroubles } from "./troubles";
+
+/** A register: one window takes orders and money and has them itself. Whole bills are changed as at the shell beside it. */
+
+export { changeBills, setDiscount, settledOrderId } from "../../../src/screens/shell/panel/actions/cloud";
+export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
+export { saveStock } from "../../../src/services/menu/out-of-stock";
+export { recordPayout } from "../../../src/services/payments/payouts";
+export * from "./counter";
+
+followTroubles();
+tell.order = (order) => getOrdersStore()?.upsertLocalOrder(order);
+tell.edit = ({ orderId = "", items, startItems, subtotal, tax, total }) =>
+  getOrdersStore()?.applyLocalEdit({
+    orderId,
+    patch: { items, subtotal, tax, total } as Partial<OrderDoc>,
+    startItems: startItems as OrderDoc["items"],
+  });
+// its row follows the queue
+tell.payment = () => {};
+startCounter(getRestaurantContext(), { notices: document.body });
+startPrintJobs(getRestaurantContext().branch);
+
+export const findOrders = getOrdersStore;
+export const findLedger = () => undefined;
+export const findMismatches = () => [];
