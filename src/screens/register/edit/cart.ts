@@ -4,15 +4,16 @@ import { textOf } from "../../../base/text";
 import { type CartLine, isLocked, isPaidOrder } from "../../../services/cart/rules/lines";
 import { cartRows } from "../../../services/cart/views/rows";
 import type { KioskCart } from "../../../services/frames/messages";
+import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { showRegisterPaidOrderMessage } from "../notices";
 import { formatCurrency } from "../texts";
-import { modeOf, readCart } from "./lines";
+import { itemsOf, modeOf, readCart } from "./lines";
 import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
-import { changeLine, getCart, getEditedOrder, openLine } from "./state";
+import { changeLine, getCart, getEditedOrder, getEditing, openLine } from "./state";
 import { takeOff } from "./void";
 
 /** What will be saved, what it costs or what is due, and the ways on that the order's state allows. */
@@ -24,6 +25,8 @@ export function editCart(): TemplateResult {
   const lines = readCart(cart);
   const isPaid = isPaidOrder(mode);
   const added = lines.filter(({ stored }) => !stored);
+  // what was added after the payment can be taken off again
+  const isChanged = !haveSameLines(getEditing()?.startItems ?? [], itemsOf(cart.cart));
   const rows = (some: readonly CartLine[]) =>
     cartRows(
       { lines: some, mode, set: () => {} },
@@ -47,16 +50,16 @@ export function editCart(): TemplateResult {
           : rows(lines)
       }
     </div>
-    ${sums(cart, order, isPaid, added.length > 0)}
-    <footer>${buttons(order, isPaid, added.length > 0, lines.length > 0)}</footer>`;
+    ${sums(cart, order, isPaid, isChanged)}
+    <footer>${buttons(order, isPaid, isChanged, lines.length > 0)}</footer>`;
 }
 
 function reasonOf({ stored, voidNote }: CartLine): string {
   return (textOf(stored?.voidReason) || (voidNote?.voidReason ?? "")).replaceAll("_", " ");
 }
 
-function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean, hasMore: boolean) {
-  if (isPaid && !hasMore && dueAfter(cart, order) === 0) return nothing;
+function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean) {
+  if (isPaid && !isChanged && dueAfter(cart, order) === 0) return nothing;
   const before = order && isPaid ? moneyOf({ ...order, addons: [] }) : undefined;
   const { subtotal, tax } = cart.totals;
   const row = (label: string, cents: Cents, look = "") =>
@@ -76,7 +79,7 @@ function dueAfter({ totals }: KioskCart, order: TodayOrderRow | undefined): Cent
   return Math.max(0, toCents(totals.total) + Math.min(fees, total) - paid);
 }
 
-function buttons(order: TodayOrderRow | undefined, isPaid: boolean, hasMore: boolean, hasLines: boolean) {
+function buttons(order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean, hasLines: boolean) {
   const main = (label: string, onTap: () => void) =>
     button({ id: "payAddonBtn", label, look: "main", busy: isSavingNow(), onTap });
   const second = (id: string, label: string, onTap: () => void) => button({ id, label, onTap });
@@ -89,7 +92,7 @@ function buttons(order: TodayOrderRow | undefined, isPaid: boolean, hasMore: boo
     return html`${main("Pay", () => void saveChanges({ isPaidNext: true }))}
       ${second("payLaterEditBtn", "Save", () => void saveChanges())}`;
   }
-  if (!hasMore) return nothing;
+  if (!isChanged) return nothing;
   return html`${main("Save & Pay Balance", () => void saveChanges({ isPaidNext: true }))}
     ${second("sendToKitchenBtn", "Save Additions", () => void saveChanges())}`;
 }
