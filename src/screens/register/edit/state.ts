@@ -2,7 +2,7 @@ import { createHook } from "../../../base/hook";
 import { randomUuid } from "../../../base/ids";
 import { readJson, remove, writeJson } from "../../../base/store";
 import { isRecord } from "../../../base/text";
-import { findOrder, keepOrder } from "../../../services/counter/orders";
+import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
 import { type CustomerInfo, readCustomerInfo } from "../../../services/orders/rules/customer-info";
@@ -43,6 +43,7 @@ const OPEN = "register:editing:v1";
 let editing: Editing | undefined;
 let cart: KioskCart | undefined;
 let menu: Menu | undefined;
+let letGo = () => {};
 
 export const getEditing = (): Editing | undefined => editing;
 /** Nothing until the menu has told of this order. */
@@ -84,7 +85,12 @@ export function goOnEditing(): void {
 }
 
 function begin(next: Editing): void {
-  if (next.nonce !== editing?.nonce) cart = undefined;
+  if (next.nonce !== editing?.nonce) {
+    letGo();
+    cart = undefined;
+    // midnight takes no order from under somebody's hands
+    letGo = (next.orderId && getOrdersStore()?.keepOpen({ orderId: next.orderId })) || (() => {});
+  }
   editing = next;
   writeJson(branchKey(OPEN), next);
   showMenu();
@@ -95,6 +101,8 @@ function begin(next: Editing): void {
 /** The menu has no order any more: whoever saves it has done so by now. */
 export function closeEditOrderModal(): void {
   if (!editing) return;
+  letGo();
+  letGo = () => {};
   editing = undefined;
   cart = undefined;
   remove(branchKey(OPEN));
