@@ -11,6 +11,7 @@ import { logOut } from "./header/log-out";
 import { startMenu } from "./menu/menu";
 import { startView } from "./menu/view";
 import { buildRegions } from "./regions";
+import { loadSettings } from "./settings/open";
 
 const root = document.body.appendChild(document.createElement("div"));
 root.className = "menu-editor";
@@ -35,6 +36,6 @@ startSignIn({
     startCards(menu, footer);
     startCart(cart);
     Brain.startAutoSync();
-    void startCounter(context, { notices: document.body });
+    void startCounter(context, { notices: document.body }).finally(loadSettings);
   },
 });

@@ -2,7 +2,7 @@ import { deleteField, doc, FieldPath, getDocFromCache, serverTimestamp, setDoc }
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite, changeTogether } from "./branch";
 import { getCloud } from "./client";
-import { followDocument, readPastCopy } from "./follow";
+import { followDocument, followOwnCopy, readPastCopy } from "./follow";
 import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
 
 /**
@@ -33,6 +33,21 @@ export function followBranchSettings(branch: string, take: (settings: BranchSett
     branchSettingsPath(branch),
     (document) => take(document.data() ?? {}),
     (error) => console.warn("[SETTINGS] The branch's settings cannot be followed:", error),
+  );
+}
+
+/**
+ * For a page on which somebody changes them: it shows them at once, also without a connection, and with what was changed
+ * here. `isWaiting` says that the cloud has yet to take some of that.
+ */
+export function showBranchSettings(
+  branch: string,
+  take: (settings: BranchSettings, isWaiting: boolean) => void,
+): () => void {
+  return followOwnCopy(
+    branchSettingsPath(branch),
+    (document) => take(document.data() ?? {}, document.metadata.hasPendingWrites),
+    (error) => console.warn("[SETTINGS] The branch's settings cannot be shown:", error),
   );
 }
 

@@ -1,6 +1,6 @@
 import { collection, runTransaction, type Transaction } from "firebase/firestore";
 import { SECOND } from "../../base/time";
-import { withLimit } from "../../base/wait";
+import { LateError, withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
 import { getCloud, NO_ANSWER } from "./client";
 import { isLikelyTransientNetworkError } from "./rules/connection";
@@ -55,11 +55,28 @@ export async function changeTogether<Answer>(
   return awaitAnswer(work, limit);
 }
 
+/** The kit keeps the change and sends it once the cloud answers. Only then does it turn out whether the cloud takes it. */
+export class UnsentWrite extends LateError {
+  constructor(readonly end: Promise<unknown>) {
+    super("The cloud does not answer. The change will be saved once the connection is back.");
+  }
+}
+
 /** The kit keeps a write that finds no connection, and never ends it. */
-export function awaitWrite(writing: Promise<void>): Promise<void> {
-  return withLimit(
-    writing,
-    LIMIT,
-    "The cloud does not answer. The change will be saved once the connection is back.",
+export async function awaitWrite(writing: Promise<void>): Promise<void> {
+  try {
+    await withLimit(writing, LIMIT);
+  } catch (error) {
+    throw error instanceof LateError ? new UnsentWrite(writing) : error;
+  }
+}
+
+/** For writes that have begun together, so that a silent cloud gets all of them later. A refusal counts more than silence. */
+export async function awaitWrites(writes: readonly Promise<void>[]): Promise<void> {
+  const failures = (await Promise.allSettled(writes)).flatMap((end) =>
+    end.status === "rejected" ? [end.reason] : [],
   );
+  const refusal = failures.find((error) => !(error instanceof UnsentWrite));
+  if (refusal) throw refusal;
+  if (failures.length > 0) throw new UnsentWrite(Promise.all(failures.map(({ end }: UnsentWrite) => end)));
 }

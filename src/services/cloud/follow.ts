@@ -48,6 +48,36 @@ export function followDocument(
 }
 
 /**
+ * Follows a document as this device knows it: at once, also without a connection, and with its own changes that the cloud
+ * has not taken yet. Tells nothing of one that it has never seen.
+ */
+export function followOwnCopy(
+  path: string,
+  take: (document: DocumentSnapshot) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  let latest: DocumentSnapshot | undefined;
+  const end = keepOpen(failed, (confirmed, broken) =>
+    onSnapshot(
+      doc(getCloud().database, path),
+      { includeMetadataChanges: true },
+      async (document) => {
+        confirmed(document);
+        latest = document;
+        if (!document.exists() && document.metadata.fromCache) return;
+        const found = document.exists() ? document : await readPastCopy(document.ref).catch(() => document);
+        if (latest === document) take(found);
+      },
+      broken,
+    ),
+  );
+  return () => {
+    latest = undefined;
+    end();
+  };
+}
+
+/**
  * As the cloud has it, whatever this device's copy says. The kit loses news that comes in while another window takes the
  * copy over; it then takes a document for deleted, and says so until somebody changes it.
  */

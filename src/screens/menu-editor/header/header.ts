@@ -4,9 +4,9 @@ import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { shownPage } from "../flow/flow";
+import { openSettings } from "../settings/open";
 import { getState, onDraw } from "../state";
 import { headerTools } from "../tools";
-import { openSettings } from "./settings";
 import "./header.css";
 
 export function drawHeader(place: HTMLElement): void {
@@ -16,7 +16,7 @@ export function drawHeader(place: HTMLElement): void {
 function header(): TemplateResult {
   const tools = getState().isAdminMode ? headerTools() : undefined;
   return html`<div class="editor-tools">${tools ?? html`${adminButton()}<h1 dir="auto">${titleOfPage()}</h1>`}</div>
-    <button type="button" id="settingsIcon" @click=${openSettings}>${sign("gear")}Settings</button>`;
+    <button type="button" id="settingsIcon" @click=${() => void openSettings()}>${sign("gear")}Settings</button>`;
 }
 
 function titleOfPage(): string {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { readHours, workingDay } from "./hours";
+import { readHours } from "../../../../services/channels/rules/opening-hours";
+import { workingDay } from "./hours";
 
 const at = (hours: number, minutes = 0) => new Date(2026, 0, 18, hours, minutes).getTime();
 const sunday = (day: object) => ({ onlineOrder: { weeklySchedule: { sunday: day } } });
@@ -11,5 +12,5 @@ test.each([
   ["before the doors open", sunday({ start: "11:00", end: "21:00" }), at(8), { part: 0, isUsual: false }],
   ["older fields", { onlineOrderStart: "9:00", onlineOrderEnd: "noon" }, at(9), { opens: 540, closes: 1320 }],
 ])("the working day: %s", (_, view, now, day) => {
-  expect(workingDay(readHours(view), now)).toMatchObject(day);
+  expect(workingDay(readHours(view, "onlineOrder"), now)).toMatchObject(day);
 });

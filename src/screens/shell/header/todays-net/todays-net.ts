@@ -1,5 +1,6 @@
 import { currentTime } from "../../../../base/clock";
 import { dayKey, endOfDay, readTime, startOfDay } from "../../../../base/time";
+import { readHours } from "../../../../services/channels/rules/opening-hours";
 import { awaitAnswer } from "../../../../services/cloud/branch";
 import { readRange } from "../../../../services/cloud/records";
 import { findOrder, getTodaysState, listOrders, ordersChanged } from "../../../../services/counter/orders";
@@ -16,7 +17,7 @@ import {
 import { withSoundLists } from "../../../../services/orders/rules/today/sound-lists";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { openModal } from "../../../../ui/overlays/modal";
-import { readHours, workingDay } from "./hours";
+import { workingDay } from "./hours";
 import { todaysNet } from "./net";
 import { netView, type Shown } from "./view";
 
@@ -84,7 +85,7 @@ function show(): Promise<void> {
           ({ id, clientOrderId }) => !findOrder({ orderId: id, clientOrderId }),
         );
         const orders = [...listOrders(), ...(elsewhere ?? [])].filter((order) => countsOn(order, now));
-        const day = workingDay(readHours(view), currentTime());
+        const day = workingDay(readHours(view, "onlineOrder"), currentTime());
         const isPartial = state === "failed" || !paidToday;
         shown = { state: "ready", figures: todaysNet(orders), costs, day, isPartial };
         modal.redraw();

@@ -1,0 +1,100 @@
+import { html, type TemplateResult } from "lit-html";
+import { messageOf } from "../../../base/text";
+import { UnsentWrite } from "../../../services/cloud/branch";
+import { isSame } from "../../../services/menu/rules/same";
+import { type Button, button } from "../../../ui/controls/button";
+import { showToast } from "../../../ui/overlays/toast";
+
+/**
+ * What somebody has typed lies over what is stored until it is saved, so that a change from elsewhere shows in all other
+ * fields. How a save ended stands beside its button: taken, refused, or waiting for a cloud that does not answer.
+ */
+export interface Form<Values extends object> {
+  values(stored: Values): Values;
+  type(patch: Partial<Values>): void;
+  /** Drops what was typed. */
+  forget(): void;
+  save(save: Save): Promise<void>;
+  /** Below the fields: the button, and how the last save ended. */
+  actions(props: Omit<Button, "busy">): TemplateResult;
+  /** For what is wrong with an entry, or what is under way. */
+  say(text: string, kind?: Kind): void;
+}
+
+interface Save {
+  /** What it is, for a sentence that comes late: "The kiosk settings". */
+  name: string;
+  /** Starts all its writes before it waits for one of them. */
+  write: () => Promise<unknown>;
+  /** "✅ Kiosk settings saved." */
+  done: string;
+}
+
+type Kind = "info" | "done" | "waiting" | "failed";
+
+export function createForm<Values extends object>(redraw: () => void): Form<Values> {
+  let typed: Partial<Values> = {};
+  let status: { text: string; kind: Kind } = { text: "", kind: "info" };
+  let isSaving = false;
+  const say = (text: string, kind: Kind = "info") => {
+    status = { text, kind };
+    redraw();
+  };
+  const savedAt = () => say(`Saved at ${new Date().toLocaleTimeString()}.`, "done");
+
+  return {
+    values: (stored) => ({ ...stored, ...typed }),
+    type(patch) {
+      typed = { ...typed, ...patch };
+      say("");
+    },
+    forget() {
+      typed = {};
+    },
+    async save({ name, write, done }) {
+      if (isSaving) return;
+      isSaving = true;
+      const sent = typed;
+      say("Saving…");
+      /** What was typed in the meantime stays. */
+      const taken = () => {
+        const newer = Object.entries(typed).filter(([field, value]) => sent[field as keyof Values] !== value);
+        typed = Object.fromEntries(newer) as Partial<Values>;
+      };
+      try {
+        await write();
+        taken();
+        savedAt();
+        showToast(done, "success");
+      } catch (error) {
+        if (error instanceof UnsentWrite) {
+          taken();
+          say(error.message, "waiting");
+          error.end.then(savedAt, (reason) => {
+            const text = `${name} were not saved after all: ${messageOf(reason)}`;
+            say(text, "failed");
+            showToast(`❌ ${text}`, "error", { ttlMs: -1 });
+          });
+        } else {
+          say(messageOf(error), "failed");
+          showToast(`❌ Failed to save: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+        }
+      }
+      isSaving = false;
+      redraw();
+    },
+    actions: (props) => html`<div class="setting-actions">
+      ${button({ ...props, busy: isSaving })}
+      <p class="setting-status setting-${status.kind}" role="status">${status.text}</p>
+    </div>`,
+    say,
+  };
+}
+
+/** Only what differs from what is stored: all else may have been changed by somebody else. */
+export function changedFields(
+  stored: Record<string, unknown>,
+  wanted: Record<string, unknown>,
+): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(wanted).filter(([field, value]) => !isSame(stored[field], value)));
+}

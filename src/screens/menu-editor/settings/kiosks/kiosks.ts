@@ -1,0 +1,241 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { messageOf, textOf } from "../../../../base/text";
+import { followKioskMenu, saveKioskMenu } from "../../../../services/channels/kiosks";
+import { readKioskMenu, readTipEntry, starterPhotoOf } from "../../../../services/channels/rules/kiosk-menu";
+import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
+import { awaitWrites } from "../../../../services/cloud/branch";
+import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { formatViewOptionLabel, readViews, type View } from "../../../../services/menu/views";
+import { rowsNote } from "../../../../ui/content/rows";
+import { button } from "../../../../ui/controls/button";
+import { selectField, textField } from "../../../../ui/controls/field";
+import { getState } from "../../state";
+import { changedFields, createForm } from "../form";
+import { openingHours } from "../opening-hours";
+import type { OpenSection } from "../section";
+import { kioskLogs } from "./logs";
+import { paymentType } from "./payment-type";
+import { storeStarterPhoto } from "./photo";
+import "./kiosks.css";
+
+interface Values extends WeeklySchedule {
+  tips: string;
+  photo: string;
+}
+
+/** What guests get who order by themselves: the menu, when, and how they pay. */
+export const kiosksSection: OpenSection = (settings) => {
+  const { branch, stored, redraw } = settings;
+  const form = createForm<Values>(redraw);
+  const devices = paymentType(settings);
+  const logs = kioskLogs(settings);
+  let views: readonly View[] | undefined;
+  /** The one whose hours are shown, with its document once it is read. */
+  let viewId: string | undefined;
+  let view: Record<string, unknown> | undefined;
+  let failure: string | undefined;
+  let stop = () => {};
+  let isUploading = false;
+  let photoStatus = { text: "", look: "" };
+
+  const loadViews = () =>
+    readViews(branch).then(
+      (found) => {
+        views = found;
+        redraw();
+      },
+      (error) => console.warn("[KIOSK] The views are those of the header:", error),
+    );
+  void loadViews();
+
+  const follow = (next: string) => {
+    stop();
+    viewId = next;
+    view = undefined;
+    failure = undefined;
+    form.forget();
+    stop = followKioskMenu(
+      { branch, viewId: next },
+      (fields) => {
+        view = fields;
+        failure = undefined;
+        redraw();
+      },
+      (error) => {
+        failure = messageOf(error);
+        redraw();
+      },
+    );
+  };
+
+  const sayPhoto = (text: string, look = "") => {
+    photoStatus = { text, look };
+    redraw();
+  };
+
+  const chooseView = async (chosen: string) => {
+    form.forget();
+    try {
+      await saveBranchSettings(branch, { kioskViewId: chosen });
+      form.say("Guests at the kiosks have this menu now.", "done");
+    } catch (error) {
+      form.say(messageOf(error), "waiting");
+    }
+  };
+
+  const upload = async (event: Event) => {
+    const input = event.target as HTMLInputElement;
+    const [photo] = input.files ?? [];
+    if (!photo || isUploading) return;
+    isUploading = true;
+    sayPhoto("Uploading kiosk starter photo...");
+    try {
+      form.type({ photo: await storeStarterPhoto(branch, photo) });
+      sayPhoto('Uploaded. Click "Save Kiosk Settings" to apply.', "setting-done");
+    } catch (error) {
+      sayPhoto(messageOf(error) || "Upload failed.", "setting-failed");
+    }
+    isUploading = false;
+    // so that the same one can be chosen again
+    input.value = "";
+    redraw();
+  };
+
+  const save = (known: Record<string, unknown>, values: Values) => {
+    const tips = readTipEntry(values.tips);
+    const photo = values.photo.trim();
+    if (!tips) {
+      form.say('Tip options are numbers with commas between them, such as "0, 10, 15, 20".', "failed");
+      return;
+    }
+    if (photo !== "" && !isWebAddress(photo)) {
+      form.say("Kiosk starter photo must be a valid http(s) URL.", "failed");
+      return;
+    }
+    const wanted = {
+      kioskViewId: viewId,
+      kioskWithoutPayment: false,
+      kioskStarterPhotoUrl: photo,
+      kioskSplashImageUrl: photo,
+      ...(tips.length > 0 && { kioskTipPercents: tips }),
+    };
+    const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
+    const menu = { hours, tips: tips.length > 0 ? tips : undefined };
+    void form.save({
+      name: "The kiosk settings",
+      done: "✅ Kiosk settings saved.",
+      write: () =>
+        awaitWrites([
+          saveKioskMenu({ branch, viewId: viewId! }, known, menu),
+          saveBranchSettings(branch, changedFields(stored()!, wanted)),
+        ]),
+    });
+  };
+
+  const photoFields = ({ photo }: Values) => html`<div class="kiosk-photo">
+      ${textField({
+        label: "Kiosk Starter Photo",
+        name: "kioskStarterPhotoInput",
+        placeholder: "https://… or upload a photo",
+        value: photo,
+        onInput: (text) => {
+          photoStatus = { text: "", look: "" };
+          form.type({ photo: text });
+        },
+      })}
+      ${button({
+        id: "kioskStarterPhotoUploadBtn",
+        label: "Upload photo",
+        busy: isUploading,
+        onTap: () => document.getElementById("kioskStarterPhotoFileInput")!.click(),
+      })}
+      <input id="kioskStarterPhotoFileInput" type="file" accept="image/*" hidden @change=${upload} />
+      ${
+        isWebAddress(photo.trim())
+          ? html`<img src=${photo.trim()} alt="Kiosk starter photo" />`
+          : html`<p class="kiosk-no-photo">No photo yet</p>`
+      }
+    </div>
+    <p class="setting-note">Shown on Tap to Start screen for this branch.</p>
+    <p id="kioskStarterPhotoStatus" class="setting-status ${photoStatus.look}" role="status">${photoStatus.text}</p>`;
+
+  const columns = (known: Record<string, unknown>): TemplateResult => {
+    const chosen = kioskViewOf(known, views);
+    if (chosen !== viewId) follow(chosen);
+    const picker = selectField({
+      label: "View:",
+      name: "kioskViewSelect",
+      value: chosen,
+      options: viewOptions(views ?? getState().views ?? [], chosen),
+      hint: "Guests at the kiosks have this menu now. Another one holds at once.",
+      onInput: (next) => void chooseView(next),
+    });
+    if (!view) {
+      const loading = { state: "loading" } as const;
+      const failed = { state: "failed", message: failure ?? "", retry: () => follow(chosen) } as const;
+      return html`<div>${picker}${rowsNote(failure === undefined ? loading : failed, "")}</div><div></div>`;
+    }
+    const { hours, tips = [] } = readKioskMenu(view);
+    const values = form.values({ ...hours, tips: tips.join(", "), photo: starterPhotoOf(known) });
+    const before = view;
+    return html`<div>
+        ${picker}
+        <h3>Weekly schedule</h3>
+        ${openingHours(values, (day, next) => form.type({ [day]: next }))}
+        <p class="setting-note">Set each day for kiosk orders. Turn on Closed to stop kiosk orders for that day.</p>
+      </div>
+      <div>
+        ${textField({
+          label: "Tip Options (%)",
+          name: "kioskTipPercentsInput",
+          placeholder: "0, 10, 15, 20",
+          hint: "Comma-separated percentages shown to the customer (0 = No Tip). Example: 0, 10, 15, 20",
+          value: values.tips,
+          onInput: (text) => form.type({ tips: text }),
+        })}
+        ${photoFields(values)}
+        ${form.actions({
+          id: "saveKioskSettingsBtn",
+          label: "Save Kiosk Settings",
+          look: "main",
+          large: true,
+          onTap: () => save(before, values),
+        })}
+      </div>`;
+  };
+
+  const menuColumns = () => {
+    const known = stored();
+    return known ? columns(known) : html`<div>${rowsNote({ state: "loading" }, "")}</div><div></div>`;
+  };
+
+  return {
+    content: () => html`<div class="setting-body kiosks">
+      ${menuColumns()}
+      <div class="kiosk-devices">${devices.content!()}${logs?.content?.() ?? nothing}</div>
+    </div>`,
+    end() {
+      stop();
+      devices.end?.();
+      logs?.end?.();
+    },
+  };
+};
+
+/** The stored one, unless somebody has deleted it. */
+function kioskViewOf(settings: Record<string, unknown>, views: readonly View[] | undefined): string {
+  const isThere = (id: string) => id !== "" && (!views || views.some((view) => view.id === id));
+  const candidates = [textOf(settings.kioskViewId), "main", getState().viewId];
+  return candidates.find(isThere) ?? "main";
+}
+
+/** Kiosks show menus of cards. One of another kind that they already have stays chosen until somebody changes it. */
+function viewOptions(views: readonly View[], chosen: string) {
+  const listed = views.filter(({ id, systemType }) => systemType === "new_panel" || id === chosen);
+  const all = listed.some(({ id }) => id === chosen) ? listed : [{ id: chosen, name: chosen }, ...listed];
+  return all.map((view) => ({ value: view.id, label: formatViewOptionLabel(view) }));
+}
+
+function isWebAddress(text: string): boolean {
+  return /^https?:\/\//i.test(text) && URL.canParse(text);
+}

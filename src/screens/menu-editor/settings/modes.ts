@@ -1,0 +1,54 @@
+import { html, nothing } from "lit-html";
+import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
+import type { DeviceType } from "../../../services/devices/rules/device-types";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { getDisplayMode, SHELL_MODE, setDisplayMode } from "../../../services/platform/device-mode";
+import { sign } from "../../../ui/signs";
+import type { OpenSection } from "./section";
+
+interface Mode {
+  id: string;
+  title: string;
+  page: string;
+  deviceType: DeviceType;
+}
+
+const MODES: readonly Mode[] = [
+  { id: "m2", title: "M2", page: "m2.html", deviceType: "m2" },
+  {
+    id: SHELL_MODE,
+    title: "Corvanta Desktop",
+    page: "zuriz-ivere-v2.html",
+    deviceType: "register",
+  },
+  { id: "new_panel", title: "New Panel", page: "new-panel.html", deviceType: "new_panel" },
+];
+
+/** Makes this device another screen of the restaurant. */
+export const modesSection: OpenSection = () => ({
+  content: () => {
+    const page = location.pathname.split("/").at(-1)?.toLowerCase();
+    const isActive = (mode: Mode) => mode.id === getDisplayMode() || mode.page === page;
+    return html`<div id="settingsModeList" class="setting-body setting-modes">
+      ${MODES.map(
+        (mode) => html`<button
+          type="button"
+          class="ui-choice ${isActive(mode) ? "active" : ""}"
+          aria-current=${isActive(mode) ? "true" : nothing}
+          @click=${() => void switchTo(mode)}
+        >
+          <span class="ui-choice-text">${mode.title}<span class="ui-choice-hint">Open</span></span>
+          ${sign(isActive(mode) ? "check" : "forward")}
+        </button>`,
+      )}
+    </div>`;
+  },
+});
+
+/** A guest may stand here: to the board leads only the PIN of somebody who may. */
+async function switchTo({ id, page, deviceType }: Mode): Promise<void> {
+  if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
+  setDisplayMode(id);
+  await persistDeviceTypeBestEffort(deviceType);
+  location.replace(page);
+}

@@ -1,0 +1,72 @@
+import { html } from "lit-html";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { button } from "../../../ui/controls/button";
+import { notBuiltText } from "../../../ui/not-built";
+import { logOut } from "../header/log-out";
+import { kiosksSection } from "./kiosks/kiosks";
+import { modesSection } from "./modes";
+import type { OpenSection } from "./section";
+import { taxSection } from "./tax";
+
+export interface Section {
+  id?: string;
+  title: string;
+  note?: string;
+  /** Takes a whole row. */
+  isWide?: boolean;
+  /** Shows its contents only when somebody asks for them. */
+  folds?: boolean;
+  /** Why there is nothing behind it. */
+  missing?: string;
+  isShown?(branch: string): boolean;
+  open: OpenSection;
+}
+
+/** In the order of the page. */
+export const SECTIONS: readonly Section[] = [
+  { title: "Modes", folds: true, open: modesSection },
+  { title: "Tax Rate", open: taxSection },
+  { title: "Reports", open: leadingTo("Open Reports", () => location.replace("reports.html")) },
+  {
+    title: "Devices Management",
+    note: "Manage registered devices for your restaurant.",
+    isWide: true,
+    open: () => ({ head: () => button({ label: "Open Devices", disabled: notBuiltText("Devices") }) }),
+  },
+  {
+    id: "kioskSettingsSection",
+    title: "Kiosk (Local)",
+    note: "Kiosk stays available according to the weekly schedule below.",
+    isWide: true,
+    folds: true,
+    open: kiosksSection,
+  },
+  {
+    id: "kitchenOptionalGroupsSection",
+    title: "Kitchen Optional Groups",
+    isShown: hasKitchenGroups,
+    open: () => ({
+      content: () => html`<div class="setting-body">
+        <p>Open the dedicated Kitchen Optional Groups page to organize OPTIONAL and OPTIONAL_WITH_LEVEL cards.</p>
+        ${button({ label: "Open Kitchen Optional Groups", onTap: () => void openKitchenGroups() })}
+      </div>`,
+    }),
+  },
+  { title: "Account", open: leadingTo("Logout", () => logOut()) },
+];
+
+function leadingTo(label: string, onTap: () => void): OpenSection {
+  return () => ({ head: () => button({ label, onTap }) });
+}
+
+/** A guest may stand here, and the page behind it asks nobody who he is. */
+async function openKitchenGroups(): Promise<void> {
+  const note = { reason: "Kitchen Optional Groups", action: "modeChange" };
+  if (await psRequirePin("modeChange", note)) location.replace("kitchen-optional-groups.html");
+}
+
+/** The main restaurant's kitchen keeps its own order. */
+function hasKitchenGroups(branch: string): boolean {
+  const code = branch.trim().toUpperCase().replace(/\s+/g, "_");
+  return code !== "" && code !== "ZEL_MAIN";
+}

@@ -1,0 +1,106 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { SECOND } from "../../../base/time";
+import { type BranchSettings, showBranchSettings } from "../../../services/cloud/branch-settings";
+import { getRestaurantContext } from "../../../services/identity/context";
+import { notice } from "../../../ui/content/card";
+import { type Modal, openModal } from "../../../ui/overlays/modal";
+import { sign } from "../../../ui/signs";
+import type { SectionView, Settings } from "./section";
+import { SECTIONS, type Section } from "./sections";
+import "./settings.css";
+
+/** What is unfolded stays so until the page is loaded anew. */
+const unfolded = new Set<Section>();
+
+/**
+ * Everything that the branch has set, on one page. It shows what the device knows and follows every change; what is typed
+ * goes when somebody leaves.
+ */
+export function showSettings(): void {
+  const { branch } = getRestaurantContext();
+  let stored: BranchSettings | undefined;
+  /** What was changed here and is not in the cloud yet, for longer than a write takes. */
+  let isWaiting = false;
+  let isLate = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const views = new Map<Section, SectionView>();
+  let modal: Modal | undefined;
+  let isAsked = false;
+  const redraw = () => {
+    if (isAsked) return;
+    isAsked = true;
+    requestAnimationFrame(() => {
+      isAsked = false;
+      modal?.redraw();
+    });
+  };
+
+  const stop = showBranchSettings(branch, (settings, waits) => {
+    stored = settings;
+    clearTimeout(timer);
+    if (waits) timer = setTimeout(() => tellWaiting(true), 3 * SECOND);
+    else isWaiting = false;
+    redraw();
+  });
+  const tellWaiting = (waits: boolean) => {
+    isWaiting = waits;
+    redraw();
+  };
+  const late = setTimeout(() => {
+    isLate = true;
+    redraw();
+  }, 8 * SECOND);
+
+  const settings: Settings = { branch, stored: () => stored, redraw };
+  const viewOf = (section: Section) => {
+    const view = views.get(section) ?? section.open(settings);
+    views.set(section, view);
+    return view;
+  };
+  const fold = (section: Section) => {
+    if (!unfolded.delete(section)) unfolded.add(section);
+    redraw();
+  };
+  const close = () => {
+    stop();
+    clearTimeout(timer);
+    clearTimeout(late);
+    for (const view of views.values()) view.end?.();
+    modal?.close();
+  };
+
+  const sectionView = (section: Section): TemplateResult => {
+    const { id, title, note, isWide, folds, missing } = section;
+    const isOpen = !folds || unfolded.has(section);
+    // what a folded section needs is read when it is unfolded
+    const view = isOpen && !missing ? viewOf(section) : undefined;
+    const label = html`<h2>${title}</h2>${note ? html`<p>${note}</p>` : nothing}`;
+    const head = missing
+      ? html`<header>${label}<p class="setting-missing">${missing}</p></header>`
+      : folds
+        ? html`<button type="button" class="setting-fold" aria-expanded=${isOpen ? "true" : "false"} @click=${() => fold(section)}>
+            ${label}<span>${isOpen ? "Hide" : "Show"}${sign("down")}</span>
+          </button>`
+        : html`<header>${label}${view?.head?.() ?? nothing}</header>`;
+    return html`<section id=${id ?? nothing} class="setting ${isWide ? "is-wide" : ""} ${folds && isOpen ? "is-open" : ""}">
+      ${head}${isOpen ? (view?.content?.() ?? nothing) : nothing}
+    </section>`;
+  };
+
+  modal = openModal({
+    title: "Settings",
+    name: "settings",
+    size: "full",
+    onDismiss: close,
+    content: () => html`${isWaiting ? notice("warn", WAITING) : nothing}
+      ${!stored && isLate ? notice("warn", UNREAD) : nothing}
+      <div class="editor-settings">
+        ${SECTIONS.filter(({ isShown }) => isShown?.(branch) !== false).map(sectionView)}
+      </div>`,
+  });
+}
+
+const WAITING =
+  "The cloud does not answer. What was changed here is kept on this device and holds everywhere once the connection is back.";
+const UNREAD =
+  "The branch's settings are not on this device yet. They come as soon as there is a connection; nothing can be changed before.";

@@ -1,0 +1,67 @@
+import { getDocsFromCache, getDocsFromServer } from "firebase/firestore";
+import { naturalOrder, textOf, wordOf } from "../../base/text";
+import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { changeBranchSettings } from "../cloud/branch-settings";
+import { followOwnCopy } from "../cloud/follow";
+import { isDeviceActive } from "../devices/rules/device-types";
+import { saveViewConfig } from "../menu/configs";
+import { viewPathFor } from "../menu/documents";
+import type { Place } from "../menu/place";
+import { type KioskMenu, kioskFields } from "./rules/kiosk-menu";
+import { type ReaderSide, withCashKiosk, withReaderSide } from "./rules/kiosks";
+
+/** The kiosks of a branch, at which guests order by themselves, and what holds for a menu there. */
+
+export interface Kiosk {
+  id: string;
+  name: string;
+  /** False for one that is retired. It can come back, and its log stays. */
+  isActive: boolean;
+}
+
+/** By their names. Without the cloud, those that this device has heard of. */
+export async function readKiosks(branch: string): Promise<Kiosk[]> {
+  const devices = branchCollection("devices", branch);
+  const { docs } = await awaitAnswer(getDocsFromServer(devices)).catch(async (error) => {
+    const known = await getDocsFromCache(devices);
+    if (known.empty) throw error;
+    return known;
+  });
+  return docs
+    .filter((device) => wordOf(device.get("type")) === "public")
+    .map((device) => ({
+      id: device.id,
+      name: textOf(device.get("name")) || `Kiosk ${device.id.slice(0, 6)}`,
+      isActive: isDeviceActive(device.data()),
+    }))
+    .sort((one, other) => naturalOrder(one.name, other.name));
+}
+
+/** Others may change another kiosk at the same moment. Without the cloud nothing changes. */
+export function saveTakesCash(branch: string, kioskId: string, takesCash: boolean): Promise<void> {
+  return changeBranchSettings(branch, ({ kioskWithoutPaymentDeviceIds }) => ({
+    kioskWithoutPaymentDeviceIds: withCashKiosk(kioskWithoutPaymentDeviceIds, kioskId, takesCash),
+    // an older switch that put all of them on cash
+    kioskWithoutPayment: false,
+  }));
+}
+
+export function saveReaderSide(branch: string, kioskId: string, side: ReaderSide): Promise<void> {
+  return changeBranchSettings(branch, ({ kioskReaderArrowByDeviceId }) => ({
+    kioskReaderArrowByDeviceId: withReaderSide(kioskReaderArrowByDeviceId, kioskId, side),
+  }));
+}
+
+/** The view's document, in which `readKioskMenu` finds what holds at kiosks. A change is made over it. */
+export function followKioskMenu(
+  place: Place,
+  take: (view: Record<string, unknown>) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  return followOwnCopy(viewPathFor(place), (document) => take(document.data() ?? {}), failed);
+}
+
+/** Days that have not changed stay as they are, whoever changes them meanwhile. Without tips, those stay too. */
+export function saveKioskMenu(place: Place, view: Record<string, unknown>, menu: KioskMenu): Promise<void> {
+  return saveViewConfig({ ...place, patch: kioskFields(view, menu) });
+}

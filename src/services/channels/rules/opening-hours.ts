@@ -1,0 +1,68 @@
+import { asRecord, recordOf, textOf } from "../../../base/text";
+
+/** When a restaurant takes orders from guests who order by themselves: online, or at its kiosks. */
+
+/** As `Date` counts them. */
+export const WEEK_DAYS = [
+  "sunday",
+  "monday",
+  "tuesday",
+  "wednesday",
+  "thursday",
+  "friday",
+  "saturday",
+] as const;
+export type WeekDay = (typeof WEEK_DAYS)[number];
+
+export interface ScheduleDay {
+  /** The opposite of `closed`. Other applications read either. */
+  enabled: boolean;
+  closed: boolean;
+  /** "09:30", or empty when nobody has set it. A closed day keeps its times. */
+  start: string;
+  end: string;
+}
+
+export type WeeklySchedule = Record<WeekDay, ScheduleDay>;
+
+/** "7:05" is "07:05"; what is no time is none. */
+export function readClockTime(value: unknown): string {
+  const [, hours = "", minutes] = /^(\d{1,2}):(\d\d)$/.exec(textOf(value)) ?? [];
+  return hours !== "" && Number(hours) < 24 && Number(minutes) < 60
+    ? `${hours.padStart(2, "0")}:${minutes}`
+    : "";
+}
+
+/** All seven days, whatever is stored. A day without times takes those of older views, which had one for all days. */
+export function readSchedule(
+  stored: unknown,
+  usual: { start?: unknown; end?: unknown } = {},
+): WeeklySchedule {
+  const week = recordOf(stored);
+  const days = WEEK_DAYS.map((name): [WeekDay, ScheduleDay] => {
+    const { enabled, closed, start, end } = recordOf(week[name]);
+    const isClosed = closed === true || enabled === false;
+    return [
+      name,
+      {
+        enabled: !isClosed,
+        closed: isClosed,
+        start: readClockTime(textOf(start) || usual.start),
+        end: readClockTime(textOf(end) || usual.end),
+      },
+    ];
+  });
+  return Object.fromEntries(days) as WeeklySchedule;
+}
+
+/** Views keep the hours of each channel in a record, and once more beside it for older applications. */
+export type Channel = "onlineOrder" | "kiosk";
+
+export function readHours(view: unknown, channel: Channel): WeeklySchedule {
+  const stored = recordOf(view);
+  const { weeklySchedule, start, end } = recordOf(stored[channel]);
+  return readSchedule(asRecord(weeklySchedule) ?? stored[`${channel}WeeklySchedule`], {
+    start: textOf(start) || stored[`${channel}Start`],
+    end: textOf(end) || stored[`${channel}End`],
+  });
+}
