@@ -4,9 +4,11 @@ import { type Database, Timestamp } from "../database/types";
 import { saveEmployee } from "../functions/employees";
 import { toChanges } from "../functions/orders/store";
 import { verifyEmployeePin } from "../functions/staff";
+import { storeKioskLog } from "../platforms/kiosks";
 import { ACCOUNTS, PASSWORD, SMALL_BRANCHES } from "./accounts";
 import { branchDocuments } from "./branch";
 import { callAt } from "./clock";
+import { planKioskWeek } from "./kiosk-week";
 import { planPastDay, planQuietDay, planToday } from "./orders/day";
 import { placeOrders } from "./orders/place";
 import type { PrintedRestaurant } from "./printers";
@@ -48,6 +50,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
       ...past.filter((_, index) => index % 5 === 0).map((day) => day + 15 * HOUR),
     ]),
     checkPins(database, now - 30 * MINUTE),
+    storeKioskLog(database, BRANCH, planKioskWeek(BRANCH, now)),
     ...Object.keys(SMALL_BRANCHES).map((branch, index) =>
       placeOrders(database, branch, planQuietDay(now, createRandom(100 + index))),
     ),

@@ -9,7 +9,8 @@ export const PLATFORMS_PAGE = `<!doctype html>
 :root { --ground: #f2f4f7; --surface: #fff; --line: #dde2e9; --ink: #151b26; --quiet: #505b6c; --blue: #1f5ae0; --blue-soft: #e7eefe; --red: #961b13; --green: #0b5429; }
 * { box-sizing: border-box; margin: 0; }
 body { min-height: 100vh; background: var(--ground); color: var(--ink); font: 400 17px/1.4 "Inter Variable", Inter, system-ui, sans-serif; }
-button, input { font: inherit; color: inherit; }
+button, input, select { font: inherit; color: inherit; }
+select { min-height: 48px; padding: 0 12px; border: 1px solid var(--line); border-radius: 10px; background: var(--surface); }
 button { min-height: 48px; padding: 0 18px; border: 0; border-radius: 10px; background: var(--surface); box-shadow: inset 0 0 0 1px var(--line); cursor: pointer; }
 button.main { width: 100%; min-height: 60px; background: var(--blue); color: #fff; font-weight: 650; box-shadow: none; }
 button:disabled { background: #e8ebf0; color: var(--quiet); cursor: default; }
@@ -58,13 +59,13 @@ let shop;
 let lines = [];
 
 async function start() {
-  const { stores, links, hosts, orderOut } = await (await fetch("/platforms/list")).json();
+  const { stores, links, hosts, orderOut, kiosks } = await (await fetch("/platforms/list")).json();
   const asked = new URLSearchParams(location.search).get("store");
   const chosen = stores.find(({ storeId }) => storeId === asked) ?? stores[0];
   nav.innerHTML = stores.map(({ storeId, branch }) =>
     '<button data-store="' + escaped(storeId) + '"' + (storeId === chosen.storeId ? " aria-current=true" : "") + ">" + escaped(storeId) + ' <span class="quiet">' + escaped(branch) + "</span></button>").join("");
   const list = (title, none, entries) => "<section><h2>" + title + "</h2>" + (entries.length ? "<ul><li>" + entries.join("</li><li>") + "</li></ul>" : "<p>" + none + "</p>") + "</section>";
-  const others = '<div class="others">' +
+  const others = kioskPart(kiosks) + '<div class="others">' +
     list("Online ordering", "No menu has a link yet.", links.map(({ branch, viewId }) => "The menu " + escaped(viewId) + " of " + escaped(branch) + " has a link")) +
     list("Domains", "No domain leads to a menu yet.", hosts.map(({ host, branch, viewId }) => escaped(host) + " leads to the menu " + escaped(viewId) + " of " + escaped(branch))) +
     list("OrderOut", "No restaurant has linked its account yet.", orderOut.flatMap(({ branch, menus }) => menus.map(({ name, count, known }) => escaped(branch) + ", " + escaped(name) + ": " + known + " of " + count + " dishes know ours"))) + "</div>";
@@ -78,6 +79,12 @@ async function start() {
     (menu ? menu.categories.map((category) => "<h2>" + escaped(said(category)) + '</h2><div class="dishes">' + category.entities.map(({ id }) => dishCard(shop.items.get(id))).join("") + "</div>").join("") : "<h2>Menu</h2><p>This store has no menu yet.</p>") + others;
   drawOrder();
 }
+
+// what a guest at a kiosk meets; its log tells the restaurant
+const HAPPENS = { succeeded: "Guest pays by card", failed: "Card is declined", auto_cash: "Reader hangs, order goes on as cash", switched_to_cash: "Reader hangs, guest picks cash", home: "Reader hangs, guest leaves", retry: "Reader is busy, guest tries again", broken_off: "Kiosk loses its power", reader_test: "Reader test, all well", bad_reader_test: "Reader test, broken off" };
+const kioskPart = (kiosks) => kiosks.length === 0 ? "" : '<section><h2>Kiosks</h2><select id="kiosk" aria-label="Kiosk">' +
+  kiosks.map(({ branch, id, name, takesCash }) => '<option value="' + escaped(JSON.stringify({ branch, id })) + '">' + escaped(name) + ", " + escaped(branch) + (takesCash ? " (takes cash)" : "") + "</option>").join("") +
+  '</select><nav aria-label="What happens there">' + Object.entries(HAPPENS).map(([event, text]) => '<button data-event="' + event + '">' + text + "</button>").join("") + '</nav><p id="kiosk-said" role="status"></p></section>';
 
 const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id) + '">' +
   (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(item.image_url) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + money(item.price_info.price) + "</span>" +
@@ -136,7 +143,12 @@ function drawOrder() {
 document.addEventListener("click", async ({ target }) => {
   const button = target.closest("button");
   if (!button) return;
-  const { store, dish, remove } = button.dataset;
+  const { store, dish, remove, event } = button.dataset;
+  if (event !== undefined) {
+    const body = JSON.stringify({ ...JSON.parse(document.getElementById("kiosk").value), event });
+    const answer = await fetch("/platforms/kiosk", { method: "POST", body }).then((response) => response.json()).catch(() => ({ error: "The kiosk does not answer." }));
+    document.getElementById("kiosk-said").textContent = answer.error ?? answer.said;
+  }
   if (store !== undefined) location.search = "?store=" + encodeURIComponent(store);
   if (dish !== undefined) openDish(shop.items.get(dish));
   if (remove !== undefined) { lines.splice(Number(remove), 1); drawOrder(); }

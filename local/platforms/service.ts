@@ -7,20 +7,21 @@ import { updateOrderPayment } from "../functions/orders/update-order-payment";
 import { listStores, readStore, readStoreMenu } from "../functions/platforms/stores";
 import type { FunctionContext, Sent } from "../functions/types";
 import { type Call, isThisMachine, type Service, sendJson } from "../http";
+import { happenAtKiosk, listKiosks } from "./kiosks";
 import { readPlatformOrder } from "./order";
 import { PLATFORMS_PAGE } from "./page";
 
 type Cloud = Omit<FunctionContext, "caller">;
 
 /**
- * What guests see elsewhere: the stores at delivery platforms, and which links and domains lead to a menu. One can order
- * there. Only for this machine, as whoever opens it orders without paying.
+ * What guests see elsewhere: the stores at delivery platforms, which links and domains lead to a menu, and the kiosks. One can
+ * order there, and let something happen at a kiosk. Only for this machine, as whoever opens it orders without paying.
  */
 export function platformsService(cloud: Cloud): Service {
   const { database } = cloud;
   return {
     name: "platforms",
-    takes: ({ url }) => /^\/platforms(\/(list|menu|order))?$/.test(url.pathname),
+    takes: ({ url }) => /^\/platforms(\/(list|menu|order|kiosk))?$/.test(url.pathname),
     async answer(call) {
       const { request, response, url } = call;
       if (!isHere(call)) {
@@ -31,8 +32,11 @@ export function platformsService(cloud: Cloud): Service {
         const store = readStore(database, url.searchParams.get("store") ?? "");
         return sendJson(response, 200, { store, menu: store && readStoreMenu(database, store) });
       }
-      if (url.pathname === "/platforms/order" && request.method === "POST") {
-        const [status, answer] = await order(await call.text(), cloud).then(
+      if (/order$|kiosk$/.test(url.pathname) && request.method === "POST") {
+        const sent = await call.text();
+        const isKiosk = url.pathname.endsWith("kiosk");
+        const work = isKiosk ? happenAtKiosk(sent, database) : order(sent, cloud);
+        const [status, answer] = await work.then(
           (placed) => [200, placed] as const,
           (error) => [400, { error: messageOf(error) }] as const,
         );
@@ -55,6 +59,7 @@ function listAll({ database }: Cloud): object {
     stores: listStores(database).map(({ storeId, branch, changedAt }) => ({ storeId, branch, changedAt })),
     links: all(ORDER_LINKS).map(({ branch, viewId }) => ({ branch, viewId })),
     hosts: all(ORDER_HOSTS),
+    kiosks: listKiosks(database),
     orderOut: database.query({ collection: ORDER_OUT_ACCOUNTS }).map(({ path, fields }) => ({
       branch: path.split("/").at(-1),
       menus: ORDER_OUT_MENUS.map(({ id, name, items }) => {

@@ -6,6 +6,7 @@ import {
   getDocs,
   getFirestore,
   limit,
+  orderBy,
   type Query,
   query,
   where,
@@ -48,6 +49,17 @@ export async function readRange<Bound extends Date | number>(
 ): Promise<CloudRecord[]> {
   database ??= connect();
   return read(query(collection(database, path), where(field, ">=", from), where(field, "<=", to)));
+}
+
+/** So many of them at most, the newest first. */
+export async function readNewest(
+  path: string,
+  field: string,
+  { from, to, most }: { from: number; to: number; most: number },
+): Promise<CloudRecord[]> {
+  database ??= connect();
+  const range = [where(field, ">=", from), where(field, "<=", to)];
+  return read(query(collection(database, path), ...range, orderBy(field, "desc"), limit(most)));
 }
 
 /** So many documents of a collection, in the order of their ids, after this one. */
