@@ -7,7 +7,16 @@ import { createDeviceForSetup } from "../../services/devices/setup";
  * Makes this computer a device of the restaurant, so that it can have a printer and take cards. Nobody waits for it: orders
  * and cash need none, and without a connection the next start makes up for it.
  */
-export async function registerDevice(branchCode: string): Promise<void> {
+export function registerDevice(branchCode: string): Promise<void> {
+  making ??= make(branchCode).finally(() => {
+    making = undefined;
+  });
+  return making;
+}
+
+let making: Promise<void> | undefined;
+
+async function make(branchCode: string): Promise<void> {
   if (getStoredDeviceId() !== "") return;
   try {
     const names = new Set((await getBranchDevicesForPicker()).map(({ name }) => textOf(name)));

@@ -10,12 +10,14 @@ import { createReceiptPrinter } from "../../services/printing/views/receipt-prin
 import { button } from "../../ui/controls/button";
 import { selectField } from "../../ui/controls/field";
 import { openModal } from "../../ui/overlays/modal";
+import { registerDevice } from "./device";
 import "./settings.css";
 
 /** The register's own printer, and what is set for the whole branch. */
 export function openRegisterSettingsModal(): void {
   const { branch } = getRestaurantContext();
   const redraw = () => modal.redraw();
+  let isDevice = false;
   const printer = createReceiptPrinter({ redraw, isPrintedInKitchen: shouldPanelPrintViaKitchen });
   const endNews = onPrinterSettings(() => {
     printer.refresh();
@@ -46,11 +48,17 @@ export function openRegisterSettingsModal(): void {
         ${button({ id: "manageUsersBtn", label: "Manage users", sign: "person", onTap: () => openPage("security.html") })}
       </section>
       <section><h2>Display mode</h2>${displayModes()}</section>
-      <section id="printerConfigGroup">${printer.view()}</section>
+      <section id="printerConfigGroup">
+        ${isDevice ? printer.view() : html`<p role="status">This computer is being registered, so that it can have a printer…</p>`}
+      </section>
       <section><h2>Tax</h2>${tax.view()}</section>
     </div>`,
   });
-  printer.load();
+  void registerDevice(branch).then(() => {
+    isDevice = true;
+    printer.refresh();
+    printer.load();
+  });
 }
 
 const MODES = [

@@ -47,9 +47,9 @@ export function detailsView(): TemplateResult {
       <dl>${sum("totalOrder", "Total Order", total)} ${sum("totalPaid", "Total Paid", paid)}</dl>
       <dl class="due">${sum("totalDue", "Due", due)} ${sum("dueTax", "Due Tax", dueTaxOf(group))}</dl>
       <div class="register-actions">
-        ${button({ id: "editOrderBtn", label: "Edit Order", sign: "pencil", disabled: whyNoEdit(ticket), onTap: () => openEditOrderModal(ticket) })}
-        ${button({ id: "reprintReceiptBtn", label: "Reprint Receipt", sign: "receipt", onTap: () => void reprintReceipt(ticket) })}
-        ${waitsForKitchen(ticket) ? button({ id: "sendToKitchenOrderBtn", label: "Send to Kitchen", sign: "plate", onTap: () => void sendToKitchen(ticket) }) : nothing}
+        ${button({ id: "editOrderBtn", label: "Edit Order", sign: "pencil", shape: "stacked", disabled: whyNoEdit(ticket), onTap: () => openEditOrderModal(ticket) })}
+        ${button({ id: "reprintReceiptBtn", label: "Reprint Receipt", sign: "receipt", shape: "stacked", onTap: () => void reprintReceipt(ticket) })}
+        ${waitsForKitchen(ticket) ? button({ id: "sendToKitchenOrderBtn", label: "Send to Kitchen", sign: "plate", shape: "stacked", onTap: () => void sendToKitchen(ticket) }) : nothing}
         ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "main", onTap: () => openPaymentModal(ticket) }) : nothing}
       </div>
     </footer>`;
