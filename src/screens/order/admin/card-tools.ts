@@ -74,6 +74,7 @@ export function startCardTools(): void {
       isLow && "low",
       card.height > HIGH && "high",
       card.isInCorner && "in-corner",
+      card.isChosen && "open",
       isSelected && "level-selected",
     ];
     const look = ["card-tools", ...marks.filter(Boolean)].join(" ");

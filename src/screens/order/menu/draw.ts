@@ -219,7 +219,7 @@ function cardView(face: Face, cell: number, { level, cols, rect }: Area, rows: n
       { ...face, run: run && { isStart: isStart === true, isEnd: isEnd === true } },
       place,
     );
-    return tools ? html`${card}${tools.view()}` : card;
+    return tools ? html`${tools.view()}${card}` : card;
   });
 }
 

@@ -24,7 +24,7 @@ export interface CardTools {
   view(): TemplateResult;
 }
 
-/** Over each card, in its cell. */
+/** For each card, in its cell and before it, so that its styles can tell the card's. */
 export const cardTools = createHook<[card: CardOnScreen], CardTools | undefined>();
 
 /** In each area, over its cells, with its name. */

@@ -10,7 +10,7 @@ export function pressCard(card: HTMLElement, { clientX, clientY }: PointerEvent)
     slack: 6,
     lift() {
       const { cardId: id = "", customizationId: group } = card.dataset;
-      const parts = [card, card.nextElementSibling as HTMLElement];
+      const parts = [card, card.previousElementSibling as HTMLElement];
       const target = document.createElement("i");
       target.className = "m2p-drop-target";
       const put = () => {
