@@ -28,6 +28,8 @@ interface Save {
   write: () => Promise<unknown>;
   /** "✅ Kiosk settings saved." */
   done: string;
+  /** Stands beside the button then. */
+  saved?: string;
 }
 
 type Kind = "info" | "done" | "waiting" | "failed";
@@ -40,8 +42,6 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
     status = { text, kind };
     redraw();
   };
-  const savedAt = () => say(`Saved at ${new Date().toLocaleTimeString()}.`, "done");
-
   return {
     values: (stored) => ({ ...stored, ...typed }),
     type(patch) {
@@ -51,11 +51,12 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
     forget() {
       typed = {};
     },
-    async save({ name, write, done }) {
+    async save({ name, write, done, saved }) {
       if (isSaving) return;
       isSaving = true;
       const sent = typed;
       say("Saving…");
+      const savedAt = () => say(saved ?? `Saved at ${new Date().toLocaleTimeString()}.`, "done");
       /** What was typed in the meantime stays. */
       const taken = () => {
         const newer = Object.entries(typed).filter(([field, value]) => sent[field as keyof Values] !== value);
@@ -65,7 +66,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
         await write();
         taken();
         savedAt();
-        showToast(done, "success");
+        showToast(done, "success", { place: "top" });
       } catch (error) {
         if (error instanceof UnsentWrite) {
           taken();
@@ -77,7 +78,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
           });
         } else {
           say(messageOf(error), "failed");
-          showToast(`❌ Failed to save: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+          showToast(`❌ Failed to save: ${messageOf(error)}`, "error", { place: "top", ttlMs: 6_500 });
         }
       }
       isSaving = false;

@@ -5,6 +5,8 @@ import { notBuiltText } from "../../../ui/not-built";
 import { logOut } from "../header/log-out";
 import { kiosksSection } from "./kiosks/kiosks";
 import { modesSection } from "./modes";
+import { orderFontSection } from "./order-font";
+import { prepTimesSection } from "./prep-times";
 import type { OpenSection } from "./section";
 import { taxSection } from "./tax";
 
@@ -42,6 +44,13 @@ export const SECTIONS: readonly Section[] = [
     open: kiosksSection,
   },
   {
+    title: "Kitchen Prep Time",
+    note: "Configure default prep time and optional auto-prep rules by IN PROGRESS count.",
+    isWide: true,
+    folds: true,
+    open: prepTimesSection,
+  },
+  {
     id: "kitchenOptionalGroupsSection",
     title: "Kitchen Optional Groups",
     isShown: hasKitchenGroups,
@@ -52,6 +61,7 @@ export const SECTIONS: readonly Section[] = [
       </div>`,
     }),
   },
+  { title: "Order Font Settings", isWide: true, folds: true, open: orderFontSection },
   { title: "Account", open: leadingTo("Logout", () => logOut()) },
 ];
 

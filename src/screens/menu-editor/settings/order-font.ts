@@ -1,0 +1,94 @@
+import { html } from "lit-html";
+import { textOf } from "../../../base/text";
+import { editMenu } from "../../../services/menu/edit-menu";
+import type { Menu } from "../../../services/menu/rules/cards/join";
+import { numberField, selectField } from "../../../ui/controls/field";
+import { sizeOfView, textSizeOf } from "../cards/face";
+import { getState } from "../state";
+import { createForm } from "./form";
+import type { OpenSection } from "./section";
+
+const FONTS = [
+  { value: "Arial, sans-serif", label: "Arial" },
+  { value: "'Times New Roman', serif", label: "Times New Roman" },
+  { value: "'Courier New', monospace", label: "Courier New" },
+  { value: "'Georgia', serif", label: "Georgia" },
+  { value: "'Verdana', sans-serif", label: "Verdana" },
+  { value: "'Trebuchet MS', sans-serif", label: "Trebuchet MS" },
+  { value: "'Impact', sans-serif", label: "Impact" },
+  { value: "'Comic Sans MS', cursive", label: "Comic Sans MS" },
+  { value: "'Tahoma', sans-serif", label: "Tahoma" },
+  { value: "'Lucida Console', monospace", label: "Lucida Console" },
+];
+
+/** How the cards of the view on screen are written, on all their pages at once. */
+export const orderFontSection: OpenSection = ({ redraw }) => {
+  const form = createForm<{ font: string; size: string }>(redraw);
+
+  const apply = (viewId: string, font: string, typed: string) => {
+    const size = textSizeOf(typed);
+    if (size === undefined) {
+      form.say("❌ Please enter a valid font size between 8 and 72.", "failed");
+      return;
+    }
+    void form.save({
+      name: "The order font settings",
+      done: "✅ Order font settings applied to this view.",
+      saved: `Applied to view "${viewId}" (${size}px).`,
+      async write() {
+        const left = await editMenu({ viewId }, (menu) => withFont(menu, font, size));
+        if (left.length > 0)
+          throw new Error("Somebody has changed the pages of this menu meanwhile. Apply it again.");
+      },
+    });
+  };
+
+  return {
+    content: () => {
+      const { viewId, views, menu } = getState();
+      if (viewId === "" || !menu) {
+        return html`<div class="setting-body"><p>Choose a view with a menu first.</p></div>`;
+      }
+      const font = textOf(menu.main.viewFontFamily);
+      const values = form.values({
+        font: FONTS.some(({ value }) => value === font) ? font : FONTS[0]!.value,
+        size: String(sizeOfView(menu.main) ?? 14),
+      });
+      return html`<div class="setting-body setting-row">
+        ${selectField({
+          label: "Order Font:",
+          name: "orderFontSelect",
+          value: values.font,
+          options: FONTS,
+          hint: `View: ${views?.find(({ id }) => id === viewId)?.name ?? viewId}`,
+          onInput: (next) => form.type({ font: next }),
+        })}
+        <div @keydown=${(event: KeyboardEvent) => event.key === "Enter" && apply(viewId, values.font, values.size)}>
+          ${numberField({
+            label: "Font Size:",
+            name: "orderFontSizeInput",
+            value: values.size,
+            after: "px",
+            hint: "From 8 to 72",
+            onInput: (size) => form.type({ size }),
+          })}
+        </div>
+        ${form.actions({
+          id: "applyOrderFontSettingsBtn",
+          label: "Apply to This View",
+          onTap: () => apply(viewId, values.font, values.size),
+        })}
+      </div>`;
+    },
+  };
+};
+
+function withFont(menu: Menu, viewFontFamily: string, size: number): Menu {
+  const pages = Object.entries(menu.kioskSubmenus).map(([id, page]) => [id, { ...page, textSizePx: size }]);
+  const sizes = { viewFontSizePx: size, standardCategoryFontSizePx: size };
+  return {
+    ...menu,
+    kioskMenuData: { ...menu.kioskMenuData, ...sizes, viewFontFamily },
+    kioskSubmenus: Object.fromEntries(pages),
+  };
+}
