@@ -2,6 +2,7 @@ import type { TemplateResult } from "lit-html";
 import { createHook } from "../../base/hook";
 import type { Menu } from "../../services/menu/rules/cards/join";
 import type { MenuCard, MenuCategory } from "../../services/menu/rules/menu-types";
+import type { SectionView, Settings } from "./settings/section";
 
 /**
  * What Admin Mode adds to the screen. Its modules load with it and fill these: no cashier pays for them. They are only asked
@@ -34,3 +35,9 @@ export const takesTap = createHook<[event: Event], boolean>();
 
 /** The menu on screen with the changes that are still on their way to the cloud. */
 export const withOwnChanges = createHook<[menu: Menu], Menu>();
+
+/** Sections of the settings. */
+export const adminSections = {
+  views: createHook<[Settings], SectionView>(),
+  layout: createHook<[Settings], SectionView>(),
+};

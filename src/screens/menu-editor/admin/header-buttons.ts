@@ -3,6 +3,8 @@ import { editingSign } from "../../../ui/editing-signs";
 import { sign } from "../../../ui/signs";
 import { shownPage } from "../flow/flow";
 import { getState } from "../state";
+import { arrangePage } from "./arrange";
+import { addNewView, renameCurrentView } from "./views";
 
 /** The buttons of the header, each with what it does. A form or tool fills its entry. */
 
@@ -33,11 +35,11 @@ const notYet = { isShown: () => false, onTap() {} };
 
 export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
   addCardBtn: { label: () => (onPage() ? "Add Card" : "Add Category"), ...notYet },
-  autoLayoutBtn: { label: "Auto Layout", sign: editingSign("cells"), ...notYet },
+  autoLayoutBtn: { label: "Auto Layout", sign: editingSign("cells"), onTap: arrangePage },
   pasteCardsBtn: { label: "Paste", sign: editingSign("paste"), ...notYet },
   copyCardsBtn: { label: "Copy", sign: editingSign("copy"), ...notYet },
-  renameViewBtnHeader: { label: "Rename View", sign: sign("pencil"), ...notYet },
-  addViewBtnHeader: { label: "Add View", ...notYet },
+  renameViewBtnHeader: { label: "Rename View", sign: sign("pencil"), onTap: renameCurrentView },
+  addViewBtnHeader: { label: "Add View", onTap: addNewView },
   submenuDuplicateBtn: { label: "Duplicate", ...notYet },
   submenuListToggleBtn: { label: "▼", sign: sign("down"), ...notYet },
 };

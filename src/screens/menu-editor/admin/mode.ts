@@ -1,10 +1,11 @@
 import { dismissModals } from "../../../ui/overlays/modal";
 import { setAdminMode } from "../menu/menu";
 import { getState, onDraw } from "../state";
-import { headerTools } from "../tools";
+import { adminSections, headerTools } from "../tools";
 import { startCardTools } from "./card-tools";
 import { startDraggingCards } from "./drag-cards";
 import { adminHeader } from "./header";
+import { layoutSection, viewsSection } from "./settings";
 import { adminModeEnded, openCard } from "./state";
 import "./admin.css";
 
@@ -23,4 +24,6 @@ function leave(): void {
 startCardTools();
 startDraggingCards(document.querySelector<HTMLElement>("#menuContainer")!);
 headerTools.fill(() => adminHeader(leave));
+adminSections.views.fill(viewsSection);
+adminSections.layout.fill(layoutSection);
 onDraw(() => document.body.classList.toggle("admin-mode", getState().isAdminMode));

@@ -69,7 +69,10 @@ interface Shown {
 
 const LOOKS: Record<string, PhotoFace["look"]> = { NEXT: "step", NOTE: "note", CHOICE: "choice" };
 
-export function cardFace({ menu, flow, page, textSize, isAdminMode }: Shown, card: MenuCard): PhotoFace {
+export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
+  const { menu, page, textSize, isAdminMode } = shown;
+  // who arranges the menu sees it as it begins
+  const flow = isAdminMode ? { ...shown.flow, picks: [] } : shown.flow;
   const { id, position = NOWHERE } = card;
   const look = LOOKS[behaviorOf(card)] ?? (isExtra(card) ? "extra" : "dish");
   const title = firstText(card.title, card.name);

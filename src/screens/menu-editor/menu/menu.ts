@@ -20,12 +20,12 @@ export function startMenu(branch: string): void {
 let hasNews = false;
 
 function takeNews(news: BrainEventDetail): void {
-  const { viewId, isAdminMode } = getState();
+  const { viewId, isAdminMode, menu } = getState();
   if (!("viewId" in news) || (news.viewId !== viewId && news.viewId !== "legacy")) return;
   if (news.event !== "menu_updated" && news.event !== "view_config_updated") return;
   // under a finger that moves a card, no other may move. What was changed here shows at once
   const isOwn = "via" in news && news.via === "saveMenuState";
-  if (isAdminMode && !isOwn) hasNews = true;
+  if (isAdminMode && menu && !isOwn) hasNews = true;
   else takeMenu();
 }
 

@@ -3,6 +3,8 @@ import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
 import { notBuiltText } from "../../../ui/not-built";
 import { logOut } from "../header/log-out";
+import { getState } from "../state";
+import { adminSections } from "../tools";
 import { kiosksSection } from "./kiosks/kiosks";
 import { modesSection } from "./modes";
 import { orderFontSection } from "./order-font";
@@ -29,6 +31,20 @@ export const SECTIONS: readonly Section[] = [
   { title: "Modes", folds: true, open: modesSection },
   { title: "Tax Rate", open: taxSection },
   { title: "Reports", open: leadingTo("Open Reports", () => location.replace("reports.html")) },
+  {
+    title: "Views",
+    note: "A new menu, empty or with all that this one has.",
+    isWide: true,
+    isShown: isAdminMode,
+    open: (settings) => adminSections.views(settings) ?? {},
+  },
+  {
+    title: "Layout Tools",
+    isWide: true,
+    folds: true,
+    isShown: isAdminMode,
+    open: (settings) => adminSections.layout(settings) ?? {},
+  },
   {
     title: "Devices Management",
     note: "Manage registered devices for your restaurant.",
@@ -64,6 +80,10 @@ export const SECTIONS: readonly Section[] = [
   { title: "Order Font Settings", isWide: true, folds: true, open: orderFontSection },
   { title: "Account", open: leadingTo("Logout", () => logOut()) },
 ];
+
+function isAdminMode(): boolean {
+  return getState().isAdminMode;
+}
 
 function leadingTo(label: string, onTap: () => void): OpenSection {
   return () => ({ head: () => button({ label, onTap }) });

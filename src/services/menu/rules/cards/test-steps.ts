@@ -2,6 +2,7 @@ import type { CardPosition, MenuCard } from "../menu-types";
 import type { Target } from "./changes";
 import { copyCards, duplicateSubmenu, mergeSubmenus, type NewId, pasteCards } from "./copies";
 import type { Menu } from "./join";
+import { layOutPage, layOutView } from "./layout";
 import { withLink } from "./links";
 import { withCard, withCategory, withSubmenu } from "./parts";
 
@@ -100,14 +101,18 @@ export const MENU_STEPS: Record<string, MakeStep> = {
       return page ? withSubmenu(menu, page, () => undefined) : undefined;
     },
   }),
-  "lays out the whole view": (random) => ({
-    to: "own",
+  "lays out a page": (random) => ({
+    to: "there",
+    change: (menu) => layOutPage(menu, random.chance(0.3) ? undefined : findPage(menu, random), 2).menu,
+  }),
+  "lays out the whole view": () => ({ to: "own", change: (menu) => layOutView(menu).menu }),
+  "gives a page its sizes": (random) => ({
+    to: "there",
     change: (menu) => {
-      const pages = Object.entries(menu.kioskSubmenus).map(([id, page]) => {
-        const cards = page.cards?.map((card) => ({ ...card, position: placeOf(random) })).reverse();
-        return [id, { ...page, ...(cards && { cards }) }];
-      });
-      return { ...menu, kioskSubmenus: Object.fromEntries(pages) };
+      const page = findPage(menu, random);
+      const standardCardSize = { widthPct: 2 * random.whole(1, 49), heightPct: 2 * random.whole(1, 49) };
+      const sizes = { textSizePx: random.whole(8, 72), standardCardSize };
+      return page ? withSubmenu(menu, page, (submenu) => submenu && { ...submenu, ...sizes }) : undefined;
     },
   }),
   "duplicates a submenu": (random, newId) => ({

@@ -1,0 +1,115 @@
+import { messageOf } from "../../../base/text";
+import {
+  isFirestoreDocSizeExceededError,
+  isFirestorePermissionDeniedError,
+} from "../../../services/menu/edit-menu";
+import { getBranchSafe } from "../../../services/menu/place";
+import type { Menu } from "../../../services/menu/rules/cards/join";
+import { OWN_DOCUMENT } from "../../../services/menu/rules/cards/join";
+import { type LaidOut, layOutPage, layOutView } from "../../../services/menu/rules/cards/layout";
+import { getSubmenus } from "../../../services/menu/submenus";
+import { askConfirm, showMessage } from "../../../ui/overlays/dialog";
+import { shownPage } from "../flow/flow";
+import { getState } from "../state";
+import { askAdminPin } from "./pin";
+import { changeMenu } from "./save";
+
+/** New places for all cards at one press: of the page on screen, or of the whole view. */
+
+const GAP = 2;
+
+export async function arrangePage(): Promise<void> {
+  const { menu, flow } = getState();
+  const page = shownPage(flow);
+  const cards = page === undefined ? menu?.main.categories : menu?.pages[page]?.cards;
+  if (!cards?.length) {
+    await showMessage(`ℹ️ No cards found in ${page === undefined ? "main menu" : "this submenu"}.`);
+    return;
+  }
+  const name = "Auto layout";
+  try {
+    const { notes, steps } = await arrange((menu) => layOutPage(menu, page, GAP));
+    const lines = [
+      `✅ Auto layout done for ${cards.length} card(s).`,
+      notes > 0 && `🗒️ Note cards reserved at top: ${notes}`,
+      steps > 0 && `➡️ Next cards pinned bottom-right (16x10): ${steps}`,
+    ];
+    await showMessage(lines.filter(Boolean).join("\n"), name);
+  } catch (error) {
+    console.warn("[AUTO LAYOUT] Failed:", error);
+    const says = isFirestoreDocSizeExceededError(error)
+      ? "❌ Auto layout save failed: menu document is too large (>1MB)."
+      : isFirestorePermissionDeniedError(error)
+        ? "❌ Auto layout blocked by permissions."
+        : `❌ Auto layout failed: ${messageOf(error)}`;
+    await showMessage(says, name);
+  }
+}
+
+export interface Status {
+  text: string;
+  isError?: boolean;
+}
+
+/** `tell` is called with what the tool is doing. */
+export async function arrangeView(tell: (status: Status) => void): Promise<void> {
+  const { viewId } = getState();
+  const name = "Auto Layout Whole View";
+  if (viewId === "") {
+    tell({ text: "Open the target view first, then retry.", isError: true });
+    await showMessage("❌ Please open the target view first. This tool only runs on the CURRENT view.", name);
+    return;
+  }
+  const approval = await askAdminPin({
+    action: "autoLayoutWholeView",
+    reason: name,
+    texts: { subtitle: name, message: `Enter admin PIN to continue:\n${name}` },
+    refused: "❌ This PIN is not authorized.",
+  });
+  const message = `Apply Auto Layout to CURRENT view "${viewId}"?\n\n- Main menu categories\n- All submenus in this view\n\nThis will update card positions automatically.`;
+  if (!approval || !(await askConfirm({ title: name, message }))) {
+    tell({ text: "Cancelled." });
+    return;
+  }
+  tell({ text: "Saving whole-view layout..." });
+  try {
+    const { menu, categories, cards, notes, steps } = await arrange(layOutView, viewId);
+    const own = getSubmenus({ branch: getBranchSafe(), viewId });
+    const pages = Object.keys(menu.kioskSubmenus);
+    const outside = pages.filter((id) => own[OWN_DOCUMENT + id]).length;
+    const counts = [
+      `Categories: ${categories}`,
+      `Submenu cards: ${cards}`,
+      `Notes reserved at top: ${notes}`,
+      `Next pinned bottom-right (16x10): ${steps}`,
+      `Saved to overflow: ${outside}`,
+      ...(outside < pages.length ? [`inline fallback: ${pages.length - outside}`] : []),
+    ];
+    const text = `Done. ${counts.join(", ")}`;
+    tell({ text });
+    await showMessage(`✅ Auto Layout Whole View completed.\n${text}`, name);
+  } catch (error) {
+    console.warn("[AUTO LAYOUT WHOLE VIEW] Failed:", error);
+    const [status, alert] = isFirestoreDocSizeExceededError(error)
+      ? ["menu document is too large (>1MB).", "failed: menu document is too large (>1MB)."]
+      : isFirestorePermissionDeniedError(error)
+        ? ["blocked by Firestore permissions.", "blocked by permissions."]
+        : [messageOf(error), `failed: ${messageOf(error)}`];
+    tell({ text: `Failed: ${status}`, isError: true });
+    await showMessage(`❌ Auto Layout Whole View ${alert}`, name);
+  }
+}
+
+/** Begins again with the menu as it is by then, when somebody has just deleted what was laid out. */
+async function arrange(layOut: (menu: Menu) => LaidOut, viewId?: string): Promise<LaidOut> {
+  let done: LaidOut | undefined;
+  const change = (menu: Menu) => {
+    done = layOut(menu);
+    return done.menu;
+  };
+  for (let tries = 0; tries < 3; tries++) {
+    const left = await changeMenu(change, viewId === undefined ? {} : { viewId, to: "own" });
+    if (left.length === 0 && done) return done;
+  }
+  throw new Error("Somebody else is changing this menu. Try again in a moment.");
+}

@@ -1,0 +1,34 @@
+import { messageOf } from "../../../base/text";
+import {
+  approvalOf,
+  type PinApproval,
+  verifyEmployeePinCloud,
+} from "../../../services/permissions/pin-check";
+import { openPermPinModal, type PinTexts } from "../../../services/permissions/prompts";
+
+interface AdminAction {
+  /** What the security log says of it. */
+  action: string;
+  reason: string;
+  texts: PinTexts;
+  /** For the PIN of somebody who may not. */
+  refused: string;
+}
+
+/** What cannot be taken back is asked for again, of the cloud itself. Answers nothing when somebody has cancelled. */
+export function askAdminPin({
+  action,
+  reason,
+  texts,
+  refused,
+}: AdminAction): Promise<PinApproval | undefined> {
+  return openPermPinModal(texts, async (pin) => {
+    const request = { pin, requiredPermissionKey: "manageMenu" as const, action, reason };
+    try {
+      const approval = approvalOf(await verifyEmployeePinCloud(request), request);
+      return approval ? { result: approval } : { refused };
+    } catch (error) {
+      return { refused: `❌ Could not verify PIN: ${messageOf(error)}` };
+    }
+  });
+}

@@ -1,0 +1,71 @@
+import type { MenuCard, MenuCategory } from "../menu-types";
+import { placeCard, positionOf } from "../places/card-places";
+import { layOut } from "../places/layout";
+import type { Menu } from "./join";
+import { withSubmenu } from "./parts";
+
+/** New places for all cards of a page, or of a whole view. */
+
+/** Below that stands the way back from a submenu. */
+const END = 90;
+
+export interface LaidOut {
+  menu: Menu;
+  categories: number;
+  /** Of submenus. */
+  cards: number;
+  notes: number;
+  steps: number;
+}
+
+/** The main menu, or a submenu. */
+export function layOutPage(menu: Menu, page: string | undefined, gap: number): LaidOut {
+  if (page === undefined) {
+    const categories = layOutCategories(menu, gap);
+    const counts = { categories: categories.length, cards: 0, notes: 0, steps: 0 };
+    return { menu: { ...menu, kioskMenuData: { ...menu.kioskMenuData, categories } }, ...counts };
+  }
+  const { cards = [] } = menu.kioskSubmenus[page] ?? {};
+  const { positions, notes, steps } = layOut(cards, gap, END);
+  const placed = cards.map((card, at) => placeCard(card, positions[at]!));
+  const next = withSubmenu(menu, page, (submenu) => submenu && { ...submenu, cards: placed });
+  return { menu: next, categories: 0, cards: cards.length, notes, steps };
+}
+
+/** Without gaps, and each page's cards in the order in which they stood. */
+export function layOutView(menu: Menu): LaidOut {
+  const counts = { cards: 0, notes: 0, steps: 0 };
+  const pages = Object.entries(menu.kioskSubmenus).map(([id, submenu]) => {
+    const cards = byPlace(submenu.cards ?? []);
+    const { positions, notes, steps } = layOut(cards, 0, END);
+    counts.cards += cards.length;
+    counts.notes += notes;
+    counts.steps += steps;
+    return [id, { ...submenu, cards: cards.map((card, at) => placeCard(card, positions[at]!)) }];
+  });
+  const categories = byPlace(layOutCategories(menu, 0));
+  return {
+    menu: {
+      ...menu,
+      kioskMenuData: { ...menu.kioskMenuData, categories },
+      kioskSubmenus: Object.fromEntries(pages),
+    },
+    categories: categories.length,
+    ...counts,
+  };
+}
+
+/** Whatever they say of themselves, none is a note or a step. */
+function layOutCategories({ kioskMenuData: { categories = [] } }: Menu, gap: number): MenuCategory[] {
+  const plain = categories.map(({ behavior, ...category }) => category);
+  const { positions } = layOut(plain, gap);
+  return categories.map((category, at) => placeCard(category, positions[at]!));
+}
+
+function byPlace<Card extends MenuCard | MenuCategory>(cards: readonly Card[]): Card[] {
+  const placeOf = (card: Card) => positionOf(card) ?? { left: 0, top: 0 };
+  return [...cards].sort((one, other) => {
+    const [a, b] = [placeOf(one), placeOf(other)];
+    return a.top - b.top || a.left - b.left;
+  });
+}
