@@ -1,6 +1,6 @@
 import "./start";
 
-import { startCounter } from "../../services/counter/start";
+import { loadForSure } from "../../base/wait";
 import { Brain } from "../../services/menu/brain";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
@@ -17,6 +17,9 @@ const root = document.body.appendChild(document.createElement("div"));
 root.className = "menu-editor";
 // it is drawn for 1920 pixels, and a smaller window shows the same picture
 fitToWindow(root, 2 / 3);
+
+/** In a frame the screen around it is the counter, and nothing of one is loaded. */
+const alone = parent === window ? loadForSure(() => import("../../services/counter/start")) : undefined;
 
 startSignIn({
   element: root,
@@ -36,6 +39,7 @@ startSignIn({
     startCards(menu, footer);
     startCart(cart);
     Brain.startAutoSync();
-    void startCounter(context, { notices: document.body }).finally(loadSettings);
+    const counter = alone?.then(({ startCounter }) => startCounter(context, { notices: document.body }));
+    void Promise.resolve(counter).finally(loadSettings);
   },
 });

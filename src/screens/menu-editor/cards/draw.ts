@@ -7,7 +7,7 @@ import { type PhotoFace, photoCard } from "../../../services/menu/views/photo-ca
 import { button } from "../../../ui/controls/button";
 import { cardsOn, shownPage } from "../flow/flow";
 import { loadViews } from "../menu/view";
-import { type EditorMenu, getState, onDraw } from "../state";
+import { type EditorMenu, getState, onDraw, redraw } from "../state";
 import { cardTools, pageTools } from "../tools";
 import { cardFace, categoryFace, sizeOfPage } from "./face";
 import { goToMainMenu, stepBack, tapMenu } from "./tap";
@@ -22,8 +22,21 @@ export function startCards(menu: HTMLElement, footer: HTMLElement): void {
     event.preventDefault();
     tapMenu(event);
   });
+  menu.addEventListener("error", notePicture, true);
+  addEventListener("online", () => {
+    broken.clear();
+    redraw();
+  });
   onDraw(() => render(contents(), menu));
   onDraw(() => render(mainMenuButton(), footer));
+}
+
+/** Addresses of pictures that cannot be had: their cards go without. */
+const broken = new Set<string | null>();
+
+function notePicture({ target }: Event): void {
+  broken.add((target as HTMLElement).getAttribute("src"));
+  redraw();
 }
 
 function contents(): TemplateResult {
@@ -56,6 +69,7 @@ function cardsOf(menu: EditorMenu) {
       (_, at) => `${page} ${at}`,
       (card) => {
         const face = faceOf(card);
+        if (broken.has(face.imageUrl)) face.imageUrl = "";
         const tools = isAdminMode ? cardTools({ card, page }) : undefined;
         return guard([card, textSize, stateOf(face), tools?.mark], () => photoCard(face, tools?.view()));
       },
@@ -64,8 +78,8 @@ function cardsOf(menu: EditorMenu) {
 }
 
 /** All that can change while the card's record stays the same. */
-function stateOf({ isChosen, isSoldOut, toDo, options, levels }: PhotoFace): string {
-  return JSON.stringify([isChosen, isSoldOut, toDo, options, levels]);
+function stateOf({ imageUrl, isChosen, isSoldOut, toDo, options, levels }: PhotoFace): string {
+  return JSON.stringify([imageUrl !== "", isChosen, isSoldOut, toDo, options, levels]);
 }
 
 /** Only names of fonts, as the text stands in a style. */

@@ -1,0 +1,96 @@
+import { type CardSections, sharesOf } from "../rules/places/card-shares";
+import { lineLength } from "./line-length";
+import type { PhotoFace } from "./photo-card";
+
+/**
+ * Where the texts of a card stand and how large they are, worked out from the number of their letters: measuring forty cards
+ * would cost more than drawing them.
+ */
+export interface PhotoFit {
+  /** Pixels. */
+  size: number;
+  priceSize: number;
+  descriptionSize: number;
+  /** Percent of the card's height, the rest as a style has it. */
+  imageHeight: number;
+  titleBottom: string;
+  descriptionTop: string;
+  descriptionHeight: string;
+  priceTop: string;
+}
+
+/** The menu's region on the screen that the page is drawn for. Elsewhere everything shrinks alike. */
+const REGION = { width: 1363, height: 885 };
+/** A longer name is cut after its second line. */
+const LEAST_SIZE = 17;
+/** Of a letter to its height, and of a line. */
+const LETTER = 0.58;
+const LINE = 1.2;
+
+export function innerSize({ position: { left, right, top, bottom } }: PhotoFace) {
+  return {
+    width: ((100 - left - right) / 100) * REGION.width - 36,
+    height: ((100 - top - bottom) / 100) * REGION.height - 12,
+  };
+}
+
+const legible = (size: number) => Math.max(LEAST_SIZE, Math.round(size));
+
+export function fitCard(face: PhotoFace): PhotoFit {
+  const { look, title, description, imageUrl, price, textSize, textScale, levels = [] } = face;
+  const { width, height } = innerSize(face);
+  const words = title.trim().split(/\s+/);
+  const mostLines = words.length > 1 ? 2 : 1;
+  const others = (price > 0 ? LINE : 0) + (description ? 1.3 : 0);
+  const forHeight = (height * (imageUrl ? 0.6 : 0.92)) / (mostLines * LINE + others);
+  // what is chosen for a dish steps back behind it, where there are many such cards
+  const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
+  const size = legible(Math.min(base * textScale, width / lineLength(words, mostLines) / LETTER, forHeight));
+  const priceSize = legible(Math.min(base, forHeight));
+  const lines = title.length * LETTER * size > width ? 2 : 1;
+  const fit = {
+    size,
+    priceSize,
+    descriptionSize: legible(
+      Math.min(size * 0.9, Math.sqrt((width * height * 0.2) / (description.length + 1) / 0.75)),
+    ),
+    imageHeight: 0,
+    titleBottom: price > 0 ? "50%" : `calc(50% - ${(lines * LINE) / 2}em)`,
+    descriptionTop: "50%",
+    descriptionHeight: "50%",
+    priceTop: "50%",
+  };
+  if (levels.length > 0 && !imageUrl) return { ...fit, titleBottom: "8px" };
+  if (!imageUrl && !description) return fit;
+
+  const sections: CardSections = {
+    title,
+    hasImage: imageUrl !== "",
+    hasDescription: description !== "",
+    hasPrice: price > 0,
+    hasLevels: face.canHaveLevels === true,
+  };
+  const shares = sharesOf(sections);
+  const partOf = (pixels: number) => (pixels / height) * 100;
+  // a name takes from its picture what its lines need
+  const priceShare = price > 0 ? Math.max(shares.price, partOf(priceSize * LINE + 8)) : 3;
+  const titleShare = Math.max(shares.title, partOf(lines * LINE * size + 4));
+  const below = priceShare + shares.description;
+  return {
+    ...fit,
+    imageHeight: imageUrl ? Math.max(0, 100 - below - titleShare) : 0,
+    titleBottom: `${below}%`,
+    descriptionTop: `${100 - below}%`,
+    descriptionHeight: `${shares.description}%`,
+    priceTop: `${100 - priceShare}%`,
+  };
+}
+
+/** For a choice: each option has one row, its name another. */
+export function fitOptions(face: PhotoFace): number {
+  const { options = [], textSize } = face;
+  const { width, height } = innerSize(face);
+  const longest = Math.max(...options.map(({ label, price }) => label.length + (price ? 7 : 0)), 1);
+  const forHeight = (height / (options.length + 1)) * 0.62;
+  return Math.max(13, Math.min(textSize * 0.75, forHeight, (width - 44) / longest / 0.54));
+}
