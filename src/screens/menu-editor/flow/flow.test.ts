@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
+import { readFlag } from "../../../base/text";
 import { linkOf } from "../../../services/menu/rules/cards/links";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
 import { nameOf } from "./card";
-import { awaitedBy, choiceOn, chosenOf } from "./choices";
-import { cardsOn, type Flow, type FlowMenu, NO_FLOW, shownPage } from "./flow";
+import { awaitedBy, choiceOn, choicesOnWay, chosenOf } from "./choices";
+import { cardsOn, type Flow, type FlowMenu, NO_FLOW, type Pick, shownPage } from "./flow";
 import cases from "./flow-cases.json";
+import { lineOf } from "./line";
 import {
   goBack,
   isHalfMade,
@@ -120,3 +122,55 @@ test.each(cases.cases)("$name", (wanted) => {
   expect(found).toMatchObject(rest);
   if (!("says" in wanted)) expect(says).toBeUndefined();
 });
+
+/** The same every time. */
+function createChance(seed: number): <Option>(options: readonly Option[]) => Option {
+  let state = seed;
+  return (options) => {
+    state = (state * 48271) % 2147483647;
+    return options[state % options.length]!;
+  };
+}
+
+const nameOfPick = ({ kind, page, card, entry }: Pick) => JSON.stringify([kind, page, card, entry.id]);
+
+/** Back brings these again, whatever was done with them. */
+function isByItself({ menu }: Till, pick: Pick): boolean {
+  const card = cardsOn(menu, pick.page).find(({ id }) => id === pick.card);
+  return pick.kind === "off" || pick.kind === "choice" || (card !== undefined && readFlag(card.default));
+}
+
+test.each((["diner", "meals"] as const).flatMap((menu) => [1, 2, 3, 4, 5].map((seed) => ({ menu, seed }))))(
+  "whoever taps at random loses nothing and pays for what is marked: $menu, seed $seed",
+  ({ menu, seed }) => {
+    const { categories, pages } = structuredClone(cases.menus[menu]);
+    const till = new Till(categories, pages as unknown as Record<string, MenuCard[]>);
+    const anyOf = createChance(seed);
+    for (let taps = 0; taps < 400; taps++) {
+      const before = till.flow;
+      const cards = cardsOn(till.menu, shownPage(before));
+      const card = anyOf(cards.length > 0 ? cards : categories);
+      const options = "options" in card ? (card.options ?? []) : [];
+      const chosen = options.length > 0 ? anyOf(options) : undefined;
+      const option = chosen ? `:${chosen.id ?? chosen.label}` : "";
+      till.tap(anyOf([card.id + option, card.id + option, card.id + option, `-${card.id}${option}`, "Back"]));
+
+      const { way, picks } = till.flow;
+      const names = picks.map(nameOfPick);
+      expect(names).toEqual([...new Set(names)]);
+      const keys = choicesOnWay(till.menu, till.flow).map(({ key }) => key);
+      const isOnWay = ({ page, card: key }: Pick) => (page === "" ? keys.includes(key) : way.includes(page));
+      expect(picks.filter((pick) => !isOnWay(pick))).toEqual([]);
+      const sum = picks.reduce((total, { entry }) => total + entry.price, 0);
+      expect(lineOf(till.menu, till.flow)?.unitPrice ?? sum).toBeCloseTo(sum, 5);
+      if (till.says && way.length > 0)
+        expect(names).toEqual(expect.arrayContaining(before.picks.map(nameOfPick)));
+
+      if (way.length !== before.way.length + 1 || before.way.length === 0 || till.says) continue;
+      const { flow } = goBack(till.menu, till.flow);
+      const kept = (all: readonly Pick[]) => all.filter((pick) => !isByItself(till, pick)).map(nameOfPick);
+      expect(kept(flow.picks)).toEqual(kept(before.picks));
+    }
+    expect(till.lines.length).toBeGreaterThan(0);
+  },
+);
