@@ -100,7 +100,7 @@ function noMenu() {
       <p>Select or create a view from the top view selector first.</p>
     </div>`;
   }
-  if (viewsFailure !== undefined && !navigator.onLine) {
+  if (viewsFailure !== undefined) {
     return html`<div class="editor-none" role="alert">
       <h2>The menu is not on this device yet</h2>
       <p>It comes as soon as there is a connection.</p>

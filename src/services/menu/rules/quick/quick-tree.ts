@@ -168,13 +168,22 @@ function addOnGroup(item: QuickItem): QuickGroup {
   const option = { ...kitchen, defaultOffLabel, defaultOffPrintToKitchen, label: title, price };
   const levels = behavior === "OPTIONAL_WITH_LEVEL" ? (item.levels ?? {}) : undefined;
   const options = levels
-    ? MEASURES.map(([measure, priced, name]) => ({
-        ...option,
-        id: measure,
-        label: `${title} (${firstText(levels[measure], name)})`,
-        price: levels[priced] ?? price,
-        isDefault: readFlag(isOn) && measure === defaultMeasure(item),
-      }))
+    ? MEASURES.map(([measure, priced, name]) => {
+        const word = firstText(levels[measure], name);
+        // the kitchen's own text for the card says nothing of how much
+        const end = measure === defaultMeasure(item) ? "" : ` ${word}`;
+        return {
+          ...option,
+          ...(printToKitchen && { printToKitchen: printToKitchen + end }),
+          ...(printToKitchenSecondLanguage && {
+            printToKitchenSecondLanguage: printToKitchenSecondLanguage + end,
+          }),
+          id: measure,
+          label: `${title} (${word})`,
+          price: levels[priced] ?? price,
+          isDefault: readFlag(isOn) && measure === defaultMeasure(item),
+        };
+      })
     : [{ ...option, id, isDefault: readFlag(isOn) }];
   return { id, level, title, options, rules: normalizeCustomizationRules({}), addOn: item };
 }
