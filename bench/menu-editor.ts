@@ -4,4 +4,4 @@
  */
 import { measureInPage } from "./page";
 
-await measureInPage("menu-editor-page.ts", "menu editor", 4);
+await measureInPage("menu-editor-page.ts", "menu editor", { slowedBy: 4 });

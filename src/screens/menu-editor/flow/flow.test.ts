@@ -148,9 +148,9 @@ test.each((["diner", "meals"] as const).flatMap((menu) => [1, 2, 3, 4, 5].map((s
     const anyOf = createChance(seed);
     for (let taps = 0; taps < 400; taps++) {
       const before = till.flow;
-      const cards = cardsOn(till.menu, shownPage(before));
-      const card = anyOf(cards.length > 0 ? cards : categories);
-      const options = "options" in card ? (card.options ?? []) : [];
+      const cards: readonly MenuCard[] = cardsOn(till.menu, shownPage(before));
+      const card = anyOf<MenuCard>(cards.length > 0 ? cards : categories);
+      const options = card.options ?? [];
       const chosen = options.length > 0 ? anyOf(options) : undefined;
       const option = chosen ? `:${chosen.id ?? chosen.label}` : "";
       till.tap(anyOf([card.id + option, card.id + option, card.id + option, `-${card.id}${option}`, "Back"]));
