@@ -1,6 +1,6 @@
 import { firstText, textOf } from "../../../base/text";
 import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../../../services/menu/rules/menu-types";
-import type { PhotoFace } from "../../../services/menu/views/photo-card";
+import type { PhotoFace } from "../../../services/menu/views/photo-face";
 import { amountOf, behaviorOf, hasLevels, isExtra, isSoldOut, levelsOf, nextStepOf } from "../flow/card";
 import { awaitedBy, choiceOn, chosenOf, isOptionSoldOut, missingOf } from "../flow/choices";
 import type { Flow, FlowMenu } from "../flow/flow";

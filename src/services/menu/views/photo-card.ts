@@ -1,44 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
 import { sign } from "../../../ui/signs";
-import type { CardPosition } from "../rules/menu-types";
+import type { PhotoFace } from "./photo-face";
 import { fitCard, fitOptions } from "./photo-fit";
 import "./photo-card.css";
-
-/** What stands on a card of a menu that was laid out by hand. */
-export interface PhotoFace {
-  id: string;
-  look: "dish" | "choice" | "extra" | "step" | "note";
-  title: string;
-  description: string;
-  imageUrl: string;
-  price: number;
-  position: CardPosition;
-  /** Pixels, on the screen that the page is drawn for. */
-  textSize: number;
-  /** Of the title, beside the usual 1. */
-  textScale: number;
-  colour?: string | undefined;
-  titleColour?: string | undefined;
-  isChosen?: boolean;
-  isSoldOut?: boolean;
-  /** What is still to be chosen: on the choice itself how much, on a step of what. */
-  toDo?: string | undefined;
-  options?: readonly PhotoOption[];
-  /** Stand over the picture while the extra is chosen. */
-  levels?: readonly { id: string; word: string; price: number; isChosen: boolean }[];
-  canHaveLevels?: boolean;
-}
-
-export interface PhotoOption {
-  id: string;
-  label: string;
-  price: number;
-  count: number;
-  /** It can be had several times, so it has a − and says how many. */
-  repeats: boolean;
-  isSoldOut: boolean;
-}
 
 /** `tools` stand over the card. */
 export function photoCard(face: PhotoFace, tools: unknown = nothing): TemplateResult {
@@ -80,7 +45,7 @@ function dishFace(face: PhotoFace) {
   const hasPrice = price > 0 && look !== "note" && (levels.length === 0 || imageUrl !== "");
   return html`${
     imageUrl
-      ? html`<img class="photo-picture" src=${imageUrl} style="height:${fit.imageHeight}%" alt="" decoding="async" draggable="false" />`
+      ? html`<img class="photo-picture" src=${imageUrl} style="height:${fit.imageHeight}%" alt="" loading="lazy" decoding="async" draggable="false" />`
       : nothing
   }<b class="photo-title" style="bottom:${fit.titleBottom};font-size:${fit.size}px${colour}">${title}</b>${
     description

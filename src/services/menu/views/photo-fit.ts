@@ -1,6 +1,6 @@
 import { type CardSections, sharesOf } from "../rules/places/card-shares";
 import { lineLength } from "./line-length";
-import type { PhotoFace } from "./photo-card";
+import type { PhotoFace } from "./photo-face";
 
 /**
  * Where the texts of a card stand and how large they are, worked out from the number of their letters: measuring forty cards
