@@ -3,6 +3,7 @@ import { editingSign } from "../../../ui/editing-signs";
 import { notBuiltText } from "../../../ui/not-built";
 import { sign } from "../../../ui/signs";
 import { addLevel, deepestShown, removeLevel } from "./arrange/levels";
+import { copyCards, copyLabel, pasteCards, pasteLabel, whyNoPaste } from "./copies/copies";
 import { openMenuSettings } from "./settings/modal";
 import { getSelectedItem } from "./state";
 import { addNewView } from "./views/add-view";
@@ -78,10 +79,22 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
       getSelectedItem() ? undefined : "Select an item first (click the card), then press Edit Item.",
     onTap: async () => (await import("./forms/item")).editItem(getSelectedItem()!.id),
   },
-  copyCardsBtn: { label: "Copy", sign: editingSign("copy"), only: "quick", ...notBuilt("Copy") },
-  pasteCardsBtn: { label: "Paste", sign: sign("into"), only: "quick", ...notBuilt("Paste") },
+  copyCardsBtn: { label: copyLabel, sign: editingSign("copy"), only: "quick", onTap: copyCards },
+  pasteCardsBtn: {
+    label: pasteLabel,
+    sign: sign("into"),
+    only: "quick",
+    disabled: whyNoPaste,
+    onTap: pasteCards,
+  },
 
-  m2AdminItemSearchBtn: { label: "Find Item", sign: sign("search"), only: "quick", ...notBuilt("Find Item") },
+  m2AdminItemSearchBtn: {
+    label: "Find Item",
+    title: "Search items and show category / menu path",
+    sign: sign("search"),
+    only: "quick",
+    onTap: async () => (await import("./find/find-item")).openFindItem(),
+  },
 
   addLevelBtn: {
     label: "Level",
@@ -103,9 +116,10 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
 
   importQuickItemsBtn: {
     label: "Import QuickItems",
+    title: "Import JSON array into m2QuickItems for the current Branch/View",
     sign: sign("into"),
     only: "quick",
-    ...notBuilt("Import QuickItems"),
+    onTap: async () => (await import("./import/import")).importMenu(),
   },
   uploadUberMenuBtn: {
     label: "Upload Menu",

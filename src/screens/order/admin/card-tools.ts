@@ -1,11 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { isCardView } from "../../../services/menu/place";
 import { editingSign } from "../../../ui/editing-signs";
-import { notBuiltText } from "../../../ui/not-built";
-import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { type CardOnScreen, cardTools } from "../menu/tools";
 import { getState } from "../state";
+import { isTicked, tick } from "./copies/copies";
 import { deleteCard } from "./delete/card";
 import { getSelectedItem, selectItem } from "./state";
 
@@ -30,11 +29,10 @@ const isQuick = () => !isCardView(getState().viewId);
 
 export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   copy: {
-    // with the copies of cards
-    isFor: () => false,
+    isFor: (card) => isItem(card) && isQuick(),
     title: () => "Select for copy",
-    isOn: () => false,
-    onTap() {},
+    isOn: ({ id }) => isTicked(id),
+    onTap: ({ id }) => tick(id),
   },
   edit: {
     isFor: isQuick,
@@ -42,8 +40,7 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
     sign: sign("pencil"),
     async onTap(card) {
       if (isItem(card)) selectItem(card.id);
-      if (isCardView(getState().viewId)) showToast(notBuiltText(this.title(card)));
-      else if (card.group === undefined) (await import("./forms/item")).editItem(card.id);
+      if (card.group === undefined) (await import("./forms/item")).editItem(card.id);
       else (await import("./forms/group")).editGroup(card.group);
     },
   },

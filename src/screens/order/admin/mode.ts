@@ -7,6 +7,7 @@ import { change, getState, onDraw } from "../state";
 import { startAreaTools } from "./arrange/area-tools";
 import { startDrags } from "./arrange/drags";
 import { startCardTools } from "./card-tools";
+import { startCopies } from "./copies/copies";
 import { startForms } from "./forms/start";
 import { adminHeader } from "./header";
 import { adminModeEnded, selectItem } from "./state";
@@ -64,6 +65,7 @@ header.className = "admin-header";
 startCardTools();
 startAreaTools();
 startForms();
+startCopies();
 startDrags(screen.querySelector<HTMLElement>("#menuContainer")!);
 // after the screen's own parts
 onDraw(() => {

@@ -125,7 +125,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
     const font = { ...(fontSize && { fontSize }), ...(fontWeight && { fontWeight }) };
     const made = { id: newId, ...itemFields(form), ...font };
     const end = await editQuickMenu({ viewId }, (menu) => withQuickRecord(menu, "items", newId, () => made));
-    await takeCell(form.place, newId, cell);
+    takeCell(form.place, newId, cell);
     if (form.place.level === "category") openNewItem(newId);
     return end;
   };
@@ -245,9 +245,9 @@ async function takeStockMark(before: ItemForm, { title, place }: ItemForm): Prom
 }
 
 /** A new card stands where somebody has tapped, if it still belongs there. */
-async function takeCell(place: MenuPlace, id: string, cell: Cell | undefined): Promise<void> {
+function takeCell(place: MenuPlace, id: string, cell: Cell | undefined): void {
   if (!cell || cell.level !== place.level) return;
-  await moveCard(cell.gridId, { id }, cell.cell).catch((error) =>
+  moveCard(cell.gridId, { id }, cell.cell).catch((error) =>
     console.warn("[ADMIN] The new card takes another cell:", error),
   );
 }

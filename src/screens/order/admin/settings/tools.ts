@@ -2,7 +2,6 @@ import { html, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../../base/money";
 import { button } from "../../../../ui/controls/button";
 import { numberField, selectField } from "../../../../ui/controls/field";
-import { notBuiltText } from "../../../../ui/not-built";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { getStanding } from "../../layout/areas";
@@ -91,20 +90,25 @@ export function menuTools({ redraw, close }: Host): () => TemplateResult {
 const MAINTENANCE: readonly {
   id: string;
   label: string;
-  disabled?: string;
   run: (close: () => void) => unknown;
 }[] = [
   {
     id: "m2AdminItemSearchSettingsBtn",
     label: "Find Item (Category Lookup)",
-    disabled: notBuiltText("Find Item"),
-    run() {},
+    async run(close) {
+      const { openFindItem } = await import("../find/find-item");
+      close();
+      openFindItem();
+    },
   },
   {
     id: "fixHiddenItemsBtn",
     label: "Fix Hidden Items",
-    disabled: notBuiltText("Fix Hidden Items"),
-    run() {},
+    async run(close) {
+      const { fixHiddenItems } = await import("../import/repair");
+      close();
+      await fixHiddenItems();
+    },
   },
 ];
 

@@ -1,9 +1,13 @@
 import { describe, expect, test } from "vitest";
 import type { QuickCustomization, QuickItem } from "../menu-types";
+import { quickChangesOf } from "../quick/quick-changes";
 import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
+import { findItems, pathText, pathTo } from "./find-item";
 import { checkGroup, groupFields, groupFormOf, newGroupForm, newRow, withGroupForm } from "./group-form";
+import { takeEntries, withImport } from "./import";
 import { checkItem, itemFields, itemFormOf, newItemForm, withItemForm } from "./item-form";
 import { openGroupPlaces, openPlaces, placeBelow } from "./places";
+import { withRepairs } from "./repair";
 import { readTypedPrice } from "./typed-price";
 
 test.each([
@@ -124,4 +128,93 @@ describe("a group of options", () => {
     });
     expect(next.options![0]).not.toHaveProperty("prep");
   });
+});
+
+describe("a menu file", () => {
+  const entry = { id: "wrap", level: "level1", name: "Wrap", parentId: "lunch" };
+
+  test.each([
+    [null, "not_object"],
+    [{ ...entry, id: " " }, "missing_id"],
+    [{ ...entry, id: "a/b" }, "invalid_id"],
+    [{ ...entry, level: "Level1" }, "invalid_level:Level1"],
+    [{ ...entry, level: undefined }, "invalid_level:empty"],
+    [{ ...entry, name: " ", title: "Wrap" }, "missing_name"],
+    [{ ...entry, price: "7,50" }, "invalid_price"],
+    [{ ...entry, price: -1 }, "invalid_price"],
+    [{ ...entry, parentId: undefined }, "missing_parentIds"],
+  ])("leaves %j out: %s", (faulty, reason) => {
+    expect(takeEntries([entry, faulty]).skipped).toEqual([{ at: 1, reason }]);
+  });
+
+  test("says what it does not say by where a dish stands", () => {
+    const entries = [
+      { ...entry, price: "12.50", other: [[1]] },
+      { ...entry, id: "direct", directToCart: true, behavior: "" },
+      { id: "lunch", level: "category", title: "Lunch", behavior: "OPEN_LEVEL", parentId: "x" },
+      { id: "deep", level: "level6", name: "Deep" },
+      { id: "free", level: "level2", name: "Free", parentLevel: "" },
+    ];
+    const { records } = takeEntries(entries);
+    expect(records).toMatchObject([
+      {
+        price: 12.5,
+        parentIds: ["lunch"],
+        parentLevel: "category",
+        revealOnLevel: "category",
+        behavior: "OPEN_LEVEL",
+      },
+      { behavior: "ADD_TO_CART_DIRECT" },
+      { name: "Lunch", parentId: null, parentIds: [], parentLevel: null, revealOnLevel: null, behavior: "" },
+      { behavior: "ADD_TO_CART" },
+      { parentLevel: "level1" },
+    ]);
+    expect(records[0]).not.toHaveProperty("other");
+  });
+
+  test.each([true, false])("changes nothing when it comes in twice, replacing: %s", (replaces) => {
+    const { records } = takeEntries([{ id: "lunch", level: "category", name: "Lunch" }, entry]);
+    const before = { items: [{ ...fish, description: "Fresh" }], customizations: [] };
+    const once = withImport(before, records, { replaces, now: 1 });
+    expect(quickChangesOf(before, once).map(({ id }) => id)).toEqual(["wrap", "lunch"]);
+    expect(quickChangesOf(once, withImport(once, records, { replaces, now: 2 }))).toEqual([]);
+    const again = takeEntries([{ ...fish, name: "Seafood" }]).records;
+    const [changed] = withImport(before, again, { replaces, now: 2 }).items;
+    expect([changed?.name, changed?.description]).toEqual(["Seafood", replaces ? undefined : "Fresh"]);
+  });
+});
+
+test("a repair opens what is below a dish again, and leaves what is sold by a tap", () => {
+  const items: QuickItem[] = [
+    fish,
+    { id: "soup", level: "level1", behavior: "ADD_TO_CART" },
+    { id: "cola", level: "level1", behavior: "ADD_TO_CART", directToCart: true },
+    { id: "syrup", level: "level2", behavior: "OPTIONAL" },
+    salmon(),
+  ];
+  const repaired = withRepairs({ items, customizations: [] }).items;
+  expect(repaired.map(({ behavior }) => behavior)).toEqual([
+    undefined,
+    "OPEN_LEVEL",
+    "ADD_TO_CART_DIRECT",
+    "OPTIONAL",
+    "ADD_TO_CART_DIRECT",
+  ]);
+});
+
+test("a dish is found by its name before its id and its kitchen text, and with its way", () => {
+  const items: QuickItem[] = [
+    fish,
+    { ...salmon(), id: "a", title: "Fish Wings", printToKitchen: "" },
+    { ...salmon(), id: "b", title: "Wings" },
+    { ...salmon(), id: "wings_9", title: "Hot" },
+    { ...salmon(), id: "c", title: "Number 9", printToKitchen: "9 wings" },
+    { ...salmon(), id: "d", title: "Wings XL", parentId: "gone", parentIds: ["gone"] },
+  ];
+  const found = findItems(" WINGS ", items);
+  expect(found.map(({ id }) => id)).toEqual(["b", "d", "a", "wings_9", "c"]);
+  expect(findItems("w", items)).toEqual([]);
+  const menu = indexQuickMenu({ items, customizations: [] });
+  const ways = found.slice(0, 2).map((item) => pathTo(menu, item));
+  expect(ways.map((way) => way && pathText(way))).toEqual(["Fish › Wings", undefined]);
 });

@@ -1,0 +1,104 @@
+import { onStoreChange, readJson, writeJson } from "../../../../base/store";
+import { isRecord, textOf } from "../../../../base/text";
+import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
+import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
+import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
+import type { QuickItem } from "../../../../services/menu/rules/menu-types";
+import { rankOf } from "../../../../services/menu/rules/quick/quick-levels";
+import { showToast } from "../../../../ui/overlays/toast";
+import { getState, redraw } from "../../state";
+import { currentRecords, openPath } from "../forms/menu";
+import { adminModeEnded, itemTapped, selectItem } from "../state";
+import { tellSaving } from "../tell";
+
+/**
+ * Any number of dishes, copied to another category or menu. Boxes on the cards tick them; while cards are being copied a tap on
+ * a card does so too.
+ */
+
+const KEY = "m2MultiCardClipboardV1";
+
+let isCopying = false;
+let ticked: readonly string[] = [];
+/** For a device that can store no more. */
+let kept: QuickItem[] = [];
+
+export function startCopies(): void {
+  itemTapped.fill((id) => {
+    if (isCopying) tick(id);
+    return isCopying;
+  });
+  adminModeEnded.listen(endCopying);
+  // another order screen of this device has copied something
+  onStoreChange(KEY, ({ foreign }) => foreign && redraw());
+}
+
+export const isTicked = (id: string) => ticked.includes(id);
+
+export function tick(id: string): void {
+  ticked = isTicked(id) ? ticked.filter((other) => other !== id) : [...ticked, id];
+  redraw();
+}
+
+function endCopying(): void {
+  isCopying = false;
+  ticked = [];
+  redraw();
+}
+
+const counted = (label: string, count: number) => (count > 0 ? `${label} (${count})` : label);
+
+export const copyLabel = () => (isCopying ? counted("Done Copy", ticked.length) : "Copy");
+
+export const pasteLabel = () => counted("Paste", readCopied().length);
+
+function readCopied(): QuickItem[] {
+  const read = (stored: unknown) =>
+    isRecord(stored) && Array.isArray(stored.quickItems) ? (stored.quickItems as unknown[]) : undefined;
+  const items = readJson(KEY, read) ?? kept;
+  return items.filter((item): item is QuickItem => isRecord(item) && textOf(item.id) !== "");
+}
+
+export const whyNoPaste = () =>
+  readCopied().length > 0 ? undefined : "❌ No copied items. Press Copy first.";
+
+export function copyCards(): void {
+  if (!isCopying) {
+    isCopying = true;
+    redraw();
+    return;
+  }
+  if (ticked.length === 0) {
+    showToast("❌ No items selected. Check the small boxes, then press Copy again.", "error", {
+      place: "left",
+    });
+    return;
+  }
+  const { items } = currentRecords();
+  kept = ticked.flatMap((id) => items.find((item) => item.id === id) ?? []);
+  if (kept.length === 0) {
+    showToast("❌ Could not read selected item data.", "error", { place: "left" });
+    return;
+  }
+  writeJson(KEY, { _marker: "m2_multi_card_clipboard_v1", quickItems: kept, copiedAt: Date.now() });
+  showToast(`✅ Copied ${kept.length} item(s).`, "success", { ttlMs: 2_600, place: "left" });
+  endCopying();
+}
+
+/** Below the deepest card that is open, as a new dish would stand. */
+export async function pasteCards(): Promise<void> {
+  const place = openPlaces(openPath()).findLast(({ place: { level } }) => rankOf(level) <= 3)!.place;
+  if (place.level === "category") {
+    showToast("❌ Paste requires an opened level.\nOpen Category/Level first, then paste.", "error", {
+      place: "left",
+    });
+    return;
+  }
+  const copies = copiesFor(place, readCopied(), Date.now());
+  const saving = editQuickMenu({ viewId: getState().viewId }, (menu) => ({
+    ...menu,
+    items: [...menu.items, ...copies],
+  }));
+  const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.`;
+  if (await tellSaving(saving, { done, failed: "❌ Paste failed: " })) selectItem(undefined);
+}
