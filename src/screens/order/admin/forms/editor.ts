@@ -56,6 +56,7 @@ export function openEditor(setup: EditorSetup): Editor {
   const submit = async () => {
     if (busy) return;
     error = "";
+    const focused = document.activeElement;
     busy = setup.check();
     modal.redraw();
     if (!busy) {
@@ -79,7 +80,9 @@ export function openEditor(setup: EditorSetup): Editor {
     clearTimeout(slow);
     status = "";
     busy = false;
-    if (isOpen) modal.redraw();
+    if (!isOpen) return;
+    modal.redraw();
+    if (focused instanceof HTMLElement) focused.focus();
   };
 
   const guard = guardEntry(() => isOpen && setup.isChanged());

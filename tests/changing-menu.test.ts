@@ -1,0 +1,106 @@
+import { fileURLToPath } from "node:url";
+import type { FrameLocator, Page } from "playwright";
+import { expect, test } from "vitest";
+import { startDemo } from "./journeys";
+
+const { cloud, openCounter } = await startDemo();
+
+interface Till {
+  page: Page;
+  screen: FrameLocator;
+}
+
+async function openTill(): Promise<Till> {
+  const page = await openCounter();
+  page.setDefaultTimeout(12_000);
+  await page.getByRole("button", { name: "New Order" }).click();
+  const screen = page.frameLocator("#m2Frame");
+  await screen.getByText("Classic Burger").waitFor();
+  return { page, screen };
+}
+
+const press = ({ screen }: Till, name: string) => screen.getByRole("button", { name, exact: true }).click();
+const card = ({ screen }: Till, name: string) =>
+  screen.getByRole("main").getByRole("button").filter({ hasText: name }).first();
+const tap = (till: Till, name: string) => card(till, name).click({ position: { x: 40, y: 14 } });
+const says = ({ screen }: Till, text: string) => screen.getByText(text).first().waitFor();
+
+/** Whoever types a name and a price has said enough. */
+async function add(till: Till, title: string, price = "", place = ""): Promise<void> {
+  await press(till, "Add Item");
+  if (place) await till.screen.getByRole("button", { name: place }).click();
+  await till.screen.getByLabel("Title").fill(title);
+  await till.screen.getByLabel("Price").fill(price);
+}
+
+const save = (till: Till) => till.page.keyboard.press("Enter");
+
+async function saved(till: Till): Promise<void> {
+  await save(till);
+  await till.screen.getByRole("dialog").waitFor({ state: "detached" });
+}
+
+const menu = "branches/ZEL_MAIN/views/main/menu/menustate";
+const countItems = () => cloud.database.query({ collection: `${menu}/m2QuickItems` }).length;
+
+async function bringIn(till: Till): Promise<void> {
+  const chooser = till.page.waitForEvent("filechooser");
+  await press(till, "Import QuickItems");
+  await (await chooser).setFiles(
+    fileURLToPath(new URL("../local/demo/menu/lunch-menu.json", import.meta.url)),
+  );
+  await press(till, "Continue");
+  await press(till, "Replace");
+  await says(till, "✅ Imported 13 quick items.");
+  await press(till, "Close");
+}
+
+test("tomorrow's lunch is put up at one till and sold at the other, and each save says how it ended", {
+  timeout: 180_000,
+}, async () => {
+  const [owner, other] = [await openTill(), await openTill()];
+  await press(owner, "Admin Mode");
+  await owner.screen.locator(".ui-modal input").fill("1111");
+  await save(owner);
+  await owner.screen.getByRole("button", { name: "Exit Admin" }).waitFor();
+
+  await add(owner, "Lunch", "", "New category");
+  await saved(owner);
+  await add(owner, "Salmon");
+  await owner.screen.getByRole("checkbox", { name: "Bar" }).check();
+  await saved(owner);
+  await tap(owner, "Salmon");
+  await add(owner, "Large", "14,50");
+  await saved(owner);
+  await press(owner, "Customization");
+  await owner.screen.getByLabel("Option label").first().fill("Wasabi");
+  await owner.screen.getByLabel("Price").first().fill("0,5");
+  await saved(owner);
+
+  for (const name of ["Lunch", "Salmon", "Large", "Wasabi"]) await tap(other, name);
+  await expect
+    .poll(() => other.screen.locator(".cart-item").innerText())
+    .toMatch(/\$15\.00[^]*Salmon[^]*Large[^]*Wasabi/);
+
+  await bringIn(owner);
+  const items = countItems();
+  await bringIn(owner);
+  expect(countItems()).toBe(items);
+
+  // refused: nothing that was typed is lost
+  cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*/*/*", refuse: "write" }] });
+  await add(owner, "Soup of the Day", "6,50", "In Lunch");
+  await save(owner);
+  await says(owner, "❌ Cloud save denied.");
+  expect(await owner.screen.getByLabel("Title").inputValue()).toBe("Soup of the Day");
+  // silent: it is kept, and arrives by itself
+  cloud.switches.set({ connection: "silent" });
+  await save(owner);
+  await says(owner, "The change is kept on this device.");
+  await says(owner, "will be saved once the connection is back");
+  await card(owner, "Soup of the Day").waitFor();
+  cloud.switches.set({});
+  await press(other, "Clear");
+  await card(other, "Soup of the Day").waitFor({ timeout: 40_000 });
+  expect(countItems()).toBe(items + 1);
+});
