@@ -80,7 +80,7 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   for (const name of ["Lunch", "Salmon", "Large", "Wasabi"]) await tap(other, name);
   await expect
     .poll(() => other.screen.locator(".cart-item").innerText())
-    .toMatch(/\$15\.00[^]*Salmon[^]*Large[^]*Wasabi/);
+    .toMatch(/\$15\.00.*Salmon.*Large.*Wasabi/s);
 
   await bringIn(owner);
   const items = countItems();

@@ -10,6 +10,7 @@ import { getState, redraw } from "../../state";
 import { currentRecords, openPath } from "../forms/menu";
 import { adminModeEnded, itemTapped, selectItem } from "../state";
 import { tellSaving } from "../tell";
+import "./copies.css";
 
 /**
  * Any number of dishes, copied to another category or menu. Boxes on the cards tick them; while cards are being copied a tap on
@@ -40,10 +41,15 @@ export function tick(id: string): void {
   redraw();
 }
 
-function endCopying(): void {
-  isCopying = false;
-  ticked = [];
+function setCopying(next: boolean): void {
+  isCopying = next;
+  document.body.classList.toggle("copy-mode", next);
   redraw();
+}
+
+function endCopying(): void {
+  ticked = [];
+  setCopying(false);
 }
 
 const counted = (label: string, count: number) => (count > 0 ? `${label} (${count})` : label);
@@ -64,8 +70,7 @@ export const whyNoPaste = () =>
 
 export function copyCards(): void {
   if (!isCopying) {
-    isCopying = true;
-    redraw();
+    setCopying(true);
     return;
   }
   if (ticked.length === 0) {
