@@ -12,6 +12,7 @@ import {
   readStockMarks,
   STOCK_FIELDS,
   type StockedThing,
+  type StockMark,
   type StockMarks,
 } from "./rules/stock/out-of-stock";
 import {
@@ -40,7 +41,12 @@ let ending: ReturnType<typeof setTimeout> | undefined;
 
 /** Asked for each card at each drawing, and on most days there is no mark. */
 export function isOutOfStock(thing: StockedThing): boolean {
-  return known !== UNMARKED && findMark(marks, thing, currentTime()) !== undefined;
+  return known !== UNMARKED && findStockMark(thing) !== undefined;
+}
+
+/** By which it cannot be had: its own, or that of something it is made of. */
+export function findStockMark(thing: StockedThing): StockMark | undefined {
+  return findMark(marks, thing, currentTime());
 }
 
 export function followStock(branch: string): () => void {

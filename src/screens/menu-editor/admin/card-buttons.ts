@@ -4,6 +4,7 @@ import { sign } from "../../../ui/signs";
 import type { CardOnScreen } from "../tools";
 import { isBusy, runOnce } from "./busy";
 import { changeTextSize, setStandard, typeStandard, useStandard } from "./sizes";
+import { stockButton } from "./stock-button";
 
 /**
  * What can be done with a card, each with its button. The first ones stand on the card itself, the others behind its three
@@ -98,7 +99,7 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     sign: sign("pencil"),
     ...notYet,
   },
-  stock: { className: "card-oos-toggle-button", label: "Out of Stock", title: "", ...notYet },
+  stock: stockButton,
   photo: {
     className: "card-upload-photo-button",
     label: "Upload Photo",

@@ -93,14 +93,15 @@ export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
     const toDo = awaited.map((choice) => firstText(choice.title, choice.name, choice.choiceKey)).join(", ");
     return { ...face, title: title || usual, toDo: toDo || undefined };
   }
-  const isGone = !isAdminMode && isSoldOut(menu, card);
+  const isOut = isSoldOut(menu, card);
+  const isGone = !isAdminMode && isOut;
   const choice = choiceOn(page, card);
   if (choice) {
     const counts = new Map(chosenOf(menu, flow, choice).map(({ entry }) => [entry.id, entry.count]));
     const missing = isAdminMode ? 0 : missingOf(menu, flow, choice);
     return {
       ...face,
-      isSoldOut: isGone,
+      isSoldOut: isOut,
       toDo: missing > 0 ? `Choose ${missing}` : undefined,
       options: choice.options.map((option) => ({
         id: option.id,
@@ -118,5 +119,5 @@ export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
   const levels = isChosen
     ? levelsOf(card).map((level) => ({ ...level, isChosen: level.id === pick.level }))
     : [];
-  return { ...face, isChosen, isSoldOut: isGone, levels, canHaveLevels: hasLevels(card) };
+  return { ...face, isChosen, isSoldOut: isOut, levels, canHaveLevels: hasLevels(card) };
 }

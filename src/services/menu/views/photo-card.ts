@@ -5,7 +5,7 @@ import type { PhotoFace } from "./photo-face";
 import { fitCard, fitOptions } from "./photo-fit";
 import "./photo-card.css";
 
-/** `tools` stand over the card. */
+/** `tools` stand over the card while the menu is changed: then it can be used, whatever guests may have of it. */
 export function photoCard(face: PhotoFace, tools: unknown = nothing): TemplateResult {
   const { id, look, position, isChosen = false, isSoldOut = false, toDo, colour } = face;
   const { left, top, right, bottom } = position;
@@ -31,7 +31,7 @@ export function photoCard(face: PhotoFace, tools: unknown = nothing): TemplateRe
     class="photo-card photo-${look}${states}"
     style=${style}
     data-card-id=${id}
-    aria-disabled=${isSoldOut || isWaiting ? "true" : nothing}
+    aria-disabled=${tools === nothing && (isSoldOut || isWaiting) ? "true" : nothing}
     aria-pressed=${isChosen ? "true" : nothing}
     >${look === "step" ? stepFace(face) : dishFace(face)}${isMarked || isSoldOut || tools !== nothing ? marks : nothing}</div
   >`;

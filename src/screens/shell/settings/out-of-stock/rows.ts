@@ -2,13 +2,20 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { StockMark, StockMarks } from "../../../../services/menu/rules/stock/out-of-stock";
-import { DURATIONS, type Duration, keyOf, markOf } from "../../../../services/menu/rules/stock/stock-changes";
+import {
+  DURATIONS,
+  type Duration,
+  keyOf,
+  LIST_DURATIONS,
+  markOf,
+} from "../../../../services/menu/rules/stock/stock-changes";
 import type { StockList, StockRow } from "../../../../services/menu/rules/stock/stock-list";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { rowSelect } from "../../../../ui/controls/field";
 
-const TIMES = Object.entries(DURATIONS).map(([value, label]) => ({ value, label }));
+const optionOf = (value: Duration) => ({ value, label: DURATIONS[value] });
+const TIMES = LIST_DURATIONS.map(optionOf);
 const KINDS = { category: "Category", item: "Item", submenu: "Submenu", prep: "Prep" } as const;
 
 export const nameOf = ({ kind, id }: StockRow) => `${kind}:${keyOf(kind, id)}`;
@@ -86,7 +93,8 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
       label: "For how long",
       name: `stock-${nameOf(row)}`,
       value: draft || before,
-      options: TIMES,
+      // one that was marked elsewhere can have another
+      options: TIMES.some(({ value }) => value === before) ? TIMES : [optionOf(before), ...TIMES],
       disabled: !isOut,
       onInput: (code) => choose(row, code as Duration),
     })}

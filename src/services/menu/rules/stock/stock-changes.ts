@@ -21,25 +21,48 @@ export interface StockedRow {
 /** Without a duration it can be had again. */
 export interface StockChange extends StockedRow {
   duration?: Duration;
+  /** Which application has marked it; the shell's own marks say what kind of thing they are about. */
+  source?: string;
 }
 
-export const DURATIONS = {
+const LENGTHS = {
+  "1h": HOUR,
+  "3h": 3 * HOUR,
+  "6h": 6 * HOUR,
+  "12h": 12 * HOUR,
+  "1d": DAY,
+  "2d": 2 * DAY,
+  "1w": 7 * DAY,
+  end_of_day: endOfDay,
+  week: 7 * DAY,
+  lifetime: null,
+  indefinite: null,
+};
+
+export type Duration = keyof typeof LENGTHS;
+
+export const DURATIONS: Record<Duration, string> = {
   "1h": "1 hour",
   "3h": "3 hours",
   "6h": "6 hours",
   "12h": "12 hours",
+  "1d": "1 day",
+  "2d": "2 days",
+  "1w": "1 week",
   end_of_day: "End of day",
   week: "1 week",
   lifetime: "Lifetime",
-} as const;
+  indefinite: "Indefinite",
+};
 
-export type Duration = keyof typeof DURATIONS;
+/** What the shell's list offers, and what a card in the menu editor does. Each can show the marks of the other. */
+export const LIST_DURATIONS = ["1h", "3h", "6h", "12h", "end_of_day", "week", "lifetime"] as const;
+export const CARD_DURATIONS = ["1h", "6h", "1d", "2d", "1w", "indefinite"] as const;
 
 /** Nothing for a mark that somebody has to take away. */
 export function endOfDuration(duration: Duration, now: number): number | null {
-  if (duration === "lifetime") return null;
-  if (duration === "end_of_day") return endOfDay(now);
-  return now + (duration === "week" ? 7 * DAY : Number.parseInt(duration, 10) * HOUR);
+  const length = LENGTHS[duration];
+  return typeof length === "number" ? now + length : (length?.(now) ?? null);
 }
 
 /** By the settings' fields: entries to write, and nothing for those to remove. */
@@ -55,7 +78,7 @@ export function changeStock(
   now: number,
 ): StockPatch {
   const patch: StockPatch = {};
-  for (const { kind, id, label, duration } of changes) {
+  for (const { kind, id, label, duration, source } of changes) {
     const field = STOCK_FIELDS[kind];
     patch[field] ??= endedMarks(settings[field], now);
     const own = new Set([id, label].map((name) => keyOf(kind, name)));
@@ -64,7 +87,8 @@ export function changeStock(
     }
     if (!duration) continue;
     const untilMs = endOfDuration(duration, now);
-    const mark = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label, mode: kind };
+    const by = source ? { source, updatedAt: now } : { mode: kind };
+    const mark = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label, ...by };
     patch[field][keyOf(kind, id)] = { ...mark, active: true, duration, untilMs };
   }
   return patch;

@@ -45,6 +45,9 @@ test.each([
   ["end_of_day", new Date(2026, 0, 19).getTime()],
   ["week", new Date(2026, 0, 25, 12).getTime()],
   ["lifetime", undefined],
+  ["2d", NOW + 48 * HOUR],
+  ["1w", new Date(2026, 0, 25, 12).getTime()],
+  ["indefinite", undefined],
 ] as const)("out for %s", (duration, end) => {
   const marked = withPatch({}, changeStock({}, [{ ...burger, duration }], NOW));
   const isOutAt = (now: number) => "burger" in readStockMarks(marked, now).item;

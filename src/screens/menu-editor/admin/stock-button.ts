@@ -1,0 +1,90 @@
+import { html } from "lit-html";
+import { messageOf } from "../../../base/text";
+import { findStockMark, isOutOfStock, saveStock } from "../../../services/menu/out-of-stock";
+import { isCategoryLikeCard } from "../../../services/menu/rules/cards/join";
+import type { MenuCard } from "../../../services/menu/rules/menu-types";
+import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
+import {
+  CARD_DURATIONS,
+  DURATIONS,
+  type Duration,
+  type StockedRow,
+} from "../../../services/menu/rules/stock/stock-changes";
+import { button } from "../../../ui/controls/button";
+import { openModal } from "../../../ui/overlays/modal";
+import { showToast } from "../../../ui/overlays/toast";
+import { behaviorOf, nameOf } from "../flow/card";
+import type { CardOnScreen } from "../tools";
+import type { CardButton } from "./card-buttons";
+
+/** A dish that has run out, or is there again: on every screen of the branch that sells it. */
+export const stockButton: CardButton = {
+  className: "card-oos-toggle-button",
+  label: (card) => (isOut(card) ? "Out of Stock ON" : "Out of Stock"),
+  title: (card) => `Click to mark this card ${isOut(card) ? "available" : "out of stock"}`,
+  // neither a step nor a note can run out
+  isFor: ({ card }) => !["NEXT", "NOTE"].includes(behaviorOf(card as MenuCard)),
+  isOn: isOut,
+  async onTap(card) {
+    const name = nameOf(card.card as MenuCard);
+    if (!isOut(card)) {
+      const duration = await askDuration(name);
+      if (duration) await save(card, `${name}: out of stock (${DURATIONS[duration]}).`, duration);
+      return;
+    }
+    await save(card, `${name}: available.`);
+    const left = findStockMark(thingOf(card));
+    if (left) showToast(`${name} stays sold out as long as ${left.label} is.`, "info", { ttlMs: 6_500 });
+  },
+};
+
+function isOut(card: CardOnScreen): boolean {
+  return isOutOfStock(thingOf(card));
+}
+
+function thingOf({ card }: CardOnScreen): StockedThing {
+  const { id, prep } = card as MenuCard;
+  return { id, title: nameOf(card as MenuCard), ...(prep && { prep }) };
+}
+
+/** This device goes by it at once, whatever the cloud does. */
+async function save({ card, page }: CardOnScreen, done: string, duration?: Duration): Promise<void> {
+  const isCategory = page === undefined || isCategoryLikeCard(card);
+  const kinds: StockedRow["kind"][] = isCategory ? ["category"] : ["item", "submenu"];
+  const about = { id: card.id, label: nameOf(card as MenuCard), source: "new-panel" };
+  try {
+    const end = await saveStock(kinds.map((kind) => ({ kind, ...about, ...(duration && { duration }) })));
+    if (end === "saved") showToast(done, "success", { ttlMs: 2_200 });
+    else showToast(`${done} ${LATER}`, "info", { ttlMs: 6_500 });
+  } catch (error) {
+    throw new Error(`Failed to update out-of-stock state: ${messageOf(error)}`, { cause: error });
+  }
+}
+
+const LATER = "Only this device knows it yet; the others hear of it once the connection is back.";
+
+function askDuration(name: string): Promise<Duration | undefined> {
+  return new Promise((resolve) => {
+    const answer = (duration?: Duration) => {
+      modal.close();
+      resolve(duration);
+    };
+    const modal = openModal({
+      title: "Out of Stock Duration",
+      subtitle: `Choose duration for "${name}".`,
+      onDismiss: answer,
+      content: () => html`<div class="stock-durations">
+          ${CARD_DURATIONS.map((duration, at) =>
+            button({
+              label: DURATIONS[duration],
+              look: "soft",
+              large: true,
+              autofocus: at === 0,
+              onTap: () => answer(duration),
+            }),
+          )}
+        </div>
+        ${button({ label: "Cancel", onTap: answer })}`,
+    });
+  });
+}
