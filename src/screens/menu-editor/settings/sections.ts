@@ -20,8 +20,6 @@ export interface Section {
   isWide?: boolean;
   /** Shows its contents only when somebody asks for them. */
   folds?: boolean;
-  /** Why there is nothing behind it. */
-  missing?: string;
   isShown?(branch: string): boolean;
   open: OpenSection;
 }
@@ -37,13 +35,6 @@ export const SECTIONS: readonly Section[] = [
     isWide: true,
     isShown: isAdminMode,
     open: (settings) => adminSections.views(settings) ?? {},
-  },
-  {
-    title: "Layout Tools",
-    isWide: true,
-    folds: true,
-    isShown: isAdminMode,
-    open: (settings) => adminSections.layout(settings) ?? {},
   },
   {
     title: "Devices Management",
@@ -78,6 +69,13 @@ export const SECTIONS: readonly Section[] = [
     }),
   },
   { title: "Order Font Settings", isWide: true, folds: true, open: orderFontSection },
+  {
+    title: "Layout Tools",
+    isWide: true,
+    folds: true,
+    isShown: isAdminMode,
+    open: (settings) => adminSections.layout(settings) ?? {},
+  },
   { title: "Account", open: leadingTo("Logout", () => logOut()) },
 ];
 

@@ -70,18 +70,16 @@ export function showSettings(): void {
   };
 
   const sectionView = (section: Section): TemplateResult => {
-    const { id, title, note, isWide, folds, missing } = section;
+    const { id, title, note, isWide, folds } = section;
     const isOpen = !folds || unfolded.has(section);
     // what a folded section needs is read when it is unfolded
-    const view = isOpen && !missing ? viewOf(section) : undefined;
+    const view = isOpen ? viewOf(section) : undefined;
     const label = html`<h2>${title}</h2>${note ? html`<p>${note}</p>` : nothing}`;
-    const head = missing
-      ? html`<header>${label}<p class="setting-missing">${missing}</p></header>`
-      : folds
-        ? html`<button type="button" class="setting-fold" aria-expanded=${isOpen ? "true" : "false"} @click=${() => fold(section)}>
+    const head = folds
+      ? html`<button type="button" class="setting-fold" aria-expanded=${isOpen ? "true" : "false"} @click=${() => fold(section)}>
             ${label}<span>${isOpen ? "Hide" : "Show"}${sign("down")}</span>
           </button>`
-        : html`<header>${label}${view?.head?.() ?? nothing}</header>`;
+      : html`<header>${label}${view?.head?.() ?? nothing}</header>`;
     return html`<section id=${id ?? nothing} class="setting ${isWide ? "is-wide" : ""} ${folds && isOpen ? "is-open" : ""}">
       ${head}${isOpen ? (view?.content?.() ?? nothing) : nothing}
     </section>`;
