@@ -15,17 +15,16 @@ import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { behaviorOf, nameOf } from "../flow/card";
 import type { CardOnScreen } from "../tools";
-import type { CardButton } from "./card-buttons";
 
 /** A dish that has run out, or is there again: on every screen of the branch that sells it. */
-export const stockButton: CardButton = {
+export const stockButton = {
   className: "card-oos-toggle-button",
-  label: (card) => (isOut(card) ? "Out of Stock ON" : "Out of Stock"),
-  title: (card) => `Click to mark this card ${isOut(card) ? "available" : "out of stock"}`,
+  label: (card: CardOnScreen) => (isOut(card) ? "Out of Stock ON" : "Out of Stock"),
+  title: (card: CardOnScreen) => `Click to mark this card ${isOut(card) ? "available" : "out of stock"}`,
   // neither a step nor a note can run out
-  isFor: ({ card }) => !["NEXT", "NOTE"].includes(behaviorOf(card as MenuCard)),
+  isFor: ({ card }: CardOnScreen) => !["NEXT", "NOTE"].includes(behaviorOf(card as MenuCard)),
   isOn: isOut,
-  async onTap(card) {
+  async onTap(card: CardOnScreen) {
     const name = nameOf(card.card as MenuCard);
     if (!isOut(card)) {
       const duration = await askDuration(name);
