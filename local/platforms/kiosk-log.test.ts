@@ -30,7 +30,7 @@ test.each<[KioskEvent, string, string | undefined, string]>([
   ["auto_cash", "auto_cash", "searching for reader", "No card reader found."],
   ["home", "home", "searching for reader", "No card reader found."],
   ["retry", "retry", "searching for reader", "The reader is in use."],
-  ["broken_off", "unknown", "searching for reader", "Ended at “searching for reader”"],
+  ["broken_off", "unknown", "searching for reader", ""],
 ])("%s: the log says how it ended, where it got stuck and why", (event, outcome, step, reason) => {
   const [payment, ...others] = readPayments(happened(event), NOW).payments;
   const stuck = stuckStepOf(payment!);

@@ -91,7 +91,7 @@ export function writeKioskLog(event: KioskEvent, call: KioskCall): LogEntry[] {
   if (event === "reader_test") return testReader(call, 50, () => false);
   if (event === "bad_reader_test") return testReader(call, 20, (iteration) => iteration % 3 === 0);
   const { deviceId, at, number, amountCents = 1_850 } = call;
-  const payment = { deviceId, sessionId: `card_${number}`, orderId: `kiosk_${number}` };
+  const payment = { deviceId, sessionId: `card_${number}`, orderId: `k${number}` };
   const entries = PAYMENTS[event].map(
     ([after, name, fields]): LogEntry => ({
       ...payment,

@@ -19,7 +19,7 @@ export interface Kiosk {
   isActive: boolean;
 }
 
-/** By their names. Without the cloud, those that this device has heard of. */
+/** By their names, those that are retired last. Without the cloud, those that this device has heard of. */
 export async function readKiosks(branch: string): Promise<Kiosk[]> {
   const devices = branchCollection("devices", branch);
   const { docs } = await awaitAnswer(getDocsFromServer(devices)).catch(async (error) => {
@@ -34,7 +34,9 @@ export async function readKiosks(branch: string): Promise<Kiosk[]> {
       name: textOf(device.get("name")) || `Kiosk ${device.id.slice(0, 6)}`,
       isActive: isDeviceActive(device.data()),
     }))
-    .sort((one, other) => naturalOrder(one.name, other.name));
+    .sort(
+      (one, other) => Number(other.isActive) - Number(one.isActive) || naturalOrder(one.name, other.name),
+    );
 }
 
 /** Others may change another kiosk at the same moment. Without the cloud nothing changes. */

@@ -11,9 +11,9 @@ import { button } from "../../../../ui/controls/button";
 import { selectField, textField } from "../../../../ui/controls/field";
 import { getState } from "../../state";
 import { changedFields, createForm } from "../form";
+import { kioskLogs } from "../logs/logs";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
-import { kioskLogs } from "./logs";
 import { paymentType } from "./payment-type";
 import { storeStarterPhoto } from "./photo";
 import "./kiosks.css";
@@ -27,8 +27,8 @@ interface Values extends WeeklySchedule {
 export const kiosksSection: OpenSection = (settings) => {
   const { branch, stored, redraw } = settings;
   const form = createForm<Values>(redraw);
-  const devices = paymentType(settings);
   const logs = kioskLogs(settings);
+  const devices = paymentType(settings, logs.health);
   let views: readonly View[] | undefined;
   /** The one whose hours are shown, with its document once it is read. */
   let viewId: string | undefined;
@@ -212,12 +212,12 @@ export const kiosksSection: OpenSection = (settings) => {
   return {
     content: () => html`<div class="setting-body kiosks">
       ${menuColumns()}
-      <div class="kiosk-devices">${devices.content!()}${logs?.content?.() ?? nothing}</div>
+      <div class="kiosk-devices">${devices.content!()}${logs.content()}</div>
     </div>`,
     end() {
       stop();
       devices.end?.();
-      logs?.end?.();
+      logs.end();
     },
   };
 };

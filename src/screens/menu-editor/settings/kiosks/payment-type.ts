@@ -8,7 +8,8 @@ import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { rowSelect } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
-import type { OpenSection } from "../section";
+import type { KioskLogs } from "../logs/logs";
+import type { SectionView, Settings } from "../section";
 
 const SIDES = [
   { value: "right", label: "Right" },
@@ -19,7 +20,7 @@ const SIDES = [
  * Each kiosk by itself, on cards or on cash. A change counts once the cloud has it, as a kiosk hears of nothing else; until
  * then the row says so, and after a failure it is as before.
  */
-export const paymentType: OpenSection = ({ branch, stored, redraw }) => {
+export function paymentType({ branch, stored, redraw }: Settings, health: KioskLogs["health"]): SectionView {
   let kiosks: Kiosk[] | undefined;
   let failure: string | undefined;
   let isLoading = false;
@@ -82,6 +83,14 @@ export const paymentType: OpenSection = ({ branch, stored, redraw }) => {
     const takesCash = cash.get(id) ?? isOnCash(id);
     const side = sides.get(id) ?? sideOf(id);
     const state = takesCash ? "Auto Cash" : "Card";
+    const saveCash = (wanted: boolean) =>
+      void change(kiosk, wanted, {
+        changes: cash,
+        save: () => saveTakesCash(branch, id, wanted),
+        isStored: () => isOnCash(id) === wanted,
+        done: wanted ? "Auto Cash" : "Card",
+        failed: "Failed to update kiosk payment type:",
+      });
     return html`<li>
       <p><b>${name}</b>${isActive ? nothing : html` <span class="is-retired">(inactive)</span>`}<small>${id}</small></p>
       <label>Arrow${rowSelect({
@@ -103,15 +112,9 @@ export const paymentType: OpenSection = ({ branch, stored, redraw }) => {
         label: cash.has(id) ? "Saving…" : state,
         checked: takesCash,
         disabled: cash.has(id),
-        onChange: (wanted) =>
-          void change(kiosk, wanted, {
-            changes: cash,
-            save: () => saveTakesCash(branch, id, wanted),
-            isStored: () => isOnCash(id) === wanted,
-            done: wanted ? "Auto Cash" : "Card",
-            failed: "Failed to update kiosk payment type:",
-          }),
+        onChange: saveCash,
       })}
+      ${isActive ? health({ id, takesCash, isSaving: cash.has(id), takeCash: () => saveCash(true) }) : nothing}
     </li>`;
   };
 
@@ -156,4 +159,4 @@ export const paymentType: OpenSection = ({ branch, stored, redraw }) => {
         <p class="setting-status ${status.look}" role="status">${status.text}</p>`;
     },
   };
-};
+}

@@ -103,10 +103,8 @@ export function stepName({ fields }: LogRecord): string {
   return firstText(fields.nativePhase, fields.event, "event").replaceAll("_", " ");
 }
 
-/** Why a payment came to nothing, as far as its kiosk knows. */
-export function reasonOf(payment: KioskPayment): string {
-  const failure = payment.events.findLast((event) => kindOfEvent(event) === "bad" && errorIn(event) !== "");
-  if (failure) return errorIn(failure);
-  const stuck = stuckStepOf(payment);
-  return stuck ? `Ended at “${stepName(stuck.event)}”` : "";
+/** Why a payment came to nothing, when its kiosk knows. */
+export function reasonOf({ events }: KioskPayment): string {
+  const failure = events.findLast((event) => kindOfEvent(event) === "bad" && errorIn(event) !== "");
+  return failure ? errorIn(failure) : "";
 }

@@ -1,0 +1,82 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { wordOf } from "../../../../base/text";
+import { healthOf, type KioskHealth } from "../../../../services/channels/rules/kiosk-log/health";
+import type { KioskPayment } from "../../../../services/channels/rules/kiosk-log/payments";
+import { button } from "../../../../ui/controls/button";
+import { sign } from "../../../../ui/signs";
+import { showPaymentsOf } from "./payments";
+import type { LogReading } from "./reading";
+
+export interface KioskOnCards {
+  id: string;
+  takesCash: boolean;
+  /** Its change is on the way. */
+  isSaving: boolean;
+  takeCash(): void;
+}
+
+/** Worked out once a reading, as the page is drawn at each key. */
+const known = new WeakMap<readonly KioskPayment[], Map<string, KioskHealth>>();
+
+function healthIn({ payments }: LogReading, id: string): KioskHealth {
+  const all = known.get(payments) ?? new Map<string, KioskHealth>();
+  known.set(payments, all);
+  const health = all.get(id) ?? healthOf(payments.filter(({ deviceId }) => wordOf(deviceId) === wordOf(id)));
+  all.set(id, health);
+  return health;
+}
+
+/** Whether guests can pay by card at this kiosk: since when they cannot, why, and what helps at once. */
+export function kioskHealth(reading: LogReading, kiosk: KioskOnCards): TemplateResult {
+  const { readAt, failure } = reading;
+  const { takesCash, isSaving, takeCash } = kiosk;
+  const usual = takesCash ? "Takes cash" : "Takes cards";
+  if (readAt === 0) {
+    const text = failure === undefined ? "Reading how its card payments went…" : "Its log could not be read.";
+    return line({ look: "", title: usual, text });
+  }
+  const { tried, paid, trouble } = healthIn(reading, kiosk.id);
+  const since = reading.since > 0 ? ` since ${dayOf(reading.since)}` : "";
+  if (!trouble) {
+    const text =
+      tried > 0 ? `${paid} of ${tried} card payments went through${since}` : `No card payments${since}`;
+    return line({ look: "", title: usual, text });
+  }
+  const { lost, left, reason } = trouble;
+  const guests = `${left} ${left === 1 ? "guest" : "guests"}`;
+  const from = momentOf(trouble.since);
+  return line({
+    look: takesCash ? "is-mended" : "is-bad",
+    title: takesCash
+      ? "Takes cash now"
+      : left > 0
+        ? `Lost ${guests} since ${from}`
+        : `Takes no cards since ${from}`,
+    text: `${reason && `“${reason}” `}${lost} of ${trouble.tried} cards failed${takesCash ? ` since ${from}` : ""}`,
+    onTap: () => showPaymentsOf(reading, kiosk.id, trouble.since),
+    action: takesCash ? nothing : button({ label: "Take cash", busy: isSaving, onTap: takeCash }),
+  });
+}
+
+/** Always as high, so that what stands below does not move when the log has been read. */
+function line(props: { look: string; title: string; text: string; onTap?: () => void; action?: unknown }) {
+  const { look, title, text, onTap, action } = props;
+  const words = html`<span><b>${title}</b><small>${text}</small></span>`;
+  return html`<div class="kiosk-health ${look}" role="status">
+    ${sign(look === "is-bad" ? "alert" : look === "" ? "card" : "banknote")}
+    ${
+      onTap
+        ? html`<button type="button" class="kiosk-health-more" title="See these payments" @click=${onTap}>
+          ${words}${sign("forward")}
+        </button>`
+        : words
+    }
+    ${action}
+  </div>`;
+}
+
+const dayOf = (time: number) =>
+  new Date(time).toLocaleDateString("en-US", { weekday: "short", month: "short", day: "numeric" });
+
+const momentOf = (time: number) =>
+  new Date(time).toLocaleString("en-US", { weekday: "short", hour: "numeric", minute: "2-digit" });

@@ -1,0 +1,30 @@
+import { html, type TemplateResult } from "lit-html";
+import type { SectionView, Settings } from "../section";
+import { autoCashHistory } from "./auto-cash";
+import { type KioskOnCards, kioskHealth } from "./health";
+import { paymentDiagnostics } from "./payments";
+import { readerTests } from "./reader-tests";
+import { LogReading } from "./reading";
+import "./logs.css";
+
+/** What went wrong at the kiosks. */
+export interface KioskLogs extends Required<Pick<SectionView, "content" | "end">> {
+  /** In the row of a kiosk. */
+  health(kiosk: KioskOnCards): TemplateResult;
+}
+
+let reading: LogReading | undefined;
+
+export function kioskLogs({ branch, redraw }: Settings): KioskLogs {
+  if (reading?.branch !== branch) reading = new LogReading(branch);
+  const log = reading;
+  log.onNews = redraw;
+  void log.refresh();
+  return {
+    health: (kiosk) => kioskHealth(log, kiosk),
+    content: () => html`${autoCashHistory(log)}${paymentDiagnostics(log)}${readerTests(log)}`,
+    end() {
+      log.onNews = () => {};
+    },
+  };
+}
