@@ -54,11 +54,11 @@ test("a guest who keeps changing the dish pays what the cart said, and the board
     "Lemonade",
     "No sesame",
   ];
-  expect(await line.locator(".sub-line").allInnerTexts()).toEqual(said);
+  await expect.poll(() => line.locator(".sub-line").allInnerTexts()).toEqual(said);
   await tap(page, "Drinks", "Cola", "Ice", "Large");
   await line.first().getByTitle("One more").tap();
-  const total = await page.locator("#cartTotal").innerText();
-  expect(total).toBe(`$${((2 * (13.95 + 1 + 0.75) + 2.25 + 1) * 1.08).toFixed(2)}`);
+  const total = `$${((2 * (13.95 + 1 + 0.75) + 2.25 + 1) * 1.08).toFixed(2)}`;
+  await expect.poll(() => page.locator("#cartTotal").innerText()).toBe(total);
 
   const opened = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Checkout" }).tap();
