@@ -1,4 +1,5 @@
 import { deleteField, doc, FieldPath, serverTimestamp, type Transaction } from "firebase/firestore";
+import { pause } from "../../base/pause";
 import { withLock } from "../../base/store";
 import { isRecord, messageOf, recordOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
@@ -28,6 +29,8 @@ export interface EditOptions {
 /** With the documents of a whole view the cloud takes its time; another window waits a minute for the lock. */
 const LIMITS = { few: 10 * SECOND, many: 45 * SECOND };
 const MANY = 10;
+/** The kit takes its time for each document: between so many of them taps are answered. */
+const PART = 5;
 
 /**
  * Runs the change once, and carries out a device's changes in their order. Answers what was changed here and is gone in the
@@ -54,7 +57,7 @@ export function editMenu(
         if (stamp && left.length === 0)
           write.menustate = { ...(write.menustate ?? read.menustate), ...stamp };
         // also what others have changed, or a lost answer of this device: whoever begins again has it
-        return { left, now: { ...read, ...writeAll(transaction, where, read, write) } };
+        return { left, now: { ...read, ...(await writeAll(transaction, where, read, write)) } };
       };
       try {
         return await changeTogether(edit, until - performance.now());
@@ -66,7 +69,7 @@ export function editMenu(
     };
     const until = performance.now() + (names.length > MANY ? LIMITS.many : LIMITS.few);
     const { now, left } = (await save(false, until)) ?? (await save(true, until))!;
-    keepMenuDocuments(where, now);
+    await keepMenuDocuments(where, now);
     return left;
   });
 }
@@ -81,7 +84,7 @@ export function moveSubmenusOut(place: Partial<Place>): Promise<void> {
       const read = { menustate, older, ...(await readAll(transaction, where, inside)) };
       return writeAll(transaction, where, read, moveOut(read));
     }, LIMITS.many);
-    keepMenuDocuments(where, written);
+    await keepMenuDocuments(where, written);
   });
 }
 
@@ -98,18 +101,30 @@ async function readAll(transaction: Transaction, place: Place, names: string[]):
     name,
     (await transaction.get(referenceTo(place, name))).data() ?? null,
   ];
-  const documents: Documents = Object.fromEntries(
-    await Promise.all([...new Set(["menustate", ...names])].map(read)),
-  );
+  const reading: ReturnType<typeof read>[] = [];
+  for (const name of new Set(["menustate", ...names])) {
+    if (reading.length % PART === PART - 1) await pause(100);
+    const document = read(name);
+    // it is told below, once all are under way
+    document.catch(() => undefined);
+    reading.push(document);
+  }
+  const documents: Documents = Object.fromEntries(await Promise.all(reading));
   if (documents.menustate) return documents;
   const older = await transaction.get(doc(getCloud().database, legacyMenuPathFor(place.branch)));
   return { ...documents, older: older.data() ?? null };
 }
 
 /** Writes what differs from the documents as they were read. Answers them as this device is to keep them. */
-function writeAll(transaction: Transaction, place: Place, read: Documents, write: Documents): Documents {
+async function writeAll(
+  transaction: Transaction,
+  place: Place,
+  read: Documents,
+  write: Documents,
+): Promise<Documents> {
   const written: Documents = {};
-  for (const [name, fields] of Object.entries(write)) {
+  for (const [at, [name, fields]] of Object.entries(write).entries()) {
+    if (at % PART === PART - 1) await pause(100);
     const reference = referenceTo(place, name);
     const before = read[name];
     if (!fields) {

@@ -1,4 +1,5 @@
 import type { DocumentSnapshot } from "firebase/firestore";
+import { pause } from "../../base/pause";
 import { readCopy, renewCopies, takeOver, writeCopy } from "./copies";
 import { legacyMenuPathFor, menuPathFor, readDocument } from "./documents";
 import { brainEvents } from "./events";
@@ -21,6 +22,9 @@ import { forgetJoined, getSubmenus, keepSubmenus, refreshSubmenus } from "./subm
  * The menu documents. A view without one shows the menu that the branch had before it had views, but only once the
  * cloud has said that there is none: that menu has old prices.
  */
+
+/** Documents that are kept between two taps. */
+const PART = 10;
 
 export interface MenuWanted extends Partial<Place> {
   /** Without it only the older menu of the branch counts. */
@@ -84,8 +88,17 @@ export async function readMenuDocuments(place: Place): Promise<Documents> {
 }
 
 /** Shows all screens of this device what the cloud has. */
-export function keepMenuDocuments(place: Place, { menustate, older, ...submenus }: Documents): void {
-  const isNews = keepSubmenus(place, submenus);
+export async function keepMenuDocuments(
+  place: Place,
+  { menustate, older, ...submenus }: Documents,
+): Promise<void> {
+  const names = Object.keys(submenus);
+  let isNews = false;
+  for (let at = 0; at < names.length; at += PART) {
+    if (at > 0) await pause(100);
+    const part = names.slice(at, at + PART).map((name) => [name, submenus[name]]);
+    isNews = keepSubmenus(place, Object.fromEntries(part)) || isNews;
+  }
   const isTold = menustate && saveMenuState({ ...place, menustate });
   if (isNews && !isTold) tellOfSubmenus(place, "saveMenuState");
 }

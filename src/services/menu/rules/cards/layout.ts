@@ -1,6 +1,6 @@
 import type { MenuCard, MenuCategory } from "../menu-types";
-import { placeCard, positionOf } from "../places/card-places";
-import { layOut } from "../places/layout";
+import { placeCard } from "../places/card-places";
+import { layOut, orderByPlace } from "../places/layout";
 import type { Menu } from "./join";
 import { withSubmenu } from "./parts";
 
@@ -62,10 +62,5 @@ function layOutCategories({ kioskMenuData: { categories = [] } }: Menu, gap: num
   return categories.map((category, at) => placeCard(category, positions[at]!));
 }
 
-function byPlace<Card extends MenuCard | MenuCategory>(cards: readonly Card[]): Card[] {
-  const placeOf = (card: Card) => positionOf(card) ?? { left: 0, top: 0 };
-  return [...cards].sort((one, other) => {
-    const [a, b] = [placeOf(one), placeOf(other)];
-    return a.top - b.top || a.left - b.left;
-  });
-}
+const byPlace = <Card extends MenuCard | MenuCategory>(cards: readonly Card[]) =>
+  orderByPlace(cards).map((at) => cards[at]!);

@@ -60,11 +60,14 @@ export function layOut(cards: readonly Card[], gap = 0, end = 100): Layout {
 }
 
 /** Row by row. A card without a place counts as the first. */
-function orderByPlace(cards: readonly Card[]): number[] {
-  const leftOf = (at: number) => positionOf(cards[at]!)?.left ?? 0;
+export function orderByPlace(cards: readonly Card[]): number[] {
+  const places = cards.map((card) => positionOf(card) ?? { left: 0, top: 0 });
   return cards
     .map((_, at) => at)
-    .sort((one, other) => topOf(cards[one]!) - topOf(cards[other]!) || leftOf(one) - leftOf(other));
+    .sort((one, other) => {
+      const [a, b] = [places[one]!, places[other]!];
+      return a.top - b.top || a.left - b.left;
+    });
 }
 
 const topOf = (card: Card) => positionOf(card)?.top ?? 0;
