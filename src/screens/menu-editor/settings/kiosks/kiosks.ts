@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../../base/text";
 import { followKioskMenu, saveKioskMenu } from "../../../../services/channels/kiosks";
 import { readKioskMenu, readTipEntry, starterPhotoOf } from "../../../../services/channels/rules/kiosk-menu";

@@ -114,7 +114,7 @@ export function paymentType({ branch, stored, redraw }: Settings, health: KioskL
         disabled: cash.has(id),
         onChange: saveCash,
       })}
-      ${isActive ? health({ id, takesCash, isSaving: cash.has(id), takeCash: () => saveCash(true) }) : nothing}
+      ${isActive ? health({ id, takesCash: isOnCash(id), isSaving: cash.has(id), takeCash: () => saveCash(true) }) : nothing}
     </li>`;
   };
 

@@ -9,6 +9,7 @@ import type { LogReading } from "./reading";
 
 export interface KioskOnCards {
   id: string;
+  /** As the cloud has it: a kiosk hears of nothing else. */
   takesCash: boolean;
   /** Its change is on the way. */
   isSaving: boolean;
