@@ -40,7 +40,7 @@ async function deleteOption(groupId: string, { id, title }: CardOnScreen): Promi
   const rules = normalizeCustomizationRules(group.rules);
   const most = mostSelections(rules, options.length);
   if (rules.minNumber > most) {
-    const text = `Guests have to choose ${rules.minNumber} of "${textOf(group.title) || title}", and only ${most} would be left to choose. Lower "Min" in the group first.`;
+    const text = `Guests have to choose ${rules.minNumber} of "${textOf(group.title) || title}", and only ${most} would be left to choose. Lower its "Minimum number" first.`;
     showToast(text, "error", { ttlMs: 9_000 });
     return;
   }
