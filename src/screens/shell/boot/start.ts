@@ -28,4 +28,6 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     console.error("[BOOT]", error);
     noteCloudState({ message: `Initialization error: ${messageOf(error)}. Please reload and retry.` });
   }
+  const clock = import("../../../services/channels/counter-clock");
+  clock.then(({ keepCounterClock }) => keepCounterClock(context.branch), console.warn);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { kioskFields, readKioskMenu, readTipEntry } from "./kiosk-menu";
 import { readCashKiosks, readerSideOf, withCashKiosk, withReaderSide } from "./kiosks";
-import { readClockTime, readHours, readSchedule } from "./opening-hours";
+import { offsetFields, readClockTime, readHours, readSchedule } from "./opening-hours";
 
 test("a kiosk is found whatever capitals its id has, and the others stay as they are", () => {
   const cash = ["Door", "patio", " door ", 7, ""];
@@ -79,4 +79,15 @@ test("only the days that were changed are written, and all of them where a copy 
   expect(kioskFields(older, { hours: changed, tips: [5] })).toMatchObject({
     kiosk: { weeklySchedule: changed, tipPercents: [5] },
   });
+});
+
+test.each([
+  ["the clocks have changed", { kiosk: { tzOffsetMinutes: 60 } }, { kiosk: { tzOffsetMinutes: 120 } }],
+  ["older fields", { onlineOrderTzOffsetMinutes: 60 }, { onlineOrder: { tzOffsetMinutes: 120 } }],
+  ["the same", { kiosk: { tzOffsetMinutes: 120 } }, undefined],
+  ["a menu without hours", { name: "Bar" }, undefined],
+])("the counter's clock: %s", (_, view, fields) => {
+  const told = offsetFields(view, 120);
+  if (fields) expect(told).toMatchObject(fields);
+  else expect(told).toBe(undefined);
 });

@@ -66,3 +66,22 @@ export function readHours(view: unknown, channel: Channel): WeeklySchedule {
     end: textOf(end) || stored[`${channel}End`],
   });
 }
+
+const CHANNELS: readonly Channel[] = ["onlineOrder", "kiosk"];
+
+/**
+ * What a view's document lacks to say the same as the counter's clock, in minutes east of Greenwich; nothing when it does.
+ * A view that never had hours gets none.
+ */
+export function offsetFields(view: Record<string, unknown>, offset: number): object | undefined {
+  const fields = CHANNELS.flatMap((channel): [string, unknown][] => {
+    const beside = `${channel}TzOffsetMinutes`;
+    const { tzOffsetMinutes = view[beside] } = recordOf(view[channel]);
+    if (tzOffsetMinutes === undefined || tzOffsetMinutes === offset) return [];
+    return [
+      [channel, { tzOffsetMinutes: offset }],
+      [beside, offset],
+    ];
+  });
+  return fields.length > 0 ? Object.fromEntries(fields) : undefined;
+}
