@@ -28,6 +28,7 @@ const KINDS: Record<keyof SettingsFile, Kind> = {
   hostedHosts: "list of texts",
   cardFunctions: "text",
   employeeLogin: "true or false",
+  menuBackupCode: "text",
   bootstrapPin: "text",
   password: "text",
 };

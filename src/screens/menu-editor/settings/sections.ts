@@ -6,6 +6,7 @@ import { logOut } from "../header/log-out";
 import { getState } from "../state";
 import { adminSections } from "../tools";
 import { kiosksSection } from "./kiosks/kiosks";
+import { menuBackupSection } from "./menu-backup";
 import { modesSection } from "./modes";
 import { orderFontSection } from "./order-font";
 import { prepTimesSection } from "./prep-times";
@@ -76,6 +77,7 @@ export const SECTIONS: readonly Section[] = [
     isShown: isAdminMode,
     open: (settings) => adminSections.layout(settings) ?? {},
   },
+  { title: "Menu Backup", isWide: true, folds: true, open: menuBackupSection },
   { title: "Account", open: leadingTo("Logout", () => logOut()) },
 ];
 

@@ -11,6 +11,8 @@ export interface Settings {
   cardFunctions?: string;
   /** Screens that take orders start only after an employee's PIN. */
   employeeLogin?: boolean;
+  /** What each copy of a menu carries: a project's rules may take no other. */
+  menuBackupCode?: string;
   /** Set when the page is served by the local cloud, which then answers in place of the real one. */
   localCloud?: LocalCloud;
 }

@@ -1,0 +1,65 @@
+import { collection, doc, getDoc, getDocs, setDoc } from "firebase/firestore";
+import { expect, test } from "vitest";
+import { signInForTest } from "../cloud/test-cloud";
+import { backUpMenu, readBackup, restoreMenu } from "./backup";
+import { menuPathFor, viewPathFor } from "./documents";
+import { readMenuDocuments } from "./menus";
+import { joinMenu } from "./rules/cards/join";
+
+const say = () => {};
+
+test("a menu comes back as it was, and half a copy takes the place of nothing", async () => {
+  const { branch, uid, cloud, setFaults } = await signInForTest();
+  localStorage.setItem("restaurantUid", uid);
+  localStorage.setItem("restaurantBranch", branch);
+  const place = { branch, viewId: "lunch" };
+  const at = (path: string) => doc(cloud.database, `${viewPathFor(place)}/${path}`);
+  const menuNow = async () => joinMenu(await readMenuDocuments(place));
+  const item = (id: string, price: number) =>
+    setDoc(at(`menu/menustate/m2QuickItems/${id}`), { id, level: "category", name: id, price, updatedAt: 1 });
+  const layout = (columns: number) => setDoc(at("layoutContexts/cat%3Asoups"), { layout: { columns } });
+  const soups = (price: number) => ({ id: "soups", cards: [{ id: "lentil", price }] });
+  const menu = {
+    kioskMenuData: { categories: [{ id: "cat_soups", submenuId: "soups" }], viewFontSizePx: 20 },
+    kioskSubmenus: { drinks: { id: "drinks", cards: [{ id: "tea", price: 2 }] } },
+  };
+  await setDoc(doc(cloud.database, viewPathFor(place)), { systemType: "new_panel", name: "Lunch" });
+  await setDoc(at("menu/menustate"), menu);
+  await setDoc(at("menu/sub__soups"), soups(5));
+  await Promise.all([item("cola", 2), layout(4)]);
+  // more than one document holds
+  await Promise.all(Array.from({ length: 401 }, (_, index) => item(`dish${index}`, 1)));
+
+  expect(await readBackup(place)).toBe(undefined);
+  await backUpMenu(place, say);
+  const parts = async () =>
+    (await getDocs(collection(cloud.database, `${viewPathFor(place)}/menuBackup`))).size;
+  expect(await parts()).toBe(5);
+
+  // an evening on which somebody has ruined it
+  await setDoc(at("menu/menustate"), { kioskMenuData: { categories: [] }, kioskSubmenus: {} });
+  await setDoc(at("menu/sub__soups"), soups(50));
+  await setDoc(at("menu/sub__new"), { id: "new", cards: [{ id: "pie", price: 3 }] });
+  await Promise.all([item("cola", 200), item("added", 3), layout(9)]);
+
+  await setFaults({ documents: [{ path: `${menuPathFor(place)}/m2QuickItems`, refuse: "read" }] });
+  await expect(backUpMenu(place, say)).rejects.toThrow();
+  await setFaults({});
+
+  const backup = (await readBackup(place))!;
+  expect(await restoreMenu(place, backup, say)).toBe("saved");
+  const restored = await menuNow();
+  expect(restored.kioskMenuData).toEqual(menu.kioskMenuData);
+  expect(restored.kioskSubmenus).toEqual({
+    ...menu.kioskSubmenus,
+    soups: soups(5),
+    new: { id: "new", cards: [{ id: "pie", price: 3 }] },
+  });
+  const priceOf = async (id: string) => (await getDoc(at(`menu/menustate/m2QuickItems/${id}`))).get("price");
+  expect([await priceOf("cola"), await priceOf("added")]).toEqual([2, 3]);
+  expect((await getDoc(at("layoutContexts/cat%3Asoups"))).get("layout")).toEqual({ columns: 4 });
+
+  // the next copy takes the place of the first, with all its parts
+  await backUpMenu(place, say);
+  await expect.poll(parts).toBe(5);
+}, 60_000);
