@@ -1,0 +1,86 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { logIn } from "./browser";
+import { startDemo } from "./journeys";
+
+const { cloud, browser } = await startDemo();
+
+async function openEditor(device: string): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  const page = await context.newPage();
+  await page.goto(`${cloud.address}/new-panel.html`);
+  await logIn(page, { email: OWNER.email, password: PASSWORD });
+  await page.getByText(device).click();
+  await card(page, "Burgers").waitFor();
+  return page;
+}
+
+const card = (page: Page, name: string) =>
+  page.getByRole("main").locator(".photo-card").filter({ hasText: name });
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+const edgesOf = (page: Page, name: string) =>
+  card(page, name).evaluate(({ style }) => [style.left, style.top, style.right, style.bottom].join(" "));
+
+/** In percent of the menu. */
+async function drag(page: Page, name: string, by: { x: number; y: number }, isCorner = false): Promise<void> {
+  const area = (await page.getByRole("main").boundingBox())!;
+  const { x, y, width, height } = (await card(page, name).boundingBox())!;
+  const from = isCorner ? { x: x + width - 12, y: y + height - 12 } : { x: x + 40, y: y + height / 2 };
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  const to = { x: from.x + (by.x / 100) * area.width, y: from.y + (by.y / 100) * area.height };
+  await page.mouse.move(to.x, to.y, { steps: 3 });
+  await page.mouse.up();
+}
+
+const menuOf = (view: string) =>
+  cloud.database
+    .query({ collection: `branches/${BRANCH}/views/${view}/menu` })
+    .map(({ path, fields }) => [path.split("/").at(-1), { ...fields, updatedAt: 0 }]);
+
+test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", {
+  timeout: 120_000,
+}, async () => {
+  const [owner, other] = [await openEditor("Office"), await openEditor("Front counter")];
+  await press(owner, "Admin Mode");
+  await owner.getByPlaceholder("PIN").fill("1111");
+  await owner.keyboard.press("Enter");
+  await owner.getByRole("button", { name: "Exit Admin" }).waitFor();
+
+  const before = await edgesOf(owner, "Drinks");
+  await drag(owner, "Drinks", { x: -9.2, y: -5 });
+  await drag(owner, "Drinks", { x: -6, y: -8 }, true);
+  const after = await edgesOf(owner, "Drinks");
+  expect(after).not.toBe(before);
+  await expect.poll(() => edgesOf(other, "Drinks")).toBe(after);
+
+  cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", refuse: "write" }] });
+  await drag(owner, "Drinks", { x: -20, y: 0 });
+  await owner.getByText("❌ Not saved").waitFor();
+  expect(await edgesOf(owner, "Drinks")).toBe(after);
+  cloud.switches.set({});
+
+  const daily = menuOf("kiosk");
+  const clone = async (name: string) => {
+    await press(owner, "Settings");
+    await press(owner, "Clone View");
+    await owner.locator("#newViewName").fill(name);
+    await owner.keyboard.press("Enter");
+  };
+  await clone("Sunday");
+  await owner.getByText('✅ View "Sunday" cloned').waitFor();
+  await press(owner, "OK");
+  await card(owner, "Drinks").waitFor();
+  await press(owner, "Auto Layout");
+  await owner.getByText("✅ Auto layout done for 8 card(s).").waitFor();
+  await press(owner, "OK");
+  expect(await edgesOf(owner, "Drinks")).not.toBe(after);
+
+  await clone("Kiosk");
+  await owner.getByText("Guests order from it now: kiosks, online ordering, delivery platforms.").waitFor();
+  await owner.getByRole("button", { name: "Cancel" }).last().click();
+  expect(menuOf("kiosk")).toEqual(daily);
+  expect(await edgesOf(other, "Drinks")).toBe(after);
+});
