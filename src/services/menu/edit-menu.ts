@@ -4,7 +4,7 @@ import { withLock } from "../../base/store";
 import { isRecord, messageOf, recordOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { changeTogether } from "../cloud/branch";
-import { getCloud } from "../cloud/client";
+import { getCloud, NO_ANSWER } from "../cloud/client";
 import { legacyMenuPathFor, menuPathFor, viewPathFor } from "./documents";
 import { keepMenuDocuments, readMenuDocuments } from "./menus";
 import { cloudPlaceOf, type Place } from "./place";
@@ -26,11 +26,18 @@ export interface EditOptions {
   stamp?: Fields;
 }
 
+const MAYBE_SAVED = "The cloud does not answer, so it is not known yet whether this was saved.";
+
 /** With the documents of a whole view the cloud takes its time; another window waits a minute for the lock. */
 const LIMITS = { few: 10 * SECOND, many: 45 * SECOND };
 const MANY = 10;
 /** The kit takes its time for each document: between so many of them taps are answered. */
 const PART = 5;
+
+/** The change has reached the cloud, as far as is known, and no answer came. The same once more is safe. */
+export class MaybeSavedError extends Error {
+  override name = "MaybeSavedError";
+}
 
 /**
  * Runs the change once, and carries out a device's changes in their order. Answers what was changed here and is gone in the
@@ -47,6 +54,7 @@ export function editMenu(
     const wanted = change(before);
     const names = documentsOf(before, wanted);
     if (names.length === 0 && !stamp) return [];
+    let isSent = false;
     const save = async (isRefused: boolean, until: number) => {
       let hasRead = false;
       const edit = async (transaction: Transaction) => {
@@ -56,12 +64,16 @@ export function editMenu(
         const { write, left } = changeDocuments(read, before, wanted, to, isRefused);
         if (stamp && left.length === 0)
           write.menustate = { ...(write.menustate ?? read.menustate), ...stamp };
+        const written = await writeAll(transaction, where, read, write);
+        isSent = performance.now() < until;
         // also what others have changed, or a lost answer of this device: whoever begins again has it
-        return { left, now: { ...read, ...(await writeAll(transaction, where, read, write)) } };
+        return { left, now: { ...read, ...written } };
       };
       try {
         return await changeTogether(edit, until - performance.now());
       } catch (error) {
+        if (isSent && messageOf(error) === NO_ANSWER)
+          throw new MaybeSavedError(MAYBE_SAVED, { cause: error });
         // what cannot be read is not written either
         if (isRefused || !hasRead || !isFirestorePermissionDeniedError(error)) throw error;
         return undefined;

@@ -1,8 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { editingSign } from "../../../ui/editing-signs";
 import { sign } from "../../../ui/signs";
+import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { isBusy, runOnce } from "./busy";
+import { isEdited } from "./forms/edited";
 import { changeTextSize, setStandard, typeStandard, useStandard } from "./sizes";
 import { stockButton } from "./stock-button";
 
@@ -97,7 +99,9 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     label: "Edit",
     title: "Edit card",
     sign: sign("pencil"),
-    ...notYet,
+    isFor: always,
+    isOn: ({ card: { id }, page }) => isEdited({ id, page, viewId: getState().viewId }),
+    onTap: async (card) => (await import("./forms/panel")).openEditCardPanel(card),
   },
   stock: stockButton,
   photo: {

@@ -34,7 +34,11 @@ export const onPage = () => shownPage(getState().flow) !== undefined;
 const notYet = { isShown: () => false, onTap() {} };
 
 export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
-  addCardBtn: { label: () => (onPage() ? "Add Card" : "Add Category"), ...notYet },
+  addCardBtn: {
+    label: () => (onPage() ? "Add Card" : "Add Category"),
+    isShown: () => getState().menu !== undefined,
+    onTap: async () => (await import("./forms/panel")).openAddCardPanel(),
+  },
   autoLayoutBtn: { label: "Auto Layout", sign: editingSign("cells"), onTap: arrangePage },
   pasteCardsBtn: { label: "Paste", sign: editingSign("paste"), ...notYet },
   copyCardsBtn: { label: "Copy", sign: editingSign("copy"), ...notYet },

@@ -1,5 +1,5 @@
 import { messageOf } from "../../../base/text";
-import { type EditOptions, editMenu } from "../../../services/menu/edit-menu";
+import { type EditOptions, editMenu, MaybeSavedError } from "../../../services/menu/edit-menu";
 import type { Menu } from "../../../services/menu/rules/cards/join";
 import { showToast } from "../../../ui/overlays/toast";
 import { takeMenu } from "../menu/menu";
@@ -48,7 +48,8 @@ export async function tellSaving(saving: Promise<string[]>): Promise<boolean> {
     showToast("Somebody has deleted this card meanwhile.", "warning", { ttlMs: 4_500 });
   } catch (error) {
     console.warn("[ADMIN] Not saved:", error);
-    showToast(`❌ Not saved: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+    const says = error instanceof MaybeSavedError ? error.message : `❌ Not saved: ${messageOf(error)}`;
+    showToast(says, "error", { ttlMs: 6_500 });
   }
   return false;
 }

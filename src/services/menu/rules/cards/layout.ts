@@ -7,7 +7,7 @@ import { withSubmenu } from "./parts";
 /** New places for all cards of a page, or of a whole view. */
 
 /** Below that stands the way back from a submenu. */
-const END = 90;
+export const END = 90;
 
 export interface LaidOut {
   menu: Menu;

@@ -1,3 +1,4 @@
+import { cardFormOf, NEW_SUBMENU, newCardForm } from "../editing/card-form";
 import type { CardPosition, MenuCard } from "../menu-types";
 import type { Target } from "./changes";
 import { copyCards, duplicateSubmenu, mergeSubmenus, type NewId, pasteCards } from "./copies";
@@ -5,6 +6,7 @@ import type { Menu } from "./join";
 import { layOutPage, layOutView } from "./layout";
 import { withLink } from "./links";
 import { withCard, withCategory, withSubmenu } from "./parts";
+import { withCardEntry } from "./save-card";
 
 /**
  * What somebody does in the menu editor, for tests that let chance decide. A new tool adds its step here: what it changes,
@@ -75,6 +77,44 @@ export const MENU_STEPS: Record<string, MakeStep> = {
       const id = newId("card", "new");
       const options = [{ id: newId("opt", "new"), label: "Large", price: 1 }];
       return page ? withCard(menu, page, id, () => ({ id, title: id, price: 5, options })) : undefined;
+    },
+  }),
+  "saves a card's form": (random) => ({
+    to: "there",
+    change: (menu) => {
+      const found = findCard(menu, random);
+      if (!found) return undefined;
+      const form = cardFormOf(found.card, "card");
+      const patch = random.pick([
+        { price: `${random.whole(1, 50)}` },
+        { behavior: "NOTE" as const },
+        { behavior: "OPEN_SUBMENU" as const, target: findPage(menu, random)! },
+        { titleColor: "#123456", rows: form.rows.slice(1) },
+      ]);
+      const opened = { card: found.card, form };
+      return withCardEntry(menu, {
+        page: found.page,
+        id: found.card.id,
+        madeAt: 0,
+        opened,
+        form: { ...form, ...patch },
+      });
+    },
+  }),
+  "adds a card by its form": (random, newId) => ({
+    to: "there",
+    change: (menu) => {
+      const page = random.chance(0.3) ? undefined : findPage(menu, random);
+      const id = newId(page ? "card" : "cat", "form");
+      const kind = page ? "card" : "category";
+      const form = { ...newCardForm(kind), title: id, price: "5", behavior: "OPEN_SUBMENU" as const };
+      const opens = random.chance(0.5) ? { target: findPage(menu, random) ?? "" } : { target: NEW_SUBMENU };
+      return withCardEntry(menu, {
+        page,
+        id,
+        madeAt: 0,
+        form: { ...form, ...opens, newSubmenu: `of ${id}` },
+      });
     },
   }),
   "adds a category": (_, newId) => ({

@@ -66,7 +66,7 @@ export function groupFormOf(group: QuickCustomization): GroupForm {
 }
 
 /** Of equal ids the first one stays. */
-function withOwnIds(rows: readonly OptionRow[]): OptionRow[] {
+export function withOwnIds(rows: readonly OptionRow[]): OptionRow[] {
   const isTaken = ({ id }: OptionRow, at: number) => rows.findIndex((other) => other.id === id) < at;
   return rows.map((row, at) => (isTaken(row, at) ? { ...row, id: timedId("opt") } : row));
 }
@@ -151,19 +151,21 @@ export function withGroupForm(
   const before = groupFields(opened);
   const { options, ...fields } = changedFields(before, groupFields(form));
   if (!options) return { ...stored, ...fields };
-  const merged = options.map((option) => {
-    const was = before.options!.find(({ id }) => id === option.id);
-    const there = stored.options?.find(({ id, label }) =>
-      textOf(id) ? id === option.id : label === was?.label,
-    );
+  return { ...stored, ...fields, options: mergeOptions(stored.options ?? [], before.options!, options) };
+}
+
+/** The options as they are wanted, each with whatever else is stored of it. */
+export function mergeOptions<Option extends { id?: string; label: string }>(
+  stored: readonly Option[],
+  before: readonly Option[],
+  wanted: readonly Option[],
+): Option[] {
+  return wanted.map((option) => {
+    const was = before.find(({ id }) => id === option.id);
+    const there = stored.find(({ id, label }) => (textOf(id) ? id === option.id : label === was?.label));
     if (!was || !there) return option;
     const gone = Object.keys(was).filter((name) => !(name in option));
     const kept = Object.entries(there).filter(([name]) => !gone.includes(name));
-    return {
-      ...Object.fromEntries(kept),
-      id: option.id,
-      ...changedFields(was, option),
-    } as QuickCustomizationOption;
+    return { ...Object.fromEntries(kept), id: option.id, ...changedFields(was, option) } as Option;
   });
-  return { ...stored, ...fields, options: merged };
 }

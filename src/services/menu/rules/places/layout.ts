@@ -122,18 +122,20 @@ const MIDDLE = { left: 40, right: 40, top: 40, bottom: 40 };
 
 /**
  * The page's cards and a new one. It takes the first place that is free, and is as large as most of its kind there. Only on a
- * full page others move.
+ * full page others move. `end` is how far down cards reach that are no steps.
  */
-export function withNewCard<Entry extends Card>(cards: readonly Entry[], card: Entry): Entry[] {
+export function withNewCard<Entry extends Card>(cards: readonly Entry[], card: Entry, end = 100): Entry[] {
   const taken = cards.flatMap((other) => positionOf(other) ?? []);
+  const isStep = kindOf(card) === "step";
+  const below = isStep || end === 100 ? [] : [{ left: 0, right: 0, top: end, bottom: 0 }];
   for (const size of sizesFor(cards, card)) {
     for (const gap of [GAP, 0]) {
-      const place = freePlace(taken, size, gap, kindOf(card) === "step");
+      const place = freePlace([...taken, ...below], size, gap, isStep);
       if (place) return [...cards, placeCard(card, place)];
     }
   }
   const all = [...cards, placeCard(card, MIDDLE)];
-  const { positions } = layOut(all, GAP);
+  const { positions } = layOut(all, GAP, end);
   return all.map((other, at) => placeCard(other, positions[at]!));
 }
 

@@ -1,0 +1,187 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { timedId } from "../../../../base/ids";
+import { firstText } from "../../../../base/text";
+import {
+  type CardSaving,
+  hasArrived,
+  newestMenu,
+  saveCard,
+  withPictureOf,
+} from "../../../../services/menu/edits/card-entry";
+import { brainEvents } from "../../../../services/menu/events";
+import { type CardEntry, kindOf, targetsOf } from "../../../../services/menu/rules/cards/save-card";
+import {
+  type CardErrors,
+  type CardForm,
+  cardFormOf,
+  checkCard,
+  copiedForm,
+  NEW_SUBMENU,
+  newCardForm,
+} from "../../../../services/menu/rules/editing/card-form";
+import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
+import { button } from "../../../../ui/controls/button";
+import { form as formElement } from "../../../../ui/controls/field";
+import { showToast } from "../../../../ui/overlays/toast";
+import { guardEntry } from "../../../../ui/overlays/unsaved";
+import { shownPage } from "../../flow/flow";
+import { getState, onDraw, redraw } from "../../state";
+import type { CardOnScreen } from "../../tools";
+import { changeMenu } from "../save";
+import { isEdited, setEdited } from "./edited";
+import "./panel.css";
+
+/**
+ * The form of a card or category, in the place of the cart. It belongs to the page on which it was opened, wherever the person
+ * goes meanwhile, and stays as it is until its card is saved.
+ */
+interface Panel extends CardEntry {
+  viewId: string;
+  /** As the form began. */
+  start: CardForm;
+  errors: CardErrors;
+  isSaving: boolean;
+  saving?: CardSaving | undefined;
+  /** What went out when the cloud fell silent. */
+  sent?: CardEntry | undefined;
+}
+
+let panel: Panel | undefined;
+
+const host = document.createElement("aside");
+host.id = "addCardPanel";
+host.className = "editor-cart card-panel";
+document.querySelector("#cartBox")!.after(host);
+
+const guard = guardEntry(
+  () => panel !== undefined && (panel.form !== panel.start || panel.sent !== undefined),
+);
+
+/** On an open form of the same kind it makes a copy: what was typed is kept. */
+export async function openAddCardPanel(): Promise<void> {
+  const page = shownPage(getState().flow);
+  const entry = { page, id: timedId(page === undefined ? "cat" : "card"), madeAt: Date.now() };
+  if (panel?.isSaving) return;
+  if (panel && kindOf(panel) === kindOf(entry)) {
+    const form = panel.opened ? copiedForm(panel.form) : panel.form;
+    show({ ...panel, ...entry, viewId: getState().viewId, form, opened: undefined, sent: undefined });
+  } else if (await guard.mayDiscard()) {
+    const form = newCardForm(kindOf(entry));
+    show({ ...entry, viewId: getState().viewId, form, start: form, errors: {}, isSaving: false });
+  }
+}
+
+export async function openEditCardPanel({ card: { id }, page }: CardOnScreen): Promise<void> {
+  const { viewId } = getState();
+  if (panel?.isSaving || (panel && isEdited({ id, page, viewId })) || !(await guard.mayDiscard())) return;
+  const menu = newestMenu(viewId);
+  const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
+  const card = cards?.find((other) => other.id === id);
+  if (!card) {
+    showToast("Somebody has deleted this card meanwhile.");
+    return;
+  }
+  const form = cardFormOf(card, kindOf({ page }));
+  const opened = { card, form };
+  show({ page, id, viewId, madeAt: Date.now(), opened, form, start: form, errors: {}, isSaving: false });
+}
+
+function show(next: Panel | undefined): void {
+  panel = next;
+  setEdited(next?.opened && { id: next.id, page: next.page, viewId: next.viewId });
+  draw();
+  redraw();
+  host.querySelector(".card-panel-fields")?.scrollTo({ top: 0 });
+  if (next) host.querySelector<HTMLElement>("#addTitle")?.focus();
+}
+
+function change(patch: Partial<Panel>): void {
+  if (!panel) return;
+  panel = { ...panel, ...patch };
+  draw();
+}
+
+async function save(): Promise<void> {
+  if (!panel || panel.isSaving) return;
+  const { viewId, opened, form, sent } = panel;
+  const errors = checkCard(form, kindOf(panel), opened?.form.target);
+  const isSound = Object.keys(errors).length === 0;
+  change({ errors, isSaving: isSound, saving: undefined });
+  if (!isSound) {
+    host.querySelector<HTMLElement>("[aria-invalid]")?.focus();
+    return;
+  }
+  const { page, id, madeAt } = panel;
+  const entry = { page, id, madeAt, opened, form: await withPictureOf(form) };
+  const edit = (change: Parameters<typeof changeMenu>[0]) => changeMenu(change, { viewId });
+  const saving = await saveCard({ viewId, entry, sent, edit });
+  if (saving.end === "saved") close(entry);
+  else change({ isSaving: false, saving, sent: saving.end === "unknown" ? entry : sent });
+}
+
+function close(entry: CardEntry): void {
+  const thing = kindOf(entry) === "category" ? "Category" : "Card";
+  const says = `${thing} ${entry.opened ? "updated" : "added"} successfully.`;
+  showToast(says, "success", { ttlMs: 2_200, place: "left" });
+  const { target, newSubmenu } = entry.form;
+  if (target === NEW_SUBMENU)
+    showToast(`✅ Submenu created: ${newSubmenu.trim()}`, "success", { place: "centre" });
+  show(undefined);
+}
+
+const cancel = async () => {
+  if (!panel?.isSaving && (await guard.mayDiscard())) show(undefined);
+};
+
+// what the cloud did not answer, the menu tells once it comes
+brainEvents.listen(() => {
+  if (panel?.saving?.end === "unknown" && panel.sent && hasArrived(panel.viewId, panel.sent))
+    close(panel.sent);
+});
+
+function draw(): void {
+  const isShown = panel !== undefined && getState().isAdminMode;
+  host.hidden = !isShown;
+  document.querySelector<HTMLElement>("#cartBox")!.inert = isShown;
+  render(isShown ? view(panel!) : nothing, host);
+}
+
+function view(panel: Panel): TemplateResult {
+  const { viewId, page, opened, form, errors, isSaving, saving } = panel;
+  const { views, menu } = getState();
+  const thing = kindOf(panel) === "category" ? "Category" : "Card";
+  const viewName = views?.find(({ id }) => id === viewId)?.name ?? viewId;
+  const submenu = page === undefined ? undefined : menu?.pages[page];
+  const place = [viewName, page === undefined ? "" : firstText(submenu?.name, submenu?.title, page)];
+  const newest = newestMenu(viewId);
+  return html`<header>
+      <h2>${opened ? "Edit" : "Add"} ${thing}</h2>
+      <p dir="auto">${place.filter(Boolean).join(", ")}</p>
+    </header>
+    ${formElement(
+      save,
+      html`<div class="card-panel-fields" ?inert=${isSaving}>
+          ${cardFormFields({
+            form,
+            errors,
+            kind: kindOf(panel),
+            targets: newest ? targetsOf(newest, opened?.form.target ?? "") : [],
+            set: (patch) => change({ form: { ...panel.form, ...patch }, errors: {} }),
+          })}
+        </div>
+        <footer>
+          <p role="alert" class=${saving ? `card-panel-${saving.end}` : nothing}>${sayingOf(saving)}</p>
+          ${button({ id: "saveCardPanelBtn", label: "Save", look: "main", large: true, busy: isSaving })}
+          ${button({ id: "cancelCardPanelBtn", label: "Cancel", large: true, onTap: cancel })}
+        </footer>`,
+    )}`;
+}
+
+function sayingOf(saving: CardSaving | undefined) {
+  if (saving?.end === "refused") return html`<b>Not saved.</b> ${saving.says}`;
+  if (saving?.end !== "unknown") return nothing;
+  return html`<b>Not known yet</b> whether this was saved: the cloud does not answer. Press Save again in a moment. Nothing is
+    saved twice.`;
+}
+
+onDraw(draw);

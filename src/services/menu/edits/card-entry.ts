@@ -1,0 +1,126 @@
+import { messageOf } from "../../../base/text";
+import {
+  type editMenu,
+  isFirestoreDocSizeExceededError,
+  MaybeSavedError,
+  moveSubmenusOut,
+} from "../edit-menu";
+import { getMenuState } from "../menus";
+import { renameStockMark } from "../out-of-stock";
+import { joinMenu, type Menu } from "../rules/cards/join";
+import { type CardEntry, suggestedImage, withCardEntry } from "../rules/cards/save-card";
+import type { CardForm } from "../rules/editing/card-form";
+import { isSame } from "../rules/same";
+
+/**
+ * Saves a card as its form has it. There are three ends, and a person has to be able to tell them apart: it is saved; it is
+ * not; or nobody knows yet, because the cloud has fallen silent.
+ */
+export type CardSaving = { end: "saved" | "unknown" } | { end: "refused"; says: string };
+
+export interface CardSave {
+  viewId: string;
+  entry: CardEntry;
+  /** As it went out before, when nobody knows what became of that. */
+  sent?: CardEntry | undefined;
+  /** `editMenu()`, or a screen's own way to it. */
+  edit: (change: (menu: Menu) => Menu) => ReturnType<typeof editMenu>;
+}
+
+export async function saveCard({ viewId, entry, sent, edit }: CardSave): Promise<CardSaving> {
+  try {
+    if (!sent || isSame(sent, entry)) await send(viewId, entry, edit);
+    else {
+      // once it is there for sure, what was typed since is a change of that card
+      await send(viewId, sent, edit);
+      const card = findCard(viewId, entry);
+      await send(viewId, card ? { ...entry, opened: { card, form: sent.form } } : entry, edit);
+    }
+    return { end: "saved" };
+  } catch (error) {
+    console.warn("[SAVE CARD]", error);
+    if (error instanceof MaybeSavedError) return { end: "unknown" };
+    if (isFirestoreDocSizeExceededError(error) && (await hasMadeRoom(viewId)))
+      return { end: "refused", says: "Menu was over size. Compacted cache, please save again." };
+    return { end: "refused", says: `Error saving card: ${messageOf(error)}` };
+  }
+}
+
+async function send(viewId: string, entry: CardEntry, edit: CardSave["edit"]): Promise<void> {
+  await takeStockMarks(entry);
+  // somebody has deleted it meanwhile: then it goes in as a new one
+  for (let tries = 0; tries < 3; tries++) {
+    const { page } = entry;
+    if (page !== undefined && !newestMenu(viewId)?.kioskSubmenus[page])
+      throw new Error(`❌ Submenu not found: ${page}`);
+    if ((await edit((menu) => withCardEntry(menu, entry))).length === 0) return;
+  }
+  throw new Error("Somebody else is changing this card. Try again in a moment.");
+}
+
+/** What has sold out stays so under its new name: marks go by names. */
+async function takeStockMarks({ page, opened, form }: CardEntry): Promise<void> {
+  if (!opened) return;
+  const names = [
+    { from: opened.form.title, to: form.title, kind: page === undefined ? "category" : "item" } as const,
+  ];
+  const options = form.rows.flatMap(({ id, label: to }) => {
+    const from = opened.form.rows.find((row) => row.id === id)?.label;
+    return from === undefined ? [] : { from, to, kind: "item" as const };
+  });
+  for (const { from, to, kind } of [...names, ...options]) {
+    const [before, after] = [from.trim(), to.trim()];
+    if (before !== "" && after !== "" && before !== after)
+      await renameStockMark({ kind, from: before, to: after });
+  }
+}
+
+async function hasMadeRoom(viewId: string): Promise<boolean> {
+  try {
+    await moveSubmenusOut({ viewId });
+    return true;
+  } catch (error) {
+    console.warn("[SAVE CARD] The menu document stays as it is:", error);
+    return false;
+  }
+}
+
+/** As this device has the view's menu, in one piece. */
+export function newestMenu(viewId: string): Menu | undefined {
+  const found = getMenuState({ viewId });
+  return found && joinMenu({ menustate: { ...found.raw } });
+}
+
+function findCard(viewId: string, { page, id }: CardEntry) {
+  const menu = newestMenu(viewId);
+  const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
+  return cards?.find((card) => card.id === id);
+}
+
+/** Whether the menu has all of it. News of the menu tells what the cloud did not. */
+export function hasArrived(viewId: string, entry: CardEntry): boolean {
+  const menu = newestMenu(viewId);
+  return (
+    menu !== undefined && findCard(viewId, entry) !== undefined && isSame(withCardEntry(menu, entry), menu)
+  );
+}
+
+/** With a picture that is called like the dish, if there is one. */
+export async function withPictureOf(form: CardForm): Promise<CardForm> {
+  if (!form.usesImage || form.imageUrl !== undefined) return form;
+  const address = suggestedImage(form.title);
+  return { ...form, imageUrl: (await isPicture(address)) ? address : "" };
+}
+
+function isPicture(address: string): Promise<boolean> {
+  const picture = new Image();
+  picture.src = address;
+  const late = new Promise<boolean>((answer) => setTimeout(answer, 1_500, false));
+  return Promise.race([
+    late,
+    picture.decode().then(
+      () => true,
+      () => false,
+    ),
+  ]);
+}

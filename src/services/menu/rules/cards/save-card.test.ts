@@ -1,0 +1,112 @@
+import { describe, expect, test } from "vitest";
+import { type CardForm, cardFormOf, checkCard, NEW_SUBMENU, newCardForm } from "../editing/card-form";
+import { newRow } from "../editing/group-form";
+import type { MenuCard } from "../menu-types";
+import type { Menu } from "./join";
+import { type CardEntry, submenuNamed, targetsOf, withCardEntry } from "./save-card";
+
+const steak = {
+  id: "steak",
+  title: "Steak",
+  price: 20,
+  behavior: "CHOICE",
+  choiceKey: "size",
+  options: [
+    { label: "Small", extraPrinterRoutes: ["grill"] },
+    { id: "opt_l", label: "Large", price: 4, printToKitchen: "LG" },
+  ],
+  rules: { minNumber: 1, maxQuantity: 1, allowMultiple: false, maxOptions: 1 },
+  extraPrinterRoutes: ["grill"],
+  style: { titleColor: "#111111", menuFontSizePx: 40 },
+  position: { left: 0, right: 50, top: 0, bottom: 50 },
+} as MenuCard;
+const next = { id: "next", behavior: "NEXT", dependsOnChoiceKeys: ["size", "side"] } as MenuCard;
+const menu: Menu = {
+  kioskMenuData: { categories: [] },
+  kioskSubmenus: { grill: { id: "grill", name: "Grill", cards: [steak, next] } },
+};
+const cardsOf = (menu: Menu) => menu.kioskSubmenus.grill!.cards!;
+
+function edit(patch: (form: CardForm) => Partial<CardForm>): CardEntry {
+  const form = cardFormOf(steak, "card");
+  return {
+    page: "grill",
+    id: "steak",
+    madeAt: 1,
+    opened: { card: steak, form },
+    form: { ...form, ...patch(form) },
+  };
+}
+
+describe("the form of a card", () => {
+  test("changes what was changed in it, and leaves what it does not show or others have changed", () => {
+    const entry = edit(({ rows }) => ({
+      choiceKey: "cut",
+      titleColor: "#222222",
+      rows: [{ ...rows[0]!, label: "Little" }, rows[1]!, newRow({ id: "opt_x", label: "Huge", price: 9 })],
+    }));
+    const shown = { ...steak, price: 25 };
+    const there = { ...menu, kioskSubmenus: { grill: { id: "grill", cards: [shown, next] } } };
+    const [card, step] = cardsOf(withCardEntry(there, entry));
+    expect(card).toEqual({
+      ...shown,
+      choiceKey: "cut",
+      style: { titleColor: "#222222", menuFontSizePx: 40 },
+      options: [
+        // orders name it by its first label, which has become its id
+        { id: "Small", label: "Little", extraPrinterRoutes: ["grill"] },
+        steak.options![1],
+        { id: "opt_x", label: "Huge", price: 9, default: false },
+      ],
+    });
+    expect(step!.dependsOnChoiceKeys).toEqual(["cut", "side"]);
+    expect(
+      withCardEntry(
+        menu,
+        edit(() => ({})),
+      ),
+      "nothing was changed",
+    ).toEqual(menu);
+  });
+
+  test("puts a new dish on a free place, with the submenu that it opens", () => {
+    const form: CardForm = { ...newCardForm("card"), title: " Figs ", price: "7,50" };
+    const opens = { behavior: "OPEN_SUBMENU", target: NEW_SUBMENU, newSubmenu: "Sauces & Dips" } as const;
+    const entry = { page: "grill", id: "figs", madeAt: 1, form: { ...form, ...opens } };
+    const once = withCardEntry(menu, entry);
+    expect(cardsOf(once)[2]).toMatchObject({ title: "Figs", price: 7.5, targetSubmenuId: "sub_sauces_dips" });
+    expect(cardsOf(once)[2]!.position).toMatchObject({ left: 50, top: 0 });
+    expect(once.kioskSubmenus.sub_sauces_dips).toEqual({
+      id: "sub_sauces_dips",
+      name: "Sauces & Dips",
+      cards: [],
+    });
+    expect(withCardEntry(once, entry), "saved twice").toEqual(once);
+    expect(submenuNamed(once, "sauces & dips ").id).toBe("sub_sauces_dips");
+    expect(submenuNamed(once, "Sauces, Dips").id).toBe("sub_sauces_dips_2");
+    expect(targetsOf(once, "gone").map(({ label }) => label)).toEqual([
+      "None",
+      "Grill",
+      "Sauces & Dips",
+      "(Current) gone",
+      "+ Create new submenu",
+    ]);
+  });
+
+  test.each<[string, Partial<CardForm>, string[]]>([
+    ["nothing", {}, []],
+    ["no name", { title: " " }, ["title"]],
+    ["a price that can mean two", { price: "1.250" }, ["price"]],
+    ["a price on a note", { price: "x", behavior: "NOTE" }, []],
+    ["no target", { behavior: "OPEN_SUBMENU" }, ["target"]],
+    ["no name for a new one", { behavior: "NEXT", target: NEW_SUBMENU }, ["newSubmenu"]],
+    ["a step that opens none", { behavior: "NEXT", nextAction: "ADD_TO_CART" }, []],
+    ["no key", { choiceKey: "" }, ["choiceKey"]],
+    ["no option", { rows: [newRow()] }, ["options"]],
+    ["two of one", { minNumber: "2" }, ["minNumber"]],
+    ["more than there are", { minNumber: "3", maxOptions: "0", allowMultiple: true }, ["minNumber"]],
+    ["one twice", { minNumber: "3", maxOptions: "0", allowMultiple: true, maxQuantity: "2" }, []],
+  ])("is refused or not: %s", (_, patch, fields) => {
+    expect(Object.keys(checkCard({ ...cardFormOf(steak, "card"), ...patch }, "card"))).toEqual(fields);
+  });
+});

@@ -1,0 +1,123 @@
+import { firstText, naturalOrder, textOf, wordOf } from "../../../../base/text";
+import { createSafeDocumentId } from "../document-id";
+import {
+  type CardForm,
+  type CardKind,
+  cardFields,
+  NEW_SUBMENU,
+  opensSubmenu,
+  withCardForm,
+  withChoiceKey,
+} from "../editing/card-form";
+import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { withNewCard } from "../places/layout";
+import { emptyList } from "./changes";
+import type { Menu } from "./join";
+import { END } from "./layout";
+import { withSubmenu } from "./parts";
+
+/** A card as its form is saved: where it belongs, and the submenu that it opens. */
+
+export interface CardEntry {
+  /** Its submenu; nothing for a category. */
+  page: string | undefined;
+  /** Made when the form opens: saved twice it is still one card. */
+  id: string;
+  /** When the form was opened. */
+  madeAt: number;
+  form: CardForm;
+  /** Of a card that was there: the card, and its form as it began. */
+  opened?: { card: MenuCard | MenuCategory; form: CardForm } | undefined;
+}
+
+export const kindOf = ({ page }: Pick<CardEntry, "page">): CardKind =>
+  page === undefined ? "category" : "card";
+
+/** The menu with this card. Once more it makes no difference. */
+export function withCardEntry(before: Menu, entry: CardEntry): Menu {
+  const { page, id, form, opened } = entry;
+  const kind = kindOf(entry);
+  let menu = emptyList(before);
+  let target = form.target;
+  if (target === NEW_SUBMENU && opensSubmenu(form, kind)) {
+    const submenu = submenuNamed(menu, form.newSubmenu, entry.madeAt);
+    target = submenu.id;
+    menu = withSubmenu(menu, target, (there) => there ?? submenu);
+  }
+  const named = { ...form, target: target || opened?.form.target || "" };
+  const save = <Card extends MenuCard | MenuCategory>(card: Card): Card =>
+    opened ? withCardForm(card, { opened: opened.form, form: named, kind }) : card;
+  /** A new one finds its place. One that somebody has deleted meanwhile goes back to where it was. */
+  const add = <Card extends MenuCard | MenuCategory>(cards: readonly Card[]): Card[] => {
+    if (opened) return [...cards, save(opened.card as Card)];
+    const made = { id, ...cardFields(named, kind) } as Card;
+    if (page === undefined) return withNewCard(cards, made);
+    return withNewCard(cards, { ...made, createdAt: new Date(entry.madeAt) }, END);
+  };
+  const put = <Card extends MenuCard | MenuCategory>(cards: readonly Card[] = []): Card[] =>
+    cards.some((card) => card.id === id)
+      ? cards.map((card) => (card.id === id ? save(card) : card))
+      : add(cards);
+
+  if (page === undefined) {
+    const { kioskMenuData: main } = menu;
+    return { ...menu, kioskMenuData: { ...main, categories: put(main.categories) } };
+  }
+  const key = opened?.form.behavior === "CHOICE" && form.behavior === "CHOICE" ? opened.form.choiceKey : "";
+  return withSubmenu(
+    menu,
+    page,
+    (submenu) =>
+      submenu && { ...submenu, cards: withChoiceKey(put(submenu.cards), key, form.choiceKey.trim()) },
+  );
+}
+
+/** One of this name that the view has, else a new one. */
+export function submenuNamed({ kioskSubmenus }: Menu, name: string, now = Date.now()): MenuSubmenu {
+  const there = Object.entries(kioskSubmenus).find(
+    ([id, submenu]) => wordOf(nameOfSubmenu(id, submenu)) === wordOf(name),
+  );
+  if (there) return { ...there[1], id: there[0] };
+  const safe = createSafeDocumentId(name, now);
+  const base = safe.startsWith("sub_") ? safe : `sub_${safe}`;
+  let id = base;
+  for (let count = 2; kioskSubmenus[id]; count++) id = `${base}_${count}`;
+  return { id, name: name.trim(), cards: [] };
+}
+
+const nameOfSubmenu = (id: string, { name, title }: MenuSubmenu) => firstText(name, title, id);
+
+/**
+ * The submenus that a card can open, for a list: of equal names one, and first that which it opens now, also when the view
+ * does not have it.
+ */
+export function targetsOf({ kioskSubmenus }: Menu, current: string): { value: string; label: string }[] {
+  const all = Object.entries(kioskSubmenus)
+    .map(([value, submenu]) => ({ value, label: nameOfSubmenu(value, submenu) }))
+    .sort(
+      (one, other) =>
+        Number(other.value === current) - Number(one.value === current) ||
+        naturalOrder(one.label, other.label),
+    );
+  const names = new Set<string>();
+  const submenus = all.filter(({ label }) => {
+    const name = label.replace(/\s+/g, " ").toLowerCase();
+    return !names.has(name) && names.add(name);
+  });
+  const isGone = current !== "" && current !== NEW_SUBMENU && !kioskSubmenus[current];
+  return [
+    { value: "", label: "None" },
+    ...submenus,
+    ...(isGone ? [{ value: current, label: `(Current) ${current}` }] : []),
+    { value: NEW_SUBMENU, label: "+ Create new submenu" },
+  ];
+}
+
+/** Where the picture of a dish of this name would stand. */
+export function suggestedImage(title: string): string {
+  const name = title
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, "_")
+    .replace(/^_|_$/g, "");
+  return `img/${textOf(title) === "" ? "title" : name}.png`;
+}

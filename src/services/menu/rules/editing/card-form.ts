@@ -1,0 +1,292 @@
+import { timedId } from "../../../../base/ids";
+import { readNumber } from "../../../../base/money";
+import { firstText, readFlag, textOf } from "../../../../base/text";
+import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { linkOf, withLink } from "../cards/links";
+import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
+import type {
+  CardBehavior,
+  CardLevel,
+  CustomizationRules,
+  MenuCard,
+  MenuCardLevels,
+  MenuCategory,
+  MenuChoiceOption,
+} from "../menu-types";
+import { defaultMeasure, MEASURES } from "../quick/quick-tree";
+import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
+import { changedFields } from "./item-form";
+import { priceField, readTypedPrice, UNREADABLE_PRICE } from "./typed-price";
+
+/** A card of a submenu, or a category, as its form has it. Numbers stay as they are typed. */
+export interface CardForm {
+  title: string;
+  price: string;
+  description: string;
+  /** Nothing as long as the picture's address follows the title. */
+  imageUrl: string | undefined;
+  usesImage: boolean;
+  behavior: CardBehavior;
+  isDefault: boolean;
+  defaultOffLabel: string;
+  nextAction: "OPEN_SUBMENU" | "ADD_TO_CART";
+  /** The id of a submenu, `NEW_SUBMENU`, or empty. */
+  target: string;
+  newSubmenu: string;
+  /** Names of choices, with commas. */
+  dependsOn: string;
+  choiceKey: string;
+  rows: readonly OptionRow[];
+  minNumber: string;
+  maxOptions: string;
+  allowMultiple: boolean;
+  maxQuantity: string;
+  levels: Record<Exclude<keyof MenuCardLevels, "default">, string>;
+  defaultLevel: CardLevel;
+  printToKitchen: string;
+  printToKitchenSecondLanguage: string;
+  prep: string;
+  titleColor: string;
+  backgroundColor: string;
+  receiptFontScale: string;
+}
+
+export const NEW_SUBMENU = "__NEW__";
+
+const BLACK = "#000000";
+const WHITE = "#ffffff";
+
+export type CardKind = "card" | "category";
+
+export const newCardForm = (kind: CardKind): CardForm => ({
+  ...cardFormOf({ id: "" }, kind),
+  imageUrl: undefined,
+  usesImage: true,
+});
+
+export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): CardForm {
+  const card = entry as MenuCard;
+  const isCategory = kind === "category";
+  const rules = normalizeCustomizationRules(card.rules);
+  const least = readFlag(card.required) ? Math.max(1, rules.minNumber) : rules.minNumber;
+  const { levels } = card;
+  const behavior = (textOf(card.behavior).toUpperCase() || "ADD_TO_CART") as CardBehavior;
+  const isStep = behavior === "NEXT";
+  const options = Array.isArray(card.options) ? card.options : [];
+  const title = isCategory ? firstText(card.name, card.title) : firstText(card.title, card.name);
+  return {
+    title,
+    price: card.price ? priceField(card.price) : "",
+    description: card.description ?? "",
+    imageUrl: textOf(card.imageUrl),
+    usesImage: textOf(card.imageUrl) !== "",
+    behavior,
+    isDefault: readFlag(card.default),
+    defaultOffLabel: textOf(card.defaultOffLabel),
+    nextAction: card.nextAction ?? (isStep && linkOf(card, false) === "" ? "ADD_TO_CART" : "OPEN_SUBMENU"),
+    target: card.id === "" ? "" : linkOf(entry, isCategory),
+    newSubmenu: "",
+    dependsOn: Array.isArray(card.dependsOnChoiceKeys) ? card.dependsOnChoiceKeys.join(", ") : "",
+    choiceKey: textOf(card.choiceKey),
+    rows: withOneDefault(withOwnIds(options.map(rowOf))),
+    minNumber: String(least),
+    maxOptions: String(rules.maxOptions),
+    allowMultiple: rules.allowMultiple,
+    maxQuantity: String(rules.allowMultiple ? rules.maxQuantity : 1),
+    levels: Object.fromEntries(
+      MEASURES.flatMap(([id, priced]) => [
+        [id, textOf(levels?.[id])],
+        [priced, levels?.[priced] == null ? "" : priceField(levels[priced])],
+      ]),
+    ) as CardForm["levels"],
+    defaultLevel: defaultMeasure(card),
+    printToKitchen: card.printToKitchen ?? "",
+    printToKitchenSecondLanguage: card.printToKitchenSecondLanguage ?? "",
+    prep: card.prep ?? "",
+    titleColor: textOf(card.style?.titleColor) || BLACK,
+    backgroundColor: textOf(card.style?.backgroundColor) || WHITE,
+    receiptFontScale: String(readNumber(card.receiptFontScale) || 100),
+  };
+}
+
+/** An option without an id keeps the name by which orders know it. */
+function rowOf(option: MenuChoiceOption, at: number): OptionRow {
+  return newRow({ ...option, id: firstText(option.id, option.label, `opt_${at}`) });
+}
+
+/** Of several the last. */
+function withOneDefault(rows: readonly OptionRow[]): OptionRow[] {
+  const last = rows.findLastIndex(({ isDefault }) => isDefault);
+  return rows.map((row, at) => (row.isDefault && at !== last ? { ...row, isDefault: false } : row));
+}
+
+/** The same form for another card: orders tell options apart by their ids. */
+export function copiedForm(form: CardForm): CardForm {
+  return { ...form, rows: form.rows.map((row) => ({ ...row, id: timedId("opt") })) };
+}
+
+/** Whether it leads to a submenu that the form asks for. */
+export function opensSubmenu({ behavior, nextAction }: CardForm, kind: CardKind): boolean {
+  return (
+    kind === "category" ||
+    behavior === "OPEN_SUBMENU" ||
+    (behavior === "NEXT" && nextAction === "OPEN_SUBMENU")
+  );
+}
+
+export const isExtraForm = ({ behavior }: CardForm) =>
+  behavior === "OPTIONAL" || behavior === "OPTIONAL_WITH_LEVEL";
+
+const filledRows = ({ rows }: CardForm) => rows.filter(({ label }) => label.trim() !== "");
+
+export function choiceRulesOf({
+  minNumber,
+  maxOptions,
+  maxQuantity,
+  allowMultiple,
+}: CardForm): CustomizationRules {
+  const whole = (typed: string, least: number) => Math.max(least, Math.floor(readNumber(typed) ?? least));
+  return {
+    minNumber: whole(minNumber, 0),
+    maxQuantity: allowMultiple ? whole(maxQuantity, 1) : 1,
+    allowMultiple,
+    // no limit is only one where something can be had several times
+    maxOptions: whole(maxOptions, 0) || (allowMultiple ? 0 : 1),
+  };
+}
+
+/** What stands in the way of saving, by field; "price:" and an option's id for its price. */
+export type CardErrors = Readonly<Record<string, string>>;
+
+/** `opened` is what it has opened until now: that stays when nothing is chosen. */
+export function checkCard(form: CardForm, kind: CardKind, opened = ""): CardErrors {
+  const errors: Record<string, string> = {};
+  const checkPrice = (field: string, typed: string, least = 0) => {
+    const price = readTypedPrice(typed);
+    if (price === undefined) errors[field] = UNREADABLE_PRICE;
+    else if (price < least) errors[field] = "A price cannot be below 0.";
+  };
+  const { behavior } = kind === "category" ? { behavior: "CATEGORY" } : form;
+  if (form.title.trim() === "") errors.title = "Title is required.";
+  if (behavior !== "NOTE") checkPrice("price", form.price);
+  if (opensSubmenu(form, kind)) {
+    if (form.target === NEW_SUBMENU && form.newSubmenu.trim() === "")
+      errors.newSubmenu = "Please enter a name for the new submenu.";
+    if (firstText(form.target, opened) === "")
+      errors.target =
+        kind === "category"
+          ? "Please choose which submenu this category should open."
+          : `Please select a target submenu for ${behavior === "NEXT" ? "NEXT → Open Submenu" : "OPEN_SUBMENU"}.`;
+  }
+  if (behavior === "OPTIONAL_WITH_LEVEL")
+    for (const [, priced] of MEASURES) checkPrice(priced, form.levels[priced]);
+  if (behavior === "CHOICE") {
+    const options = filledRows(form);
+    for (const { id, price } of options) checkPrice(`price:${id}`, price, Number.NEGATIVE_INFINITY);
+    if (form.choiceKey.trim() === "") errors.choiceKey = "Please enter a choice key for CHOICE behavior.";
+    if (options.length === 0) errors.options = "Please add at least one choice option for CHOICE behavior.";
+    const rules = choiceRulesOf(form);
+    const { minNumber, maxOptions } = rules;
+    const most = mostSelections(rules, options.length);
+    if (maxOptions > 0 && minNumber > maxOptions)
+      errors.minNumber = `Rules conflict: minimum (${minNumber}) cannot exceed max different options (${maxOptions}).`;
+    else if (options.length > 0 && minNumber > most)
+      errors.minNumber = `Only ${most} can be chosen. Lower "Minimum number" to ${most}, or add options.`;
+  }
+  return errors;
+}
+
+/** The fields of a new record, without its id and place. */
+export function cardFields(
+  form: CardForm,
+  kind: CardKind,
+): Partial<MenuCard> & Pick<MenuCategory, "isCategory" | "type"> {
+  const title = form.title.trim();
+  const imageUrl = form.usesImage ? (form.imageUrl ?? "").trim() : "";
+  const price = readTypedPrice(form.price) || null;
+  const { description } = form;
+  if (kind === "category") {
+    const category = { behavior: "CATEGORY", isCategory: true, type: "category" } as const;
+    return { name: title, title, description, imageUrl, price, submenuId: form.target, ...category };
+  }
+  const { behavior } = form;
+  const [isNote, isChoice, isNext] = [behavior === "NOTE", behavior === "CHOICE", behavior === "NEXT"];
+  const rules = choiceRulesOf(form);
+  const keys = form.dependsOn.split(",").flatMap((key) => key.trim() || []);
+  const link = opensSubmenu(form, kind) ? form.target || null : null;
+  const second = kitchenText(form.printToKitchenSecondLanguage);
+  return {
+    title,
+    description,
+    imageUrl: isNote ? "" : imageUrl,
+    price: isNote ? null : price,
+    behavior,
+    default: isExtraForm(form) && form.isDefault,
+    defaultOffLabel: isExtraForm(form) ? form.defaultOffLabel.trim() : "",
+    choiceKey: isChoice ? form.choiceKey.trim() : null,
+    required: isChoice && rules.minNumber > 0,
+    options: isChoice ? filledRows(form).map((row) => ({ id: row.id, ...optionFields(row) })) : null,
+    rules: isChoice ? rules : null,
+    levels: behavior === "OPTIONAL_WITH_LEVEL" ? levelsOf(form) : null,
+    nextAction: isNext ? form.nextAction : null,
+    dependsOnChoiceKeys: isNext && keys.length > 0 ? keys : null,
+    printToKitchen: isNote ? "" : form.printToKitchen,
+    ...(second && !isNote && { printToKitchenSecondLanguage: second }),
+    prep: isNote ? "" : form.prep,
+    receiptFontScale: readNumber(form.receiptFontScale) || 100,
+    targetSubmenuId: link,
+    submenuId: link!,
+    openSubmenuId: link,
+    style: { titleColor: form.titleColor, backgroundColor: form.backgroundColor },
+  };
+}
+
+function levelsOf({ levels, defaultLevel }: CardForm): MenuCardLevels {
+  const fields = MEASURES.flatMap(([id, priced, word]) => [
+    [id, levels[id].trim() || word],
+    [priced, readTypedPrice(levels[priced]) ?? 0],
+  ]);
+  return { ...Object.fromEntries(fields), default: defaultLevel };
+}
+
+/**
+ * The record with what was changed in its form, and nothing else: somebody may have given it another price while the form was
+ * open, and it has more than the form shows.
+ */
+export function withCardForm<Entry extends MenuCard | MenuCategory>(
+  stored: Entry,
+  { opened, form, kind }: { opened: CardForm; form: CardForm; kind: CardKind },
+): Entry {
+  const before = cardFields(opened, kind);
+  const after = cardFields(form, kind);
+  const gone = Object.keys(before).filter((name) => !(name in after));
+  const { options, style, levels, targetSubmenuId, submenuId, openSubmenuId, ...fields } = changedFields(
+    before,
+    after,
+  );
+  const card = stored as MenuCard;
+  const next = {
+    ...Object.fromEntries(Object.entries(stored).filter(([name]) => !gone.includes(name))),
+    ...fields,
+    ...(options !== undefined && {
+      options: options && mergeOptions(card.options ?? [], before.options ?? [], options),
+    }),
+    ...(style && { style: { ...card.style, ...changedFields(before.style ?? {}, style) } }),
+    ...(levels !== undefined && {
+      levels: levels && { ...levels, ...card.levels, ...changedFields(before.levels ?? {}, levels) },
+    }),
+  } as unknown as Entry;
+  if (submenuId === undefined) return next;
+  return kind === "category" ? { ...next, submenuId } : withLink(next, submenuId);
+}
+
+/** A choice under another name takes along the steps that wait for it. */
+export function withChoiceKey(cards: readonly MenuCard[], from: string, to: string): MenuCard[] {
+  const isShared = cards.some((card) => textOf(card.choiceKey) === from);
+  if (from === "" || to === "" || from === to || isShared) return [...cards];
+  return cards.map((card) => {
+    const keys = card.dependsOnChoiceKeys;
+    if (!Array.isArray(keys) || !keys.some((key) => textOf(key) === from)) return card;
+    return { ...card, dependsOnChoiceKeys: keys.map((key) => (textOf(key) === from ? to : key)) };
+  });
+}
