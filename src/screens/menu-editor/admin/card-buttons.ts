@@ -20,6 +20,8 @@ export interface CardButton {
   title: string | ((card: CardOnScreen) => string);
   /** In place of the label. */
   sign?: TemplateResult;
+  /** The label stands beside the sign where there is room. */
+  hasWord?: boolean;
   /** Which cards have it. */
   isFor(card: CardOnScreen): boolean;
   /** Of a switch or a box to tick. */
@@ -139,17 +141,17 @@ export const markOfButtons = (card: CardOnScreen) =>
 
 const keyOf = (id: CardButtonId, { card, page }: CardOnScreen) => JSON.stringify([id, page, card.id]);
 
-export function cardButton(id: CardButtonId, card: CardOnScreen): TemplateResult {
-  const { className, label, title, sign, isOn } = CARD_BUTTONS[id];
+export function cardButton(id: CardButtonId, card: CardOnScreen, hasRoom = true): TemplateResult {
+  const { className, label, title, sign, hasWord = sign === undefined, isOn } = CARD_BUTTONS[id];
   const [word = "", tip] = [label, title].map((text) => (typeof text === "string" ? text : text(card)));
   const on = isOn?.(card);
   return html`<button
     type="button"
     class=${on ? `${className} active` : className}
     title=${tip || nothing}
-    aria-label=${sign ? tip || word : nothing}
+    aria-label=${hasWord ? word : tip || word}
     aria-pressed=${on === undefined ? nothing : String(on)}
     aria-busy=${isBusy(keyOf(id, card)) ? "true" : nothing}
     @click=${() => runOnce(keyOf(id, card), () => CARD_BUTTONS[id].onTap(card))}
-  >${sign ?? word}</button>`;
+  >${sign}${hasWord && (hasRoom || !sign) ? word : nothing}</button>`;
 }

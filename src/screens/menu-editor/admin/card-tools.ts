@@ -6,7 +6,15 @@ import { positionOf } from "../../../services/menu/rules/places/card-places";
 import { editingSign } from "../../../ui/editing-signs";
 import { sign } from "../../../ui/signs";
 import { type CardOnScreen, cardTools, pageTools, takesTap } from "../tools";
-import { AT_HAND, buttonsFor, cardButton, markOfButtons, OTHERS } from "./card-buttons";
+import {
+  AT_HAND,
+  buttonsFor,
+  CARD_BUTTONS,
+  type CardButtonId,
+  cardButton,
+  markOfButtons,
+  OTHERS,
+} from "./card-buttons";
 import { getOpenCard, openCard } from "./state";
 
 /** What stands over the cards: on each its first buttons, and over the page all those of the open one. */
@@ -23,17 +31,19 @@ export function startCardTools(): void {
   takesTap.fill(({ target }) => (target as Element).closest(".card-tools") !== null);
 }
 
-/** Pixels of the screen that the page is drawn for: less has no room for more than the three dots. */
-const LEAST = { width: 200, height: 130 };
+/** Pixels of the screen that the page is drawn for: less has no room for more than the three dots, or for words. */
+const LEAST = { width: 200, height: 130, withWords: 380 };
 
 function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
   const { left = 0, right = 0, top = 0, bottom = 0 } = positionOf(card.card) ?? {};
-  const isSmall = (100 - left - right) * 13.63 < LEAST.width || (100 - top - bottom) * 8.85 < LEAST.height;
+  const width = (100 - left - right) * 13.63;
+  const isSmall = width < LEAST.width || (100 - top - bottom) * 8.85 < LEAST.height;
+  const hasRoom = (id: CardButtonId) => width >= LEAST.withWords && CARD_BUTTONS[id].isOn?.(card) === true;
   const more = () => openCard(isOpen ? undefined : card);
   return html`<span class=${isSmall ? "card-tools small" : "card-tools"}>
     ${isSmall ? nothing : html`<span>${buttonsFor(card, ["copy"]).map((id) => cardButton(id, card))}</span>`}
     <span class="card-admin-buttons">
-      ${isSmall ? nothing : buttonsFor(card, AT_HAND).map((id) => cardButton(id, card))}
+      ${isSmall ? nothing : buttonsFor(card, AT_HAND).map((id) => cardButton(id, card, hasRoom(id)))}
       <button type="button" class="card-more-button" title="More" aria-label="More" aria-expanded=${String(isOpen)} @click=${more}>
         ${editingSign("more")}
       </button>

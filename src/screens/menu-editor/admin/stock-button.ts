@@ -13,6 +13,7 @@ import {
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
+import { sign } from "../../../ui/signs";
 import { behaviorOf, nameOf } from "../flow/card";
 import type { CardOnScreen } from "../tools";
 
@@ -21,6 +22,8 @@ export const stockButton = {
   className: "card-oos-toggle-button",
   label: (card: CardOnScreen) => (isOut(card) ? "Out of Stock ON" : "Out of Stock"),
   title: (card: CardOnScreen) => `Click to mark this card ${isOut(card) ? "available" : "out of stock"}`,
+  sign: sign("circleMinus"),
+  hasWord: true,
   // neither a step nor a note can run out
   isFor: ({ card }: CardOnScreen) => !["NEXT", "NOTE"].includes(behaviorOf(card as MenuCard)),
   isOn: isOut,
