@@ -1,14 +1,19 @@
 import { messageOf } from "../../../base/text";
 import { SAVED_LATER, type Saving } from "../../../services/menu/edits/unsent";
 import { showToast } from "../../../ui/overlays/toast";
+import { explainRefusal } from "./forms/refusal";
 
 /**
  * The screen shows a change at once. What becomes of it is told only when it is not in the cloud, or with `done` in any
- * case. Answers whether the change holds.
+ * case; `about` goes to the console when the account may not do it. Answers whether the change holds.
  */
 export async function tellSaving(
   saving: Promise<Saving>,
-  { done = "", failed = "❌ Not saved: " }: { done?: string; failed?: string } = {},
+  {
+    done = "",
+    failed = "❌ Not saved: ",
+    about,
+  }: { done?: string; failed?: string; about?: Parameters<typeof explainRefusal>[1] } = {},
 ): Promise<boolean> {
   try {
     const end = await saving;
@@ -18,6 +23,7 @@ export async function tellSaving(
   } catch (error) {
     console.warn("[ADMIN] Not saved:", error);
     showToast(failed + messageOf(error), "error", { ttlMs: 6_500 });
+    if (about) explainRefusal(error, about);
     return false;
   }
 }

@@ -54,6 +54,13 @@ export async function editQuickMenu(
   return saveQuickChanges(place, quickChangesOf(shown, change(shown)));
 }
 
+/** Until the cloud's menu is read again, this device shows what that does not have. */
+export function changeOnlyHere(wanted: Partial<Place>, change: (menu: QuickRecords) => QuickRecords): void {
+  const place = cloudPlaceOf(wanted);
+  const shown = getM2QuickMenu(place);
+  if (shown) showQuickChanges(place, quickChangesOf(shown, change(shown)));
+}
+
 /** The cloud takes 500 writes at once. */
 const BATCH = 400;
 

@@ -1,3 +1,4 @@
+import type { MenuPlace } from "../../../../services/menu/rules/editing/places";
 import { QUICK_LEVELS, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { getStanding } from "../../layout/areas";
 import { changeArea } from "../../layout/arrange";
@@ -21,6 +22,12 @@ export async function addLevel(): Promise<void> {
   const next = before && withNextLevel(before);
   const level = next && shownIn(next).at(-1);
   if (level) await tellSaving(changeArea(level, next.areas[level]));
+}
+
+/** Something new stands there: in the open category it has to be seen. */
+export async function showLevel({ level, parents }: Pick<MenuPlace, "level" | "parents">): Promise<void> {
+  const isOpen = getState().picks?.path.some((id) => parents.includes(id));
+  for (let tries = 0; isOpen && tries < 6 && deepestShown() < rankOf(level); tries++) await addLevel();
 }
 
 /** What stands on it stays in the menu, and comes back with the level. */

@@ -8,6 +8,7 @@ import { findRestaurantContext } from "../../../../services/identity/context";
 import { menuPathFor, viewPathFor } from "../../../../services/menu/documents";
 import { placeOf } from "../../../../services/menu/place";
 import { getState } from "../../state";
+import { mayStayHere } from "./refusal";
 
 /** Everything that shows why an account may not change a menu, in one record of the console. */
 
@@ -39,7 +40,7 @@ export async function diagnoseCloud(about: unknown = {}): Promise<Record<string,
   const record = {
     ts: new Date().toISOString(),
     extra,
-    requireCloud: true,
+    requireCloud: !mayStayHere(),
     branchLocal: branch,
     viewIdLocal: viewId || null,
     quickScope: {

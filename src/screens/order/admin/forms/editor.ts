@@ -1,14 +1,18 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { changeOnlyHere, editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER, type Saving } from "../../../../services/menu/edits/unsent";
+import type { QuickRecords } from "../../../../services/menu/rules/quick/quick-changes";
+import { onPrinterSettings } from "../../../../services/printing/settings-store";
 import { button } from "../../../../ui/controls/button";
 import { form } from "../../../../ui/controls/field";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
+import { getState } from "../../state";
 import { adminModeEnded } from "../state";
-import { explainRefusal } from "./refusal";
+import { explainRefusal, isPermissionDenied, mayStayHere } from "./refusal";
 
 /**
  * What the forms of Admin Mode share: one save at a time, with three ends that a person can tell apart. Saved, or kept until
@@ -25,7 +29,11 @@ export interface EditorSetup {
   saveLabel: () => string;
   /** Answers whether it can be saved as it is. */
   check: () => boolean;
-  save: () => Promise<Saving>;
+  /** What else has to be there first. */
+  prepare: () => Promise<unknown>;
+  change: (menu: QuickRecords) => QuickRecords;
+  /** Once it is kept. */
+  finish: () => void;
   done: () => string;
   failed: string;
   /** For diagnostics, when the account may not do it. */
@@ -39,6 +47,7 @@ export interface Editor {
 const SLOW_AFTER = 2 * SECOND;
 
 export function openEditor(setup: EditorSetup): Editor {
+  const { viewId } = getState();
   let busy = false;
   let isOpen = true;
   let status = "";
@@ -46,12 +55,21 @@ export function openEditor(setup: EditorSetup): Editor {
 
   const close = () => {
     isOpen = false;
-    unlisten();
+    for (const unlisten of listeners) unlisten();
     guard.end();
     modal.close();
   };
   const dismiss = async () => {
     if (!busy && (await guard.mayDiscard())) close();
+  };
+  const save = async (): Promise<Saving> => {
+    try {
+      return await editQuickMenu({ viewId }, setup.change);
+    } catch (failure) {
+      if (!isPermissionDenied(failure) || !mayStayHere()) throw failure;
+      changeOnlyHere({ viewId }, setup.change);
+      return "saved";
+    }
   };
   const submit = async () => {
     if (busy) return;
@@ -68,8 +86,10 @@ export function openEditor(setup: EditorSetup): Editor {
       modal.redraw();
     }, SLOW_AFTER);
     try {
-      const end = await setup.save();
+      await setup.prepare();
+      const end = await save();
       close();
+      setup.finish();
       if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600, place: "left" });
       else showToast(SAVED_LATER, "warning", { ttlMs: 6_500, place: "left" });
     } catch (failure) {
@@ -86,7 +106,8 @@ export function openEditor(setup: EditorSetup): Editor {
   };
 
   const guard = guardEntry(() => isOpen && setup.isChanged());
-  const unlisten = adminModeEnded.listen(close);
+  // another window may give the restaurant one more printer
+  const listeners = [adminModeEnded.listen(close), onPrinterSettings(() => isOpen && modal.redraw())];
   const modal = openModal({
     name: setup.name,
     get title() {

@@ -3,8 +3,6 @@ import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { timedId } from "../../../../base/ids";
 import { readNumber } from "../../../../base/money";
-import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
-import type { Saving } from "../../../../services/menu/edits/unsent";
 import { renameStockMark } from "../../../../services/menu/out-of-stock";
 import { groupDraft, withGroupDraft } from "../../../../services/menu/rules/editing/drafts";
 import {
@@ -24,14 +22,16 @@ import {
   openGroupPlaces,
   placeBelow,
 } from "../../../../services/menu/rules/editing/places";
+import { priceField, readTypedPrice } from "../../../../services/menu/rules/editing/typed-price";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
-import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
+import { type QuickRecords, withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { sign } from "../../../../ui/signs";
 import { getState } from "../../state";
+import { showLevel } from "../arrange/levels";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
@@ -87,16 +87,12 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
   const setRow = (id: string) => (patch: Partial<OptionRow>) =>
     set({ rows: form.rows.map((row) => (row.id === id ? { ...row, ...patch } : row)) });
 
-  const save = async (): Promise<Saving> => {
-    if (mode === "edit") await takeStockMarks(start, form);
-    return editQuickMenu({ viewId }, (menu) =>
-      withQuickRecord(menu, "customizations", id, (stored) => {
-        if (mode !== "edit") return { id, ...groupFields(form) };
-        if (!stored) throw new Error("Customization not found. It was deleted on another device.");
-        return withGroupForm(stored, { opened: start, form });
-      }),
-    );
-  };
+  const change = (menu: QuickRecords) =>
+    withQuickRecord(menu, "customizations", id, (stored) => {
+      if (mode !== "edit") return { id, ...groupFields(form) };
+      if (!stored) throw new Error("Customization not found. It was deleted on another device.");
+      return withGroupForm(stored, { opened: start, form });
+    });
 
   const editor = openEditor({
     name: "quickCustomization",
@@ -111,7 +107,9 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
       errors = checkGroup(form);
       return errors === undefined;
     },
-    save,
+    prepare: async () => mode === "edit" && takeStockMarks(start, form),
+    change,
+    finish: () => showLevel(form.place),
     tools: () =>
       html`${clipboardButtons("customization", {
         read: () => (form.rows.some(({ label }) => label.trim() !== "") ? groupDraft(form) : undefined),
@@ -184,6 +182,11 @@ function optionRow(
   error: string | undefined,
   { set, remove }: { set: (patch: Partial<OptionRow>) => void; remove: () => void },
 ): TemplateResult {
+  /** Whoever types "0,5" sees what it was taken for. */
+  const showAsRead = () => {
+    const price = readTypedPrice(row.price);
+    if (price !== undefined && row.price.trim() !== "") set({ price: priceField(price) });
+  };
   const input = (name: RowText, placeholder: string, title = placeholder) => html`<input
     class=${name}
     type="text"
@@ -195,6 +198,7 @@ function optionRow(
     aria-invalid=${name === "price" && error ? "true" : nothing}
     .value=${live(row[name])}
     @input=${(event: Event) => set({ [name]: (event.target as HTMLInputElement).value })}
+    @change=${name === "price" ? showAsRead : nothing}
   />`;
   const { length } = row.routes;
   return html`<div class="menu-option" role="group" aria-label=${row.label || "New option"}>

@@ -1,8 +1,6 @@
 import { html, nothing } from "lit-html";
 import { timedId } from "../../../../base/ids";
 import { moneyText, toCents } from "../../../../base/money";
-import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
-import type { Saving } from "../../../../services/menu/edits/unsent";
 import { renameStockMark } from "../../../../services/menu/out-of-stock";
 import { itemDraft, withItemDraft } from "../../../../services/menu/rules/editing/drafts";
 import {
@@ -23,18 +21,18 @@ import {
 } from "../../../../services/menu/rules/editing/places";
 import { readTypedPrice } from "../../../../services/menu/rules/editing/typed-price";
 import type { QuickItem, QuickLevel } from "../../../../services/menu/rules/menu-types";
-import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
+import { type QuickRecords, withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { isAddOn, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
-import { onPrinterSettings } from "../../../../services/printing/settings-store";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { moveCard } from "../../layout/arrange";
 import { readItemFont } from "../../menu/item-font";
 import { getState } from "../../state";
+import { showLevel } from "../arrange/levels";
 import { openNewItem } from "../open-item";
-import { adminModeEnded, selectItem } from "../state";
+import { selectItem } from "../state";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
@@ -111,30 +109,18 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
     onInput: (value: string) => set({ [name]: value }),
   });
 
-  const save = async (): Promise<Saving> => {
+  const change = (menu: QuickRecords) => {
     if (mode === "edit" && opened) {
-      await takeStockMark(itemFormOf(opened), form);
-      return editQuickMenu({ viewId }, (menu) =>
-        withQuickRecord(menu, "items", opened.id, (stored) => {
-          if (!stored) throw new Error("Item not found. It was deleted on another device.");
-          return withItemForm(stored, { opened, form });
-        }),
-      );
+      return withQuickRecord(menu, "items", opened.id, (stored) => {
+        if (!stored) throw new Error("Item not found. It was deleted on another device.");
+        return withItemForm(stored, { opened, form });
+      });
     }
     const { size: fontSize, weight: fontWeight } = readItemFont();
     const font = { ...(fontSize && { fontSize }), ...(fontWeight && { fontWeight }) };
-    const made = { id: newId, ...itemFields(form), ...font };
-    const end = await editQuickMenu({ viewId }, (menu) => withQuickRecord(menu, "items", newId, () => made));
-    takeCell(form.place, newId, cell);
-    if (form.place.level === "category") openNewItem(newId);
-    return end;
+    return withQuickRecord(menu, "items", newId, () => ({ id: newId, ...itemFields(form), ...font }));
   };
 
-  const unlisten = onPrinterSettings(() => editor.redraw());
-  const stopListening = adminModeEnded.listen(() => {
-    unlisten();
-    stopListening();
-  });
   const editor = openEditor({
     name: "quickAdd",
     size: "large",
@@ -148,10 +134,14 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       errors = checkItem(form);
       return Object.keys(errors).length === 0;
     },
-    async save() {
-      const end = await save();
+    prepare: async () => mode === "edit" && takeStockMark(start, form),
+    change,
+    finish() {
       selectItem(undefined);
-      return end;
+      showLevel(form.place);
+      if (mode === "edit") return;
+      takeCell(form.place, newId, cell);
+      if (form.place.level === "category") openNewItem(newId);
     },
     tools: () =>
       html`${clipboardButtons("item", {

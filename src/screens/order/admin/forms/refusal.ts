@@ -13,17 +13,22 @@ export function isPermissionDenied(error: unknown): boolean {
   return message === NOT_ALLOWED || /insufficient permissions/i.test(message);
 }
 
+/** For a technician who tries a menu out: with this in the address, what the cloud refuses shows on this device only. */
+export function mayStayHere(): boolean {
+  const address = new URLSearchParams(location.search);
+  const isOn = (name: string) => address.get(name) === "1";
+  return isOn("allowLocal") && !isOn("requireCloud") && !isOn("cloud");
+}
+
 /** Nothing for another failure. The diagnosis takes several calls, so it comes after the answer. */
 export function explainRefusal(
   error: unknown,
-  { action, where }: { action: string; where: string },
+  about: { action: string; [name: string]: unknown },
 ): string | undefined {
   if (!isPermissionDenied(error)) return undefined;
   const { code = "permission-denied" } = recordOf(error);
   import("./diagnosis")
-    .then(({ diagnoseCloud }) =>
-      diagnoseCloud({ action, where, errCode: code, errMessage: messageOf(error) }),
-    )
+    .then(({ diagnoseCloud }) => diagnoseCloud({ ...about, errCode: code, errMessage: messageOf(error) }))
     .catch(console.warn);
   return `${DENIED}\n${NOT_ALLOWED} Nothing was saved.`;
 }

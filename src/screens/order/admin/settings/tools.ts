@@ -134,5 +134,6 @@ async function applyGrid({ columns, rows }: { columns: string; rows: string }): 
   if (!isStep(width) || !isStep(height)) return refuse("Column/Row % must be between 5 and 50.");
   const message = `Apply grid: Columns=${width}% Rows=${height}% ?`;
   if (!(await askConfirm({ title: "Apply Grid", message, confirmLabel: "Apply" }))) return;
-  await tellSaving(changeSteps({ width: width / 100, height: height / 100 }));
+  const about = { action: "save_view_layout", viewId: getState().viewId };
+  await tellSaving(changeSteps({ width: width / 100, height: height / 100 }), { about });
 }

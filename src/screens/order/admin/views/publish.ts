@@ -5,6 +5,7 @@ import { publishCardMenu, publishQuickMenu } from "../../../../services/menu/pub
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { getState } from "../../state";
+import { explainRefusal } from "../forms/refusal";
 
 /** Tells all devices of the branch that this menu is the one to sell from. */
 export async function publishMenu(): Promise<void> {
@@ -30,5 +31,6 @@ export async function publishMenu(): Promise<void> {
   } catch (error) {
     console.warn("[PUBLISH]", error);
     showToast(`❌ Publish failed: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+    explainRefusal(error, { action: isQuick ? "publish_quick_menu_meta" : "publish_menu", branch, viewId });
   }
 }
