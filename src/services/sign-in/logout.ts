@@ -18,6 +18,7 @@ import {
   forgetChosenRestaurant,
   isStoredForOther,
 } from "../identity/context";
+import { forgetCopiedCards } from "../menu/copied-cards";
 import { forgetCustomerInfoDrafts } from "../orders/customer-draft";
 import { forgetTodayOrders } from "../orders/today";
 import { forgetDevicePins } from "../permissions/device-pins";
@@ -65,7 +66,8 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
     if (isSaved) writeText(COPY_LEFT, "1");
-    await Promise.allSettled([forgetTodayOrders(), forgetLedger(), isSaved && forgetDatabaseCopy()]);
+    const copies = [forgetCopiedCards(), isSaved && forgetDatabaseCopy()];
+    await Promise.allSettled([forgetTodayOrders(), forgetLedger(), ...copies]);
     startPageAnew();
   } catch (error) {
     isLeaving = false;
@@ -80,8 +82,8 @@ export function forgetFormerAccount(uid: string): void {
   if (!isStoredForOther(uid)) return;
   forgetAccountOnDevice({ keepsDevice: false });
   const ledger = loadLedger().then(({ forgetLedger }) => forgetLedger());
-  Promise.all([forgetTodayOrders(), ledger]).catch((error) =>
-    console.error("[AUTH] Orders not taken from the device:", error),
+  Promise.all([forgetTodayOrders(), ledger, forgetCopiedCards()]).catch((error) =>
+    console.error("[AUTH] Orders or copied cards not taken from the device:", error),
   );
 }
 

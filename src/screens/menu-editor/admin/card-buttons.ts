@@ -4,6 +4,7 @@ import { sign } from "../../../ui/signs";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { isBusy, runOnce } from "./busy";
+import { copyBox } from "./copies/copies";
 import { isEdited } from "./forms/edited";
 import { changeTextSize, setStandard, typeStandard, useStandard } from "./sizes";
 import { stockButton } from "./stock-button";
@@ -47,7 +48,7 @@ const always = () => true;
 const notYet = { isFor: () => false, onTap() {} };
 
 export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
-  copy: { className: "card-select-checkbox", label: "Copy", title: "Select for copy", ...notYet },
+  copy: copyBox,
   smaller: {
     className: "card-font-dec-button",
     label: "A-",

@@ -15,6 +15,7 @@ import {
   markOfButtons,
   OTHERS,
 } from "./card-buttons";
+import { isCopyMode } from "./copies/copies";
 import { getOpenCard, openCard } from "./state";
 
 /** What stands over the cards: on each its first buttons, and over the page all those of the open one. */
@@ -25,7 +26,7 @@ export const openCardContents = createHook<[CardOnScreen], TemplateResult>();
 export function startCardTools(): void {
   cardTools.fill((card) => {
     const isOpen = getOpenCard()?.card.id === card.card.id;
-    return { mark: `${isOpen}${markOfButtons(card)}`, view: () => tools(card, isOpen) };
+    return { mark: `${isOpen}${isCopyMode()}${markOfButtons(card)}`, view: () => tools(card, isOpen) };
   });
   pageTools.fill(() => openedCard());
   takesTap.fill(({ target }) => (target as Element).closest(".card-tools") !== null);
@@ -40,8 +41,10 @@ function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
   const isSmall = width < LEAST.width || (100 - top - bottom) * 8.85 < LEAST.height;
   const hasRoom = (id: CardButtonId) => width >= LEAST.withWords && CARD_BUTTONS[id].isOn?.(card) === true;
   const more = () => openCard(isOpen ? undefined : card);
+  const box = () => buttonsFor(card, ["copy"]).map((id) => cardButton(id, card));
+  if (isSmall && isCopyMode()) return html`<span class="card-tools small"><span>${box()}</span></span>`;
   return html`<span class=${isSmall ? "card-tools small" : "card-tools"}>
-    ${isSmall ? nothing : html`<span>${buttonsFor(card, ["copy"]).map((id) => cardButton(id, card))}</span>`}
+    ${isSmall ? nothing : html`<span>${box()}</span>`}
     <span class="card-admin-buttons">
       ${isSmall ? nothing : buttonsFor(card, AT_HAND).map((id) => cardButton(id, card, hasRoom(id)))}
       <button type="button" class="card-more-button" title="More" aria-label="More" aria-expanded=${String(isOpen)} @click=${more}>

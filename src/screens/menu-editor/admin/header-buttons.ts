@@ -1,15 +1,18 @@
-import type { TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { editingSign } from "../../../ui/editing-signs";
 import { sign } from "../../../ui/signs";
 import { shownPage } from "../flow/flow";
 import { getState } from "../state";
 import { arrangePage } from "./arrange";
+import { copyLabel, copyTicked, pasteLabel } from "./copies/copies";
 import { addNewView, renameCurrentView } from "./views";
 
 /** The buttons of the header, each with what it does. A form or tool fills its entry. */
 
 export interface HeaderButton {
   label: string | (() => string);
+  /** Also the name of a button without a label. */
+  title?: string;
   /** Without one the "+" of the label is its picture. */
   sign?: TemplateResult;
   /** When it is there. */
@@ -40,10 +43,25 @@ export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
     onTap: async () => (await import("./forms/panel")).openAddCardPanel(),
   },
   autoLayoutBtn: { label: "Auto Layout", sign: editingSign("cells"), onTap: arrangePage },
-  pasteCardsBtn: { label: "Paste", sign: editingSign("paste"), ...notYet },
-  copyCardsBtn: { label: "Copy", sign: editingSign("copy"), ...notYet },
+  pasteCardsBtn: {
+    label: pasteLabel,
+    sign: editingSign("paste"),
+    onTap: async () => (await import("./copies/paste")).pasteCopied(),
+  },
+  copyCardsBtn: { label: copyLabel, sign: editingSign("copy"), onTap: copyTicked },
   renameViewBtnHeader: { label: "Rename View", sign: sign("pencil"), onTap: renameCurrentView },
   addViewBtnHeader: { label: "Add View", onTap: addNewView },
-  submenuDuplicateBtn: { label: "Duplicate", ...notYet },
-  submenuListToggleBtn: { label: "▼", sign: sign("down"), ...notYet },
+  submenuDuplicateBtn: {
+    label: "Duplicate",
+    sign: html``,
+    isShown: onPage,
+    onTap: async () => (await import("./submenus/duplicate")).duplicateShown(),
+  },
+  submenuListToggleBtn: {
+    label: "",
+    title: "Show all submenus in this view",
+    sign: sign("down"),
+    isShown: onPage,
+    onTap: async () => (await import("./submenus/list")).openSubmenuList(),
+  },
 };

@@ -23,7 +23,7 @@ function tray(kind: "" | "tray", ids: readonly HeaderButtonId[]) {
 }
 
 function tool(id: HeaderButtonId): TemplateResult {
-  const { label, sign: drawing, disabled, onTap } = HEADER_BUTTONS[id];
+  const { label, title, sign: drawing, disabled, onTap } = HEADER_BUTTONS[id];
   const word = typeof label === "string" ? label : label();
   const locked = disabled?.();
   const picture = isBusy(id) ? html`<span class="ui-spinner"></span>` : (drawing ?? html`<i>+</i>`);
@@ -31,7 +31,8 @@ function tool(id: HeaderButtonId): TemplateResult {
     type="button"
     id=${id}
     class=${id === "addCardBtn" ? "admin-tool main" : "admin-tool"}
-    title=${locked || nothing}
+    title=${locked || title || nothing}
+    aria-label=${word === "" ? title : nothing}
     aria-disabled=${locked ? "true" : nothing}
     aria-busy=${isBusy(id) ? "true" : nothing}
     @click=${() => (locked ? showToast(locked) : runOnce(id, onTap))}

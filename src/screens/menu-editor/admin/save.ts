@@ -1,6 +1,8 @@
 import { messageOf } from "../../../base/text";
 import { type EditOptions, editMenu, MaybeSavedError } from "../../../services/menu/edit-menu";
-import type { Menu } from "../../../services/menu/rules/cards/join";
+import { readMenuDocuments } from "../../../services/menu/menus";
+import { getBranchSafe } from "../../../services/menu/place";
+import { joinMenu, type Menu } from "../../../services/menu/rules/cards/join";
 import { showToast } from "../../../ui/overlays/toast";
 import { takeMenu } from "../menu/menu";
 import { getState } from "../state";
@@ -21,6 +23,12 @@ withOwnChanges.fill((menu) => {
   for (const own of underWay) if (own.viewId === viewId) shown = own.change(shown);
   return shown;
 });
+
+/** The view's menu as it is stored, with the changes that are under way: what is copied from, and what a question is about. */
+export async function readMenu(viewId = getState().viewId): Promise<Menu> {
+  const menu = joinMenu(await readMenuDocuments({ branch: getBranchSafe(), viewId }));
+  return withOwnChanges(menu) ?? menu;
+}
 
 /**
  * Like `editMenu()`, for the view on screen. Once more on a menu that has it already, the change must make no difference:

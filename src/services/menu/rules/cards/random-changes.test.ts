@@ -19,7 +19,7 @@ function randomMenu(random: Random): Documents {
       ...(random.chance(0.4) && { submenuId: random.pick(ids) }),
       ...(random.chance(0.3) && { options: [{ label: "Small" }, { id: "large", label: "Large", price: 1 }] }),
     }));
-    const submenu = { id, name: id, cards };
+    const submenu = { id, name: random.chance(0.4) ? "Sauces" : id, cards };
     const form = random.pick(["own", "inside", "both", "stub", "mark"]);
     if (form !== "inside" && form !== "mark") documents[OWN_DOCUMENT + id] = submenu;
     if (form === "mark") documents[OWN_DOCUMENT + id] = { id, cards: [], _deleted: true };

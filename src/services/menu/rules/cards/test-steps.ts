@@ -1,7 +1,9 @@
 import { cardFormOf, NEW_SUBMENU, newCardForm } from "../editing/card-form";
 import type { CardPosition, MenuCard } from "../menu-types";
+import { beforePaste } from "./before-paste";
 import type { Target } from "./changes";
 import { copyCards, duplicateSubmenu, mergeSubmenus, type NewId, pasteCards } from "./copies";
+import { findDoubles, joinedInto } from "./doubles";
 import type { Menu } from "./join";
 import { layOutPage, layOutView } from "./layout";
 import { withLink } from "./links";
@@ -167,6 +169,32 @@ export const MENU_STEPS: Record<string, MakeStep> = {
     change: (menu) => {
       const [one, other] = [findPage(menu, random), findPage(menu, random)];
       return one && other && one !== other ? mergeSubmenus(menu, new Map([[one, other]])) : undefined;
+    },
+  }),
+  "merges submenus of the same name": (random) => ({
+    to: "own",
+    change: (menu) => {
+      const doubles = findDoubles(menu, findPage(menu, random));
+      const going = doubles
+        .flatMap(({ others }) => others)
+        .filter(({ isSame }) => isSame || random.chance(0.5));
+      return going.length > 0
+        ? mergeSubmenus(menu, joinedInto(doubles, new Set(going.map(({ id }) => id))))
+        : undefined;
+    },
+  }),
+  "pastes categories": (random, newId) => ({
+    to: "own",
+    change: (menu) => {
+      const { categories = [] } = menu.kioskMenuData;
+      const submenuId = findPage(menu, random);
+      if (categories.length === 0 || !submenuId) return undefined;
+      const place = random.chance(0.5) ? ("main" as const) : { submenuId, title: submenuId };
+      const copied = beforePaste(copyCards(menu, categories), {
+        createdAt: "2026-05-04T10:00:00.000Z",
+        routes: [],
+      });
+      return pasteCards(menu, copied, place, newId);
     },
   }),
   "pastes a card": (random, newId) => ({

@@ -1,0 +1,86 @@
+import { firstText, messageOf, recordOf, textOf } from "../../../../base/text";
+import { getCloud } from "../../../../services/cloud/client";
+import { clearPastedCards, readCopiedCards } from "../../../../services/menu/copied-cards";
+import {
+  editMenu,
+  isFirestoreDocSizeExceededError,
+  isFirestorePermissionDeniedError,
+} from "../../../../services/menu/edit-menu";
+import { getBranchSafe } from "../../../../services/menu/place";
+import { beforePaste } from "../../../../services/menu/rules/cards/before-paste";
+import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
+import { pasteCards } from "../../../../services/menu/rules/cards/copies";
+import type { Menu } from "../../../../services/menu/rules/cards/join";
+import { loadCustomRoutes } from "../../../../services/printing/routes";
+import { showMessage } from "../../../../ui/overlays/dialog";
+import { shownPage } from "../../flow/flow";
+import { takeMenu } from "../../menu/menu";
+import { getState } from "../../state";
+import { newIdsFor } from "../new-ids";
+
+/** Copied cards go into the page on screen, whichever page, view or branch they come from. */
+export async function pasteCopied(): Promise<void> {
+  const { viewId, flow, menu } = getState();
+  const page = shownPage(flow);
+  const branch = getBranchSafe();
+  let copied: CardCopy | undefined;
+  try {
+    copied = await readCopiedCards();
+    if (!copied) {
+      await showMessage("❌ No cards in clipboard. Copy cards first.", "Paste");
+      return;
+    }
+    const { from } = copied;
+    const routes = from.branch === branch ? undefined : loadCustomRoutes().map(({ id }) => id);
+    const pasted = beforePaste(copied, { createdAt: new Date().toISOString(), routes });
+    const { name, title } = (page === undefined ? undefined : menu?.pages[page]) ?? {};
+    const place =
+      page === undefined ? ("main" as const) : { submenuId: page, title: firstText(name, title, page) };
+    const what = JSON.stringify([branch, viewId, page, copied.copiedAt]);
+    const change = (menu: Menu) => {
+      const first = newIdsFor(what)(page === undefined ? "cat" : "card", "");
+      const there = page === undefined ? menu.kioskMenuData.categories : menu.kioskSubmenus[page]?.cards;
+      // a try that was given up has arrived
+      if (there?.some(({ id }) => id === first)) return menu;
+      return pasteCards(menu, pasted, place, newIdsFor(what));
+    };
+    const paste = () => editMenu({ branch, viewId }, change, { to: "own" });
+    // a submenu that somebody has just deleted is made anew
+    let left = await paste();
+    for (let tries = 1; tries < 3 && left.length > 0; tries++) left = await paste();
+    if (left.length > 0) throw new Error("Somebody else is changing this menu. Try again in a moment.");
+  } catch (error) {
+    console.warn("[PASTE] Error:", error);
+    await showMessage(failureOf(error, { branch, viewId }, copied?.from), "Paste");
+    return;
+  }
+  takeMenu();
+  await clearPastedCards(copied);
+  const { length } = copied.cards;
+  const submenus = Object.keys(copied.submenus).length;
+  const more = submenus > 0 ? ` (with ${submenus} submenu(s) & their cards)` : "";
+  await showMessage(
+    `✅ ${length} ${page === undefined ? "category(ies)" : "card(s)"} pasted${more}.`,
+    "Paste",
+  );
+}
+
+type From = CardCopy["from"];
+
+function failureOf(error: unknown, target: From, source: From | undefined): string {
+  if (isFirestoreDocSizeExceededError(error)) {
+    return "❌ Paste failed: Paste stopped in add-only mode: menustate reached 1MB and auto-compaction is disabled (no delete/cleanup). Paste fewer items.";
+  }
+  if (!isFirestorePermissionDeniedError(error)) return `❌ Paste failed: ${messageOf(error)}`;
+  const say = ({ branch, viewId }: From) => [branch, viewId].filter(Boolean).join(" / ");
+  const isOther = source && source.branch !== "" && source.branch !== target.branch;
+  return [
+    "❌ Paste blocked by permissions. No changes were saved to Firestore.",
+    `\nFirestore error: ${textOf(recordOf(error).code).toLowerCase()} - ${messageOf(error)}`,
+    ...(isOther ? ["\nDetected cross-branch paste.", `Source: ${say(source)}`] : [""]),
+    `Target: ${say(target)}`,
+    `Firestore path: branches/${target.branch}/views/${target.viewId}/menu/menustate`,
+    `Auth UID: ${getCloud().auth.currentUser?.uid ?? "none"}`,
+    "\nCheck browser console (F12) for detailed [PASTE DEBUG] logs.",
+  ].join("\n");
+}

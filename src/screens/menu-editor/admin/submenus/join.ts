@@ -1,0 +1,147 @@
+import { html } from "lit-html";
+import { firstText, messageOf } from "../../../../base/text";
+import { mergeSubmenus } from "../../../../services/menu/rules/cards/copies";
+import {
+  type Double,
+  type Doubles,
+  findDoubles,
+  joinedInto,
+  type Leads,
+  leadsOf,
+  NO_LEADS,
+} from "../../../../services/menu/rules/cards/doubles";
+import type { Menu } from "../../../../services/menu/rules/cards/join";
+import { relink } from "../../../../services/menu/rules/cards/links";
+import { button } from "../../../../ui/controls/button";
+import { checkBox } from "../../../../ui/controls/choices";
+import { showMessage } from "../../../../ui/overlays/dialog";
+import { openModal } from "../../../../ui/overlays/modal";
+import { shownPage } from "../../flow/flow";
+import { change, getState } from "../../state";
+import { changeMenu, readMenu } from "../save";
+
+/** One submenu in the place of several that have the same name. */
+
+const NAME = "Merge Duplicates";
+
+export async function joinDoubles(): Promise<void> {
+  const { viewId } = getState();
+  try {
+    for (;;) {
+      const shown = await readMenu(viewId);
+      if (Object.keys(shown.kioskSubmenus).length === 0) {
+        return await showMessage("ℹ️ No submenus found in this view.", NAME);
+      }
+      const doubles = findDoubles(shown, shownPage(getState().flow));
+      if (doubles.length === 0) {
+        return await showMessage("ℹ️ No exact duplicate submenu names in this view.", NAME);
+      }
+      const going = await askWhich(shown, doubles);
+      if (!going) return;
+      const kept = joinedInto(doubles, going);
+      const { flow } = getState();
+      change({ flow: { ...flow, way: flow.way.map((id) => kept.get(id) ?? id) } });
+      const left = await changeMenu((menu) => mergeSubmenus(menu, kept), { viewId, shown, to: "own" });
+      if (left.length === 0) return await showMessage(saysDone(shown, kept), NAME);
+      await showMessage("Somebody has just changed one of these submenus. Look at them once more.", NAME);
+    }
+  } catch (error) {
+    console.warn("[MERGE] Failed:", error);
+    await showMessage(`❌ Failed to merge duplicate submenus:\n${messageOf(error)}`, NAME);
+  }
+}
+
+function saysDone({ kioskMenuData, kioskSubmenus }: Menu, kept: ReadonlyMap<string, string>): string {
+  const categories = (kioskMenuData.categories ?? []).filter((entry) => relink(entry, kept, true) !== entry);
+  const cards = Object.entries(kioskSubmenus)
+    .filter(([id]) => !kept.has(id))
+    .flatMap(([, submenu]) => submenu.cards ?? [])
+    .filter((card) => relink(card, kept) !== card);
+  return [
+    "✅ Duplicates merged successfully!\n",
+    `Groups merged: ${new Set(kept.values()).size}`,
+    `Submenus removed: ${kept.size}`,
+    `Category links remapped: ${categories.length}`,
+    `Card links remapped: ${cards.length}\n`,
+    "No cards were duplicated — kept submenus are unchanged.",
+  ].join("\n");
+}
+
+/** Shows what would go and what leads there. Ticked from the start is only what nobody would miss. */
+function askWhich(menu: Menu, doubles: readonly Doubles[]): Promise<Set<string> | undefined> {
+  const leads = leadsOf(menu);
+  const going = new Set(
+    doubles.flatMap(({ others }) => others.filter(({ isSame }) => isSame)).map(({ id }) => id),
+  );
+  return new Promise((resolve) => {
+    const answer = (value?: Set<string>) => {
+      modal.close();
+      resolve(value);
+    };
+    const set = (id: string, isGoing: boolean) => {
+      if (isGoing) going.add(id);
+      else going.delete(id);
+      modal.redraw();
+    };
+    const other = (double: Double) => html`<li>
+      ${checkBox({
+        label: `REMOVE: ${say(menu, double.id)}`,
+        hint: [whatGoes(menu, double), whatLeads(leads.get(double.id))].join(" "),
+        checked: going.has(double.id),
+        onChange: (isGoing) => set(double.id, isGoing),
+      })}
+    </li>`;
+    const group = ({ name, kept, others }: Doubles) => html`<section class="submenu-doubles">
+      <h3 dir="auto">"${name}" (${others.length + 1} duplicates)</h3>
+      <p>KEEP: ${say(menu, kept)}<small>${whatLeads(leads.get(kept))}</small></p>
+      <ul>${others.map(other)}</ul>
+    </section>`;
+    const modal = openModal({
+      title: "🔍 Merge Duplicate Submenus — Preview",
+      size: "medium",
+      onDismiss: answer,
+      content: () => html`<p>
+          Found ${doubles.length} duplicate name(s), ${going.size} submenu(s) will be removed.
+        </p>
+        <div class="submenu-doubles-all">${doubles.map(group)}</div>
+        <p class="submenu-doubles-effect">What will happen:
+✅ KEEP the submenu with more cards (unchanged, no cards added)
+🔗 REMAP all card/category links to the kept submenu
+🗑️ DELETE the duplicate submenu docs
+⚠️ Cards inside deleted submenus are NOT copied (no duplication)</p>
+        <div class="ui-modal-actions">
+          ${button({ label: "Cancel", onTap: () => answer() })}
+          ${button({
+            label: "Merge",
+            look: "dangerous",
+            disabled: going.size > 0 ? undefined : "Tick what is to be removed.",
+            onTap: () => answer(going),
+          })}
+        </div>`,
+    });
+  });
+}
+
+function say({ kioskSubmenus }: Menu, id: string): string {
+  return `${id.slice(0, 20)}... (${kioskSubmenus[id]?.cards?.length ?? 0} cards)`;
+}
+
+const namesOf = ({ kioskSubmenus }: Menu, id: string) =>
+  (kioskSubmenus[id]?.cards ?? []).map(({ title, name, id }) => firstText(title, name, id));
+
+function whatGoes(menu: Menu, { id, into, isSame }: Double): string {
+  if (isSame) return "Its cards are the same.";
+  const there = new Set(namesOf(menu, into));
+  const lost = namesOf(menu, id).filter((name) => !there.has(name));
+  return lost.length > 0 ? `Would be gone: ${some(lost)}.` : "Its cards differ in more than their names.";
+}
+
+function whatLeads({ categories, cards }: Leads = NO_LEADS): string {
+  const all = [...categories, ...cards];
+  return all.length > 0 ? `Opened by ${some(all)}.` : "Nothing opens it.";
+}
+
+function some(names: readonly string[]): string {
+  const more = names.length - 4;
+  return more > 1 ? `${names.slice(0, 4).join(", ")} and ${more} more` : names.join(", ");
+}

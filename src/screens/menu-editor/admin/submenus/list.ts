@@ -1,0 +1,126 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { naturalOrder } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
+import { withLimit } from "../../../../base/wait";
+import { refreshMenuFromFirestore } from "../../../../services/menu/menus";
+import { getBranchSafe } from "../../../../services/menu/place";
+import { nameOfSubmenu } from "../../../../services/menu/rules/cards/doubles";
+import type { Menu } from "../../../../services/menu/rules/cards/join";
+import { button } from "../../../../ui/controls/button";
+import { type Modal, openModal } from "../../../../ui/overlays/modal";
+import { showToast } from "../../../../ui/overlays/toast";
+import { shownPage } from "../../flow/flow";
+import { openPage } from "../../flow/steps";
+import { takeMenu } from "../../menu/menu";
+import { change, getState } from "../../state";
+import { readMenu } from "../save";
+import { deleteSubmenu } from "./delete";
+import { joinDoubles } from "./join";
+import "./submenus.css";
+
+/** All submenus of the view: to find one among a hundred, open it, delete it, and join those that exist twice. */
+
+interface Row {
+  id: string;
+  name: string;
+  cards: number;
+  isDouble: boolean;
+}
+
+export function openSubmenuList(): void {
+  const { viewId } = getState();
+  let rows: Row[] | undefined;
+  let note = "Loading...";
+  let sought = "";
+  let busy = "";
+
+  const read = async () => {
+    try {
+      rows = rowsOf(await readMenu(viewId), shownPage(getState().flow));
+      note = "No submenus in this view.";
+    } catch (error) {
+      console.warn("[SUBMENU LIST]", error);
+      rows = undefined;
+      note = "Failed to load submenus.";
+    }
+    modal.redraw();
+  };
+  /** One at a time, as each changes what the next would be about. */
+  const run = (key: string, work: () => Promise<unknown>) => async () => {
+    if (busy !== "") return;
+    busy = key;
+    modal.redraw();
+    await work();
+    busy = "";
+    await read();
+  };
+  const refresh = async () => {
+    try {
+      await withLimit(refreshMenuFromFirestore({ branch: getBranchSafe(), viewId }), 10 * SECOND);
+      takeMenu();
+    } catch (error) {
+      console.warn("[SUBMENU LIST] Not refreshed:", error);
+      showToast("The cloud does not answer. These are the submenus that this device knows.", "warning");
+    }
+  };
+  const open = (id: string) => {
+    modal.close();
+    const { menu, flow } = getState();
+    if (menu) change({ flow: openPage(menu, flow, id).flow });
+  };
+  const remove = async ({ id, name }: Row) => {
+    if ((await deleteSubmenu(id, name)) === "shown") modal.close();
+  };
+
+  const row = (entry: Row): TemplateResult => {
+    const { id, name, cards, isDouble } = entry;
+    const isCurrent = id === shownPage(getState().flow);
+    const marks = `${isDouble ? " | duplicated name" : ""}${isCurrent ? " | current" : ""}`;
+    return html`<li class=${isCurrent ? "submenu-quick-list-row current" : "submenu-quick-list-row"}>
+      <div><b dir="auto">${name}</b><small>${id} | ${cards} card(s)${marks}</small></div>
+      ${button({ label: "Open", look: "soft", onTap: () => open(id) })}
+      ${button({ label: "Delete", sign: "trash", look: "quiet", busy: busy === id, onTap: run(id, () => remove(entry)) })}
+    </li>`;
+  };
+  const body = () => {
+    const text = sought.trim().toLowerCase();
+    const found = rows?.filter(({ id, name }) => `${name}\n${id}`.toLowerCase().includes(text)) ?? [];
+    if (found.length > 0) return html`<ul>${repeat(found, ({ id }) => id, row)}</ul>`;
+    return html`<p class="submenu-quick-list-empty">${rows?.length ? "No matching submenus." : note}</p>`;
+  };
+  const seek = ({ currentTarget }: Event) => {
+    sought = (currentTarget as HTMLInputElement).value;
+    modal.redraw();
+  };
+
+  const modal: Modal = openModal({
+    title: "Submenus in current view",
+    size: "medium",
+    name: "submenuQuickList",
+    onDismiss: () => modal.close(),
+    content: () => html`<div class="submenu-quick-list-tools">
+        <input id="submenuQuickListFilterInput" type="search" autocomplete="off" autofocus placeholder="Filter submenus..." aria-label="Filter submenus..." @input=${seek} />
+        ${button({ id: "submenuQuickListRefreshBtn", label: "Refresh", sign: "refresh", busy: busy === "refresh", onTap: run("refresh", refresh) })}
+        ${button({ id: "submenuQuickListMergeBtn", label: "Merge Duplicates", busy: busy === "merge", onTap: run("merge", joinDoubles) })}
+      </div>
+      <div id="submenuQuickListBody" aria-busy=${rows || note !== "Loading..." ? nothing : "true"}>${body()}</div>`,
+  });
+  void read();
+}
+
+/** The one on screen first. */
+function rowsOf({ kioskSubmenus }: Menu, shown: string | undefined): Row[] {
+  const names = new Map<string, number>();
+  const nameKey = (name: string) => name.replace(/\s+/g, " ").toLowerCase();
+  const all = Object.entries(kioskSubmenus).map(([id, submenu]) => {
+    const name = nameOfSubmenu({ ...submenu, id });
+    names.set(nameKey(name), (names.get(nameKey(name)) ?? 0) + 1);
+    return { id, name, cards: submenu.cards?.length ?? 0 };
+  });
+  return all
+    .map((entry) => ({ ...entry, isDouble: names.get(nameKey(entry.name))! > 1 }))
+    .sort((one, other) => {
+      return Number(other.id === shown) - Number(one.id === shown) || naturalOrder(one.name, other.name);
+    });
+}

@@ -1,0 +1,114 @@
+import { openRecords, type Records } from "../../base/records";
+import { onStoreChange, readText, remove, writeJson } from "../../base/store";
+import { recordOf } from "../../base/text";
+import { readClipboard, writeClipboard } from "../platform/clipboard";
+import {
+  type CardCopy,
+  COPY_MARK,
+  type CopyMeta,
+  readCopyRecord,
+  recordOfCopy,
+} from "./rules/cards/copied-record";
+
+/**
+ * Cards that somebody has copied in the menu editor, for every window of this device, and by the machine's clipboard for
+ * others. They go with the account.
+ */
+
+const KEY = "cardClipboard";
+/** Characters. The small store has to keep its room for orders; a larger copy stands in the large one. */
+const SMALL = 300_000;
+const LARGE = "copy";
+
+/** In the small store, in place of a copy that stands in the large one. */
+interface Elsewhere {
+  _cardsInRecords?: number;
+}
+
+async function withRecords<Answer>(work: (records: Records) => Promise<Answer>): Promise<Answer> {
+  const records = await openRecords(KEY);
+  try {
+    return await work(records);
+  } finally {
+    records.close();
+  }
+}
+
+function parse(text: string | undefined): unknown {
+  try {
+    return JSON.parse(text ?? "null");
+  } catch {
+    return null;
+  }
+}
+
+let count: number | undefined;
+onStoreChange(KEY, () => {
+  count = undefined;
+});
+
+/** How many cards there are to paste. */
+export function countCopiedCards(): number {
+  if (count === undefined) {
+    const stored = parse(readText(KEY));
+    const elsewhere = (recordOf(stored) as Elsewhere)._cardsInRecords;
+    count = elsewhere ?? readCopyRecord(stored, Date.now())?.cards.length ?? 0;
+  }
+  return count;
+}
+
+/** Fails when the device cannot keep it whole: dishes without what they open could not be ordered. */
+export async function keepCopiedCards(copy: Omit<CardCopy, "from">, meta: CopyMeta): Promise<void> {
+  const record = recordOfCopy(copy, meta);
+  const text = JSON.stringify(record);
+  if (text.length > SMALL || writeJson(KEY, record) !== "stored") {
+    const note: Elsewhere = { _cardsInRecords: copy.cards.length };
+    await withRecords((records) => records.put(LARGE, record));
+    if (writeJson(KEY, { ...record, cards: [], submenus: {}, ...note }) !== "stored") {
+      await dropLarge();
+      throw new Error("This device's storage is full.");
+    }
+  }
+  void writeClipboard(text);
+}
+
+const dropLarge = () => withRecords((records) => records.remove([LARGE]));
+
+/** The newest copy of this device or of the machine's clipboard. */
+export async function readCopiedCards(): Promise<CardCopy | undefined> {
+  const now = Date.now();
+  const stored = parse(readText(KEY));
+  let own = readCopyRecord(stored, now);
+  if ((recordOf(stored) as Elsewhere)._cardsInRecords !== undefined) {
+    const large = await withRecords((records) => records.read(LARGE));
+    const found = readCopyRecord(large.get(LARGE), now);
+    // the browser may have cleared one store and not the other
+    own = found?.copiedAt === own?.copiedAt ? found : undefined;
+  }
+  const text = await readClipboard();
+  const isCopy = text.includes(COPY_MARK) && recordOf(parse(text))._marker === COPY_MARK;
+  const shared = isCopy ? readCopyRecord(parse(text), now) : undefined;
+  if (shared && shared.cards.length > 0 && shared.copiedAt > (own?.copiedAt ?? -1)) return shared;
+  return own && own.cards.length > 0 ? own : undefined;
+}
+
+/** Once they are pasted. What somebody has copied since then stays. */
+export async function clearPastedCards({ copiedAt }: CardCopy): Promise<void> {
+  const stored = readCopyRecord(parse(readText(KEY)), Date.now());
+  if (stored && stored.copiedAt > copiedAt) return;
+  // being the newest, it hides every older copy, also one that is left in the machine's clipboard
+  writeJson(KEY, recordOfCopy({ cards: [], submenus: {}, copiedAt: Date.now() }, {}));
+  await dropCopies().catch((error) => console.warn("[CLIPBOARD] The large copy stays for now:", error));
+}
+
+/** With the account. */
+export async function forgetCopiedCards(): Promise<void> {
+  if (readText(KEY) === undefined) return;
+  remove(KEY);
+  await dropCopies();
+}
+
+async function dropCopies(): Promise<void> {
+  if ((await readClipboard()).includes(COPY_MARK)) await writeClipboard("");
+  await dropLarge();
+}
