@@ -49,6 +49,11 @@ export async function changeMenu(
   }
 }
 
+/** What somebody reads who has waited for it. A lost answer is no failure: the same once more is safe. */
+export function saysFailed(error: unknown, failed: string): string {
+  return error instanceof MaybeSavedError ? error.message : failed;
+}
+
 /** For a change that nobody waits for: says only that it was not saved, and answers whether it was. */
 export async function tellSaving(saving: Promise<string[]>): Promise<boolean> {
   try {
@@ -56,8 +61,7 @@ export async function tellSaving(saving: Promise<string[]>): Promise<boolean> {
     showToast("Somebody has deleted this card meanwhile.", "warning", { ttlMs: 4_500 });
   } catch (error) {
     console.warn("[ADMIN] Not saved:", error);
-    const says = error instanceof MaybeSavedError ? error.message : `❌ Not saved: ${messageOf(error)}`;
-    showToast(says, "error", { ttlMs: 6_500 });
+    showToast(saysFailed(error, `❌ Not saved: ${messageOf(error)}`), "error", { ttlMs: 6_500 });
   }
   return false;
 }

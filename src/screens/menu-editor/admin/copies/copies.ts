@@ -8,7 +8,6 @@ import { showMessage } from "../../../../ui/overlays/dialog";
 import { shownPage } from "../../flow/flow";
 import { getState, redraw } from "../../state";
 import type { CardOnScreen } from "../../tools";
-import type { CardButton } from "../card-buttons";
 import { readMenu } from "../save";
 import { adminModeEnded } from "../state";
 import "./copies.css";
@@ -46,13 +45,13 @@ function tick({ card: { id } }: CardOnScreen): void {
   redraw();
 }
 
-export const copyBox: CardButton = {
+export const copyBox = {
   className: "card-select-checkbox",
   label: "Copy",
   title: "Select for copy",
   sign: html`<i></i>`,
   isFor: () => true,
-  isOn: ({ card }) => tickedHere().includes(card.id),
+  isOn: ({ card }: CardOnScreen) => tickedHere().includes(card.id),
   onTap: tick,
 };
 

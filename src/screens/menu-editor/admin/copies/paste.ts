@@ -17,6 +17,7 @@ import { shownPage } from "../../flow/flow";
 import { takeMenu } from "../../menu/menu";
 import { getState } from "../../state";
 import { newIdsFor } from "../new-ids";
+import { saysFailed } from "../save";
 
 /** Copied cards go into the page on screen, whichever page, view or branch they come from. */
 export async function pasteCopied(): Promise<void> {
@@ -71,7 +72,8 @@ function failureOf(error: unknown, target: From, source: From | undefined): stri
   if (isFirestoreDocSizeExceededError(error)) {
     return "❌ Paste failed: Paste stopped in add-only mode: menustate reached 1MB and auto-compaction is disabled (no delete/cleanup). Paste fewer items.";
   }
-  if (!isFirestorePermissionDeniedError(error)) return `❌ Paste failed: ${messageOf(error)}`;
+  if (!isFirestorePermissionDeniedError(error))
+    return saysFailed(error, `❌ Paste failed: ${messageOf(error)}`);
   const say = ({ branch, viewId }: From) => [branch, viewId].filter(Boolean).join(" / ");
   const isOther = source && source.branch !== "" && source.branch !== target.branch;
   return [

@@ -5,7 +5,7 @@ import { askConfirm, showMessage } from "../../../../ui/overlays/dialog";
 import { goToMainMenu } from "../../cards/tap";
 import { shownPage } from "../../flow/flow";
 import { getState } from "../../state";
-import { changeMenu, readMenu } from "../save";
+import { changeMenu, readMenu, saysFailed } from "../save";
 
 /** Answers whether it is gone, and whether it was the one on screen. Nothing when it is still there. */
 export async function deleteSubmenu(id: string, name: string): Promise<"deleted" | "shown" | undefined> {
@@ -42,7 +42,7 @@ export async function deleteSubmenu(id: string, name: string): Promise<"deleted"
     await showMessage(
       isRefused
         ? "❌ Delete blocked by permissions for overflow submenu doc."
-        : "❌ Failed to delete submenu.",
+        : saysFailed(error, "❌ Failed to delete submenu."),
     );
     return undefined;
   }

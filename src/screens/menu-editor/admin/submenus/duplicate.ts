@@ -11,7 +11,7 @@ import { openPage } from "../../flow/steps";
 import { takeMenu } from "../../menu/menu";
 import { change, getState } from "../../state";
 import { forgetIdsFor, newIdsFor } from "../new-ids";
-import { readMenu } from "../save";
+import { readMenu, saysFailed } from "../save";
 
 /** A second submenu like the one on screen, to change without a mark on the first. It opens, and Back leads to the first. */
 export async function duplicateShown(): Promise<void> {
@@ -42,6 +42,6 @@ export async function duplicateShown(): Promise<void> {
     await showMessage(`✅ Submenu duplicated: ${name}\n(${count} cards copied with new IDs)`);
   } catch (error) {
     console.warn("[DUPLICATE]", error);
-    await showMessage(`❌ Failed to duplicate submenu: ${messageOf(error)}`);
+    await showMessage(saysFailed(error, `❌ Failed to duplicate submenu: ${messageOf(error)}`));
   }
 }

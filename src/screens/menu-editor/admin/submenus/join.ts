@@ -18,7 +18,7 @@ import { showMessage } from "../../../../ui/overlays/dialog";
 import { openModal } from "../../../../ui/overlays/modal";
 import { shownPage } from "../../flow/flow";
 import { change, getState } from "../../state";
-import { changeMenu, readMenu } from "../save";
+import { changeMenu, readMenu, saysFailed } from "../save";
 
 /** One submenu in the place of several that have the same name. */
 
@@ -47,7 +47,8 @@ export async function joinDoubles(): Promise<void> {
     }
   } catch (error) {
     console.warn("[MERGE] Failed:", error);
-    await showMessage(`❌ Failed to merge duplicate submenus:\n${messageOf(error)}`, NAME);
+    const failed = `❌ Failed to merge duplicate submenus:\n${messageOf(error)}`;
+    await showMessage(saysFailed(error, failed), NAME);
   }
 }
 
