@@ -95,7 +95,8 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     label: "Delete",
     title: "Delete card",
     sign: sign("trash"),
-    ...notYet,
+    isFor: always,
+    onTap: async (card) => (await import("./delete-card")).deleteCard(card),
   },
   edit: {
     className: "card-edit-button",
@@ -112,7 +113,8 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     label: "Upload Photo",
     title: "Upload photo from device",
     sign: editingSign("camera"),
-    ...notYet,
+    isFor: always,
+    onTap: async (card) => (await import("./pictures/card-photo")).uploadCardPhoto(card),
   },
 };
 
@@ -136,11 +138,21 @@ export const buttonsFor = (card: CardOnScreen, ids: readonly CardButtonId[]) =>
 
 /** All that can change on the buttons while the card stays the same. */
 export const markOfButtons = (card: CardOnScreen) =>
-  buttonsFor(card, ["copy", ...AT_HAND])
+  buttonsFor(card, ["copy", ...AT_HAND, "photo"])
     .map((id) => `${id}${CARD_BUTTONS[id].isOn?.(card)}${isBusy(keyOf(id, card))}`)
     .join();
 
 const keyOf = (id: CardButtonId, { card, page }: CardOnScreen) => JSON.stringify([id, page, card.id]);
+
+/** A photo is on its way to it. */
+export const isUploading = (card: CardOnScreen) => isBusy(keyOf("photo", card));
+
+/** As if the button were tapped; `work` takes the place of what it does. */
+export const tapCardButton = (
+  id: CardButtonId,
+  card: CardOnScreen,
+  work = () => CARD_BUTTONS[id].onTap(card),
+) => runOnce(keyOf(id, card), work);
 
 export function cardButton(id: CardButtonId, card: CardOnScreen, hasRoom = true): TemplateResult {
   const { className, label, title, sign, hasWord = sign === undefined, isOn } = CARD_BUTTONS[id];
@@ -153,6 +165,6 @@ export function cardButton(id: CardButtonId, card: CardOnScreen, hasRoom = true)
     aria-label=${hasWord ? word : tip || word}
     aria-pressed=${on === undefined ? nothing : String(on)}
     aria-busy=${isBusy(keyOf(id, card)) ? "true" : nothing}
-    @click=${() => runOnce(keyOf(id, card), () => CARD_BUTTONS[id].onTap(card))}
+    @click=${() => tapCardButton(id, card)}
   >${sign}${hasWord && (hasRoom || !sign) ? word : nothing}</button>`;
 }

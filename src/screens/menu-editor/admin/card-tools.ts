@@ -12,6 +12,7 @@ import {
   CARD_BUTTONS,
   type CardButtonId,
   cardButton,
+  isUploading,
   markOfButtons,
   OTHERS,
 } from "./card-buttons";
@@ -52,6 +53,7 @@ function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
       </button>
     </span>
   </span>
+  ${isUploading(card) ? html`<span class="card-image-uploading" role="status"><i class="ui-spinner"></i>Uploading...</span>` : nothing}
   <span class="card-resize-handle" title="Resize card">${editingSign("corner")}</span>`;
 }
 

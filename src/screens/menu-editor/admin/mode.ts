@@ -5,6 +5,7 @@ import { adminSections, headerTools } from "../tools";
 import { startCardTools } from "./card-tools";
 import { startDraggingCards } from "./drag-cards";
 import { adminHeader } from "./header";
+import { startDroppingPhotos } from "./pictures/drop-photo";
 import { layoutSection, viewsSection } from "./settings";
 import { adminModeEnded, openCard } from "./state";
 import "./admin.css";
@@ -22,7 +23,9 @@ function leave(): void {
 }
 
 startCardTools();
-startDraggingCards(document.querySelector<HTMLElement>("#menuContainer")!);
+const menu = document.querySelector<HTMLElement>("#menuContainer")!;
+startDraggingCards(menu);
+startDroppingPhotos(menu);
 headerTools.fill(() => adminHeader(leave));
 adminSections.views.fill(viewsSection);
 adminSections.layout.fill(layoutSection);

@@ -1,4 +1,4 @@
-import { messageOf } from "../../../base/text";
+import { messageOf, recordOf, textOf } from "../../../base/text";
 import {
   approvalOf,
   type PinApproval,
@@ -13,6 +13,8 @@ interface AdminAction {
   texts: PinTexts;
   /** For the PIN of somebody who may not. */
   refused: string;
+  /** For a PIN that the cloud does not know; without it the cloud's own words. */
+  denied?: string;
 }
 
 /** What cannot be taken back is asked for again, of the cloud itself. Answers nothing when somebody has cancelled. */
@@ -21,6 +23,7 @@ export function askAdminPin({
   reason,
   texts,
   refused,
+  denied,
 }: AdminAction): Promise<PinApproval | undefined> {
   return openPermPinModal(texts, async (pin) => {
     const request = { pin, requiredPermissionKey: "manageMenu" as const, action, reason };
@@ -28,6 +31,7 @@ export function askAdminPin({
       const approval = approvalOf(await verifyEmployeePinCloud(request), request);
       return approval ? { result: approval } : { refused };
     } catch (error) {
+      if (denied && /(^|\/)permission-denied$/.test(textOf(recordOf(error).code))) return { refused: denied };
       return { refused: `❌ Could not verify PIN: ${messageOf(error)}` };
     }
   });

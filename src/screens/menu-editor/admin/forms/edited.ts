@@ -1,9 +1,14 @@
+import { createSignal } from "../../../../base/signal";
+
 /** Which card the form is about, for the mark on that card. It is asked before the form has loaded. */
 interface Edited {
   viewId: string;
   page: string | undefined;
   id: string;
 }
+
+/** Its form closes then. */
+export const cardDeleted = createSignal<Edited>();
 
 let edited: Edited | undefined;
 

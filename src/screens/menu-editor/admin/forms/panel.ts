@@ -19,6 +19,7 @@ import {
   NEW_SUBMENU,
   newCardForm,
 } from "../../../../services/menu/rules/editing/card-form";
+import { isSame } from "../../../../services/menu/rules/same";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
 import { button } from "../../../../ui/controls/button";
 import { form as formElement } from "../../../../ui/controls/field";
@@ -28,7 +29,8 @@ import { shownPage } from "../../flow/flow";
 import { getState, onDraw, redraw } from "../../state";
 import type { CardOnScreen } from "../../tools";
 import { changeMenu } from "../save";
-import { isEdited, setEdited } from "./edited";
+import { cardDeleted, isEdited, setEdited } from "./edited";
+import { type PhotoStatus, photoZone } from "./photo-zone";
 import "./panel.css";
 
 /**
@@ -44,6 +46,7 @@ interface Panel extends CardEntry {
   saving?: CardSaving | undefined;
   /** What went out when the cloud fell silent. */
   sent?: CardEntry | undefined;
+  photo?: PhotoStatus | undefined;
 }
 
 let panel: Panel | undefined;
@@ -54,7 +57,7 @@ host.className = "editor-cart card-panel";
 document.querySelector("#cartBox")!.after(host);
 
 const guard = guardEntry(
-  () => panel !== undefined && (panel.form !== panel.start || panel.sent !== undefined),
+  () => panel !== undefined && (!isSame(panel.form, panel.start) || panel.sent !== undefined),
 );
 
 /** On an open form of the same kind it makes a copy: what was typed is kept. */
@@ -101,6 +104,26 @@ function change(patch: Partial<Panel>): void {
   draw();
 }
 
+/** Whether it is still about this card: an upload takes its time. */
+const isOpen = ({ id }: Panel) => panel?.id === id;
+
+/** One that the card has already is no change of its form. */
+function takePhoto(imageUrl: string, isLinked: boolean): void {
+  if (!panel) return;
+  const { start, form, opened } = panel;
+  const photo = { imageUrl, usesImage: true };
+  const next = { ...form, ...photo };
+  if (!isLinked || !opened) change({ form: next });
+  else {
+    const known = { ...start, ...photo };
+    change({
+      form: form === start ? known : next,
+      start: known,
+      opened: { ...opened, form: { ...opened.form, ...photo } },
+    });
+  }
+}
+
 async function save(): Promise<void> {
   if (!panel || panel.isSaving) return;
   const { viewId, opened, form, sent } = panel;
@@ -139,6 +162,10 @@ brainEvents.listen(() => {
     close(panel.sent);
 });
 
+cardDeleted.listen((card) => {
+  if (isEdited(card)) show(undefined);
+});
+
 function draw(): void {
   const isShown = panel !== undefined && getState().isAdminMode;
   host.hidden = !isShown;
@@ -167,6 +194,14 @@ function view(panel: Panel): TemplateResult {
             kind: kindOf(panel),
             targets: newest ? targetsOf(newest, opened?.form.target ?? "") : [],
             set: (patch) => change({ form: { ...panel.form, ...patch }, errors: {} }),
+            picture: photoZone({
+              place: { viewId, page, id: panel.id },
+              isLinked: opened !== undefined,
+              address: form.usesImage ? (form.imageUrl ?? "") : "",
+              status: panel.photo,
+              tell: (photo) => isOpen(panel) && change({ photo }),
+              take: (imageUrl, isLinked) => isOpen(panel) && takePhoto(imageUrl, isLinked),
+            }),
           })}
         </div>
         <footer>

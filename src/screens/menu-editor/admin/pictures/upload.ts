@@ -1,0 +1,58 @@
+import { storePhoto } from "../../../../services/cloud/photos";
+import { getBranchSafe } from "../../../../services/menu/place";
+import { withCard, withCategory } from "../../../../services/menu/rules/cards/parts";
+import type { MenuCard, MenuCategory } from "../../../../services/menu/rules/menu-types";
+import { changeMenu } from "../save";
+
+/** The photo of a card: it is stored first, and then the card says where. */
+
+export interface CardPlace {
+  viewId: string;
+  /** Its submenu; nothing for a category. */
+  page: string | undefined;
+  id: string;
+}
+
+/** On the largest screen a card that takes the whole page is as wide. */
+const LONGEST = 1_400;
+
+export const storeCardPhoto = (photo: File, { viewId, id }: CardPlace): Promise<string> =>
+  storePhoto(photo, {
+    folder: "new-panel-card-images",
+    below: [
+      [getBranchSafe(), "branch"],
+      [viewId, "view"],
+      [id, "card"],
+    ],
+    usual: "image",
+    longest: LONGEST,
+  });
+
+export async function linkCardPhoto(imageUrl: string, { viewId, page, id }: CardPlace): Promise<void> {
+  let isThere = true;
+  const link = <Entry extends MenuCard | MenuCategory>(card: Entry | undefined) => {
+    isThere = card !== undefined;
+    return card && { ...card, imageUrl };
+  };
+  const left = await changeMenu(
+    (menu) => (page === undefined ? withCategory(menu, id, link) : withCard(menu, page, id, link)),
+    { viewId },
+  );
+  if (left.length > 0 || !isThere) throw new Error(`Could not find this card in view "${viewId}".`);
+}
+
+/** Nothing when the person chooses none. `isNew`: with the device's camera. */
+export function choosePhoto(isNew = false): Promise<File | undefined> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/*";
+  if (isNew) input.setAttribute("capture", "environment");
+  return new Promise((resolve) => {
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  });
+}
+
+/** Only browsers of tablets and phones open the camera for a page that asks for a photo. */
+export const hasCamera = () => "capture" in HTMLInputElement.prototype;
