@@ -73,10 +73,16 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await owner.getByText('✅ View "Sunday" cloned').waitFor();
   await press(owner, "OK");
   await card(owner, "Drinks").waitFor();
-  await press(owner, "Auto Layout");
-  await owner.getByText("✅ Auto layout done for 8 card(s).").waitFor();
-  await press(owner, "OK");
-  expect(await edgesOf(owner, "Drinks")).not.toBe(after);
+  for (const [answer, isBack] of [
+    ["Undo", true],
+    ["OK", false],
+  ] as const) {
+    await press(owner, "Auto Layout");
+    await owner.getByText("✅ Auto layout done for 8 card(s).").waitFor();
+    expect(await edgesOf(owner, "Drinks")).not.toBe(after);
+    await press(owner, answer);
+    await expect.poll(async () => (await edgesOf(owner, "Drinks")) === after).toBe(isBack);
+  }
 
   await clone("Kiosk");
   await owner.getByText("Guests order from it now: kiosks, online ordering, delivery platforms.").waitFor();

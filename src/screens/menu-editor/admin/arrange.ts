@@ -1,3 +1,4 @@
+import { html } from "lit-html";
 import { messageOf } from "../../../base/text";
 import {
   isFirestoreDocSizeExceededError,
@@ -6,13 +7,20 @@ import {
 import { getBranchSafe } from "../../../services/menu/place";
 import type { Menu } from "../../../services/menu/rules/cards/join";
 import { OWN_DOCUMENT } from "../../../services/menu/rules/cards/join";
-import { type LaidOut, layOutPage, layOutView } from "../../../services/menu/rules/cards/layout";
+import {
+  type LaidOut,
+  layOutPage,
+  layOutView,
+  withPlacesOf,
+} from "../../../services/menu/rules/cards/layout";
 import { getSubmenus } from "../../../services/menu/submenus";
+import { button } from "../../../ui/controls/button";
 import { askConfirm, showMessage } from "../../../ui/overlays/dialog";
+import { openModal } from "../../../ui/overlays/modal";
 import { shownPage } from "../flow/flow";
 import { getState } from "../state";
 import { askAdminPin } from "./pin";
-import { changeMenu } from "./save";
+import { changeMenu, tellSaving } from "./save";
 
 /** New places for all cards at one press: of the page on screen, or of the whole view. */
 
@@ -28,13 +36,13 @@ export async function arrangePage(): Promise<void> {
   }
   const name = "Auto layout";
   try {
-    const { notes, steps } = await arrange((menu) => layOutPage(menu, page, GAP));
+    const { notes, steps, putBack } = await arrange((menu) => layOutPage(menu, page, GAP));
     const lines = [
       `✅ Auto layout done for ${cards.length} card(s).`,
       notes > 0 && `🗒️ Note cards reserved at top: ${notes}`,
       steps > 0 && `➡️ Next cards pinned bottom-right (16x10): ${steps}`,
     ];
-    await showMessage(lines.filter(Boolean).join("\n"), name);
+    await showResult(name, lines.filter(Boolean).join("\n"), putBack);
   } catch (error) {
     console.warn("[AUTO LAYOUT] Failed:", error);
     const says = isFirestoreDocSizeExceededError(error)
@@ -73,7 +81,7 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
   }
   tell({ text: "Saving whole-view layout..." });
   try {
-    const { menu, categories, cards, notes, steps } = await arrange(layOutView, viewId);
+    const { menu, categories, cards, notes, steps, putBack } = await arrange(layOutView, viewId);
     const own = getSubmenus({ branch: getBranchSafe(), viewId });
     const pages = Object.keys(menu.kioskSubmenus);
     const outside = pages.filter((id) => own[OWN_DOCUMENT + id]).length;
@@ -87,7 +95,7 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
     ];
     const text = `Done. ${counts.join(", ")}`;
     tell({ text });
-    await showMessage(`✅ Auto Layout Whole View completed.\n${text}`, name);
+    await showResult(name, `✅ Auto Layout Whole View completed.\n${text}`, putBack);
   } catch (error) {
     console.warn("[AUTO LAYOUT WHOLE VIEW] Failed:", error);
     const [status, alert] = isFirestoreDocSizeExceededError(error)
@@ -100,16 +108,50 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
   }
 }
 
+interface Arranged extends LaidOut {
+  /** For who has put the cards there by hand and wants them back. */
+  putBack(): Promise<unknown>;
+}
+
 /** Begins again with the menu as it is by then, when somebody has just deleted what was laid out. */
-async function arrange(layOut: (menu: Menu) => LaidOut, viewId?: string): Promise<LaidOut> {
-  let done: LaidOut | undefined;
-  const change = (menu: Menu) => {
-    done = layOut(menu);
-    return done.menu;
-  };
+async function arrange(layOut: (menu: Menu) => LaidOut, wholeView?: string): Promise<Arranged> {
+  const { viewId } = getState();
+  const options = { viewId, ...(wholeView !== undefined && { to: "own" as const }) };
   for (let tries = 0; tries < 3; tries++) {
-    const left = await changeMenu(change, viewId === undefined ? {} : { viewId, to: "own" });
-    if (left.length === 0 && done) return done;
+    let before: Menu | undefined;
+    let done: LaidOut | undefined;
+    const change = (menu: Menu) => {
+      before ??= menu;
+      done = layOut(menu);
+      return done.menu;
+    };
+    const left = await changeMenu(change, options);
+    if (left.length > 0 || !done || !before) continue;
+    const old = before;
+    const putBack = () => tellSaving(changeMenu((menu) => withPlacesOf(menu, old), options));
+    return { ...(done as LaidOut), putBack };
   }
   throw new Error("Somebody else is changing this menu. Try again in a moment.");
+}
+
+function showResult(title: string, message: string, putBack: () => Promise<unknown>): Promise<void> {
+  return new Promise((resolve) => {
+    const close = () => {
+      modal.close();
+      resolve();
+    };
+    const undo = () => {
+      close();
+      void putBack();
+    };
+    const modal = openModal({
+      title,
+      message,
+      onDismiss: close,
+      content: () => html`<div class="ui-modal-actions">
+        ${button({ label: "Undo", title: "Puts all cards back where they stood", onTap: undo })}
+        ${button({ label: "OK", look: "main", autofocus: true, onTap: close })}
+      </div>`,
+    });
+  });
 }

@@ -34,7 +34,6 @@ export type HeaderButtonId =
   | "submenuListToggleBtn";
 
 export const onPage = () => shownPage(getState().flow) !== undefined;
-const notYet = { isShown: () => false, onTap() {} };
 
 export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
   addCardBtn: {

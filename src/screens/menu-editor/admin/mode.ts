@@ -1,5 +1,7 @@
+import { pause } from "../../../base/pause";
 import { dismissModals } from "../../../ui/overlays/modal";
 import { setAdminMode } from "../menu/menu";
+import { loadViews } from "../menu/view";
 import { getState, onDraw } from "../state";
 import { adminSections, headerTools } from "../tools";
 import { startCardTools } from "./card-tools";
@@ -13,6 +15,7 @@ import "./admin.css";
 /** The switch between selling from the menu and arranging it. It is never stored: each start of the screen sells. */
 export function startAdminMode(): void {
   setAdminMode(true);
+  void pause(1_800).then(loadViews);
 }
 
 function leave(): void {

@@ -8,6 +8,7 @@ import { shownPage } from "../flow/flow";
 import { getState, redraw } from "../state";
 import { isBusy, runOnce } from "./busy";
 import { changeMenu } from "./save";
+import { adminModeEnded } from "./state";
 
 /** The page's name and the size of its texts; of the main menu the size alone. */
 
@@ -17,8 +18,11 @@ interface Entry {
   size: string;
 }
 
-/** What was typed and is not saved yet, and of which page. */
+/** What was typed and is not saved yet, and of which page. It goes with that page. */
 let typed: { place: string; entry: Partial<Entry> } | undefined;
+adminModeEnded.listen(() => {
+  typed = undefined;
+});
 
 function placeOf(): { place: string; page: string | undefined; stored: Entry } {
   const { menu, flow, viewId } = getState();
@@ -41,15 +45,15 @@ function placeOf(): { place: string; page: string | undefined; stored: Entry } {
 
 export function titleBar(tools: unknown): TemplateResult {
   const { place, page, stored } = placeOf();
-  const entry = { ...stored, ...(typed?.place === place && typed.entry) };
+  if (typed?.place !== place) typed = undefined;
+  const entry = { ...stored, ...typed?.entry };
   const size = textSizeOf(entry.size);
   const isSound = entry.size.trim() === "" || size !== undefined;
   const isName = page === undefined || (entry.name.trim() !== "" && entry.name.trim() !== stored.name);
   const hasChanged = `${size ?? ""}` !== stored.size || (page !== undefined && isName);
   const canSave = isSound && hasChanged && (page === undefined || entry.name.trim() !== "");
   const type = (field: keyof Entry) => (event: Event) => {
-    const before = typed?.place === place ? typed.entry : {};
-    typed = { place, entry: { ...before, [field]: (event.target as HTMLInputElement).value } };
+    typed = { place, entry: { ...typed?.entry, [field]: (event.target as HTMLInputElement).value } };
     redraw();
   };
   const save = () => canSave && runOnce("submenuTitleSaveBtn", () => savePage(page, entry.name.trim(), size));

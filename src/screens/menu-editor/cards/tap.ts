@@ -3,6 +3,7 @@ import { showMessage } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { NO_FLOW, shownPage } from "../flow/flow";
 import { type CardTap, goBack, openPage, type Step, tapAsAdmin, tapCard } from "../flow/steps";
+import { takeWaitingNews } from "../menu/menu";
 import { cart, change, type EditorMenu, getState } from "../state";
 import { takesTap } from "../tools";
 
@@ -42,6 +43,9 @@ function take({ flow, line, says }: Step): void {
   // the same dish twice is two lines: each can still be changed by itself in the kitchen
   if (line) cart.set([...cart.lines, line]);
   // a double tap must not hit a card of the next page
-  if (way.length !== flow.way.length) ignoreSecondTap();
+  if (way.length !== flow.way.length) {
+    ignoreSecondTap();
+    takeWaitingNews();
+  }
   if (says) void showMessage(says);
 }

@@ -59,8 +59,13 @@ function menuOf(stored: MenuState): EditorMenu {
   };
 }
 
+/** What waits for who arranges cards: with the next page nothing lies under a finger. */
+export function takeWaitingNews(): void {
+  if (hasNews) takeMenu();
+}
+
 export function setAdminMode(isAdminMode: boolean): void {
   const { menu, flow } = getState();
   change({ isAdminMode, ...(menu && !isAdminMode && { flow: withDefaults(menu, flow) }) });
-  if (!isAdminMode && hasNews) takeMenu();
+  if (!isAdminMode) takeWaitingNews();
 }

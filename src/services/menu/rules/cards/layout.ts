@@ -1,5 +1,5 @@
 import type { MenuCard, MenuCategory } from "../menu-types";
-import { placeCard } from "../places/card-places";
+import { placeCard, positionOf } from "../places/card-places";
 import { layOut, orderByPlace } from "../places/layout";
 import type { Menu } from "./join";
 import { withSubmenu } from "./parts";
@@ -52,6 +52,30 @@ export function layOutView(menu: Menu): LaidOut {
     },
     categories: categories.length,
     ...counts,
+  };
+}
+
+/** All cards where they stood in `before`, for who does not like the new places. What was not placed there stays. */
+export function withPlacesOf(menu: Menu, before: Menu): Menu {
+  const putBack = <Card extends MenuCard | MenuCategory>(
+    cards: readonly Card[] = [],
+    old: readonly Card[] = [],
+  ) => {
+    const places = new Map(old.map((card) => [card.id, positionOf(card)]));
+    return cards.map((card) => {
+      const place = places.get(card.id);
+      return place ? { ...card, position: place } : card;
+    });
+  };
+  const pages = Object.entries(menu.kioskSubmenus).map(([id, submenu]) => {
+    const old = before.kioskSubmenus[id]?.cards;
+    return [id, old && submenu.cards ? { ...submenu, cards: putBack(submenu.cards, old) } : submenu];
+  });
+  const categories = putBack(menu.kioskMenuData.categories, before.kioskMenuData.categories);
+  return {
+    ...menu,
+    kioskMenuData: { ...menu.kioskMenuData, categories },
+    kioskSubmenus: Object.fromEntries(pages),
   };
 }
 
