@@ -49,6 +49,9 @@ export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<
   return catalog;
 }
 
+/** False as long as some menu has not been read: what no group has may stand there. */
+export const isCatalogWhole = () => catalog.loadedAt > 0;
+
 /** Those of the last reading; first the entries that no group has. */
 export function getDiscoveredGroups(): ExtraPrintGroup[] {
   const itemCount = catalog.itemsByGroup.get(NO_EXTRA_GROUP_ID)?.length ?? 0;
@@ -64,8 +67,8 @@ export async function discoverMenuItemsForGroup(groupId: string): Promise<ExtraP
   const id = groupIdOf(groupId);
   if (id === "") return [];
   const reading = refreshExtraPrintCatalog();
-  // whoever picks a group sees what is known of it, also while the cloud is silent
-  const isKnown = catalog !== EMPTY;
+  // whoever picks a group sees what is known of it, also while the cloud is silent; nothing known is no answer
+  const isKnown = catalog.itemsByGroup.size > 0;
   const { itemsByGroup } = await (isKnown ? withLimit(reading, PATIENCE).catch(() => catalog) : reading);
   return (itemsByGroup.get(id) ?? []).map((entry) => ({ ...entry }));
 }

@@ -18,12 +18,13 @@ beforeAll(async () => {
 
 test("a counter that never had a printer finds the one that is installed, and looks no more", async () => {
   const fetchElsewhere = window.fetch;
-  const asked = vi.fn();
-  vi.stubGlobal("fetch", (address: RequestInfo | URL, options?: RequestInit) => {
-    if (!String(address).includes(":17810/")) return fetchElsewhere(address, options);
-    asked(String(address));
-    return Promise.resolve(Response.json({ printers: ["Save as PDF", "Office", "Receipt"] }));
-  });
+  const asked = vi.fn(async () => Response.json({ printers: ["Save as PDF", "Office", "Receipt"] }));
+  vi.stubGlobal("fetch", (address: RequestInfo | URL, options?: RequestInit) =>
+    String(address).includes(":17810/") ? asked() : fetchElsewhere(address, options),
+  );
+  // somebody starts the print service after the first print has failed
+  asked.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  await autoSetupGdiPrinterOnStartup();
   expect(getProfile(getRoute("panel")!)?.enabled).toBe(false);
   void autoSetupGdiPrinterOnStartup();
   // the receipt of a second order
@@ -37,7 +38,7 @@ test("a counter that never had a printer finds the one that is installed, and lo
   expect(getProfile(getRoute("kitchen")!)?.enabled).toBe(false);
   expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
   await autoSetupGdiPrinterOnStartup();
-  expect(asked).toHaveBeenCalledTimes(1);
+  expect(asked).toHaveBeenCalledTimes(2);
   // the computer becomes another counter, whose printer this is not
   localStorage.deviceId = "pickup";
   expect(getRoute("panel")).toBe("panel");
@@ -51,9 +52,7 @@ test("where any printer is switched on, none is set up", async () => {
   upsertProfile({ id: "customer", enabled: false });
   upsertProfile({ id: "kitchen", enabled: true, ipAddress: "192.168.1.60" });
   const asked = vi.spyOn(window, "fetch");
-  const nextStart = "./first-printer.ts?next-start";
-  const { autoSetupGdiPrinterOnStartup: lookAfterStart } = await import(/* @vite-ignore */ nextStart);
-  await lookAfterStart();
+  await autoSetupGdiPrinterOnStartup();
   expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");
   expect(asked.mock.calls.filter(([address]) => String(address).includes(":17810/"))).toEqual([]);
   expect(getProfile("panel")?.enabled).toBe(false);

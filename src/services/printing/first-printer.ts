@@ -23,10 +23,13 @@ let looking: Promise<void> | undefined;
 
 /**
  * Gives a counter that has never had a printer the receipt printer that is installed on its computer. Whoever calls
- * while it is looking waits for what it finds.
+ * while it is looking waits for what it finds. After a search in vain, as when the print service was not started yet,
+ * the next call looks again.
  */
 export function autoSetupGdiPrinterOnStartup(): Promise<void> {
-  looking ??= look();
+  looking ??= look().finally(() => {
+    looking = undefined;
+  });
   return looking;
 }
 

@@ -23,9 +23,9 @@ export interface ToastOptions {
 
 /**
  * A short message that stops nobody. The newest stands lowest. A kind that is none of `info`, `success` and
- * `error` ("warn") shows as `info`. Of a very long message a tap shows all, and keeps it.
+ * `error` ("warn") shows as `info`. Of a very long message a tap shows all, and keeps it. The answer takes it away.
  */
-export function showToast(message: unknown, kind = "info", options: ToastOptions = {}): void {
+export function showToast(message: unknown, kind = "info", options: ToastOptions = {}): () => void {
   const { place = "corner" } = options;
   const look: Kind = kind === "success" || kind === "error" ? kind : "info";
   const toast = document.createElement("div");
@@ -46,6 +46,7 @@ export function showToast(message: unknown, kind = "info", options: ToastOptions
   const host = hostOf(place);
   if (PLACES[place].one) host.replaceChildren(toast);
   else host.append(toast);
+  return () => toast.remove();
 }
 
 /** Takes away what was said of work that is over. What has failed stays. */

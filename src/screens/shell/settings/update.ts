@@ -69,7 +69,7 @@ async function install(): Promise<void> {
 
 export const updatePage: OpenSettingsPage = ({ redraw }) => {
   let busy: "check" | "reset" | "cache" | undefined;
-  const run = async (what: typeof busy, work: () => Promise<void>) => {
+  const run = async (what: typeof busy, work: () => Promise<unknown>) => {
     if (busy) return;
     busy = what;
     redraw();

@@ -1,12 +1,13 @@
 import { readNumber } from "../../../base/money";
 import { asRecord, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "../../printing/rules/language";
-import type {
-  ConnectionType,
-  ContentSwitch,
-  PrinterConfig,
-  PrinterProfile,
-  SectionKey,
+import {
+  type ConnectionType,
+  type ContentSwitch,
+  type PrinterConfig,
+  type PrinterProfile,
+  paperOf,
+  type SectionKey,
 } from "../../printing/rules/printer-config";
 import { wholeBetween } from "../../printing/rules/text";
 
@@ -30,6 +31,9 @@ export interface KitchenPrintV2Printer {
   advance: KitchenPrintV2Advance;
   profileId: string;
   fontFamily?: string;
+  /** Nothing where nobody has chosen it: then each device goes by what it was once set to. */
+  paperWidth?: number;
+  paperColumns?: number;
 }
 
 export const GROUP_ALL_ID = "__all__";
@@ -179,6 +183,7 @@ export function sanitizePrinter(row: Record<string, unknown>, place: number): Ki
   const isMain = place === 1 || row.isMain === true;
   const connectionType = normalizeConnection(row.connectionType);
   const family = normalizeFontFamily(row.fontFamily || row.gdiFontFamily);
+  const paperWidth = readNumber(row.paperWidth);
   const groupIds = normalizeGroupIds(row.groupIds).filter((group) => group !== NO_EXTRA_GROUP_ID);
   return {
     id,
@@ -197,6 +202,7 @@ export function sanitizePrinter(row: Record<string, unknown>, place: number): Ki
     advance: sanitizeAdvance(row.advance),
     profileId: textOf(row.profileId) || profileIdForPrinter({ id }),
     ...(family !== DEFAULT_FONT_FAMILY && { fontFamily: family }),
+    ...(paperWidth && paperOf({ paperWidth, paperColumns: readNumber(row.paperColumns) }).paper),
   };
 }
 
@@ -297,7 +303,8 @@ export function engineProfile(
     fontSize: isDriven ? fontPt : 12,
     gdiFontFamily: normalizeFontFamily(printer.fontFamily || stored?.gdiFontFamily),
     gdiFontSize: fontPt,
-    paperWidth: stored?.paperWidth ?? 80,
+    paperWidth: printer.paperWidth ?? stored?.paperWidth ?? 80,
+    ...(printer.paperColumns && { paperColumns: printer.paperColumns }),
     leftShiftChars: sanitizeLeftShiftChars(printer.leftShiftChars),
     autoPrint: false,
     __kv2ReceiptLayout: true,

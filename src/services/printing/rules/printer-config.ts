@@ -245,11 +245,22 @@ export function mayCutPaper(config: PrinterConfig): boolean {
 
 type Paper = Pick<PrinterConfig, "paperWidth" | "paperColumns">;
 
-export const PAPERS: { value: string; label: string; paper: Paper }[] = [
+export type PaperName = "80" | "80-42" | "58";
+
+export const PAPERS: { value: PaperName; label: string; paper: Required<Paper> }[] = [
   { value: "80", label: "80 mm", paper: { paperWidth: 80, paperColumns: 48 } },
   { value: "80-42", label: "80 mm, 42 characters", paper: { paperWidth: 80, paperColumns: 42 } },
   { value: "58", label: "58 mm", paper: { paperWidth: 58, paperColumns: 32 } },
 ];
+
+/** Those that a printer can have: a driver does not use the printer's own letters. */
+export function papersFor(config: Pick<PrinterConfig, "outputMode">) {
+  return PAPERS.filter(({ value }) => value !== "80-42" || !drivesPrinter(config));
+}
+
+export function paperNamed(value: string): Required<Paper> {
+  return (PAPERS.find((one) => one.value === value) ?? PAPERS[0]!).paper;
+}
 
 /** Which of them a printer has. */
 export function paperOf(config: Partial<PrinterConfig>) {
@@ -260,7 +271,6 @@ export function paperOf(config: Partial<PrinterConfig>) {
 /** Characters across the paper in the printer's normal type. */
 export function paperChars({ paperWidth, paperColumns, outputMode = "raw" }: Partial<PrinterConfig>): number {
   if (isNarrow(paperWidth)) return 32;
-  // a driver does not use the printer's own letters
   return paperColumns === 42 && !drivesPrinter({ outputMode }) ? 42 : 48;
 }
 

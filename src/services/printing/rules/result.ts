@@ -41,13 +41,17 @@ const ADVICE: [found: RegExp, advice: string][] = [
   ],
 ];
 
+/** Names that a counter's printer gets by itself. Printer Setup, where somebody looks for it, calls it by what it is. */
+const RECEIPT_PRINTER = /^(customer|panel) receipt$/i;
+
 /** Whether the ticket may have come out after all: then only a person who has looked may print it again. */
 export function mayHavePrinted(result: PrintResult): boolean {
   return result.success || /\btimed?[ -]?out\b/i.test(result.error);
 }
 
 export function printFailure(error: string, config?: Partial<PrinterConfig>): PrintFailure {
-  const printer = config?.name || config?.printerName || "The printer";
+  const name = config?.name || config?.printerName || "The printer";
+  const printer = RECEIPT_PRINTER.test(name) ? "The receipt printer" : name;
   const advice = ADVICE.find(([found]) => found.test(error.toLowerCase()))?.[1];
   const reason = error.replace(/^proxy http \d+: /i, "").replace(/\.?$/, ".");
   const help = advice ?? `did not print: ${reason} Check it, then try again.`;

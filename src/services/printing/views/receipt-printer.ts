@@ -8,7 +8,7 @@ import { isOnAndroid } from "../../platform/android";
 import { ownPrinterId, storeOwnPrinter } from "../own-printer";
 import { getProfile, loadPrinterConfig } from "../profiles";
 import { getRoute } from "../routes";
-import { isNarrow, type PrinterConfig } from "../rules/printer-config";
+import { type PaperName, type PrinterConfig, paperNamed, paperOf, papersFor } from "../rules/printer-config";
 import { shareOwnPrinter } from "../share-own-printer";
 import { testConnection } from "../test-prints";
 import { isInAndroidApp } from "../transports/android";
@@ -16,6 +16,12 @@ import { type InstalledPrinters, makesFiles, readInstalledPrinters } from "../tr
 import { createStatus } from "./status";
 
 const IN_NETWORK = "network:";
+
+const PAPER_HINTS: Record<PaperName, string> = {
+  "80": "As wide as a hand",
+  "80-42": "When prices stand on the next line",
+  "58": "As wide as three fingers",
+};
 
 export interface ReceiptPrinterOptions {
   redraw: () => void;
@@ -69,7 +75,7 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     if (!result.success) return say(result.help, "error");
     const cable = printer.printerName === "" ? "the network" : "this computer";
     say(
-      `Sent. When two lines have come out, everything is set up. If nothing comes out: is the printer switched on, has it paper, and does its cable sit firmly in the printer and lead to ${cable}?`,
+      `Sent. When the test has come out, everything is set up. If nothing comes out: is the printer switched on, has it paper, and does its cable sit firmly in the printer and lead to ${cable}?`,
       "ok",
     );
   };
@@ -105,13 +111,13 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     /** Where this counter's receipts come out, at the top of a long page, and the way to change it. */
     summary(change: () => void): TemplateResult | undefined {
       if (ownPrinterId() === "") return undefined;
-      const { enabled, printerName, ipAddress, paperWidth } = printer;
+      const { enabled, printerName, ipAddress } = printer;
       const place = printerName || ipAddress;
       const isSet = enabled && place !== "";
       const text = isPrintedInKitchen()
         ? "This counter's receipts come out in the kitchen."
         : isSet
-          ? html`This counter's receipts come out of <b>${place}</b> on ${isNarrow(paperWidth) ? 58 : 80} mm.`
+          ? html`This counter's receipts come out of <b>${place}</b> on ${paperOf(printer).label}.`
           : "This counter has no receipt printer yet.";
       return html`<p>${text}</p>
         ${button({ label: isSet ? "Change or test" : "Choose a printer", sign: "printer", onTap: change })}`;
@@ -123,7 +129,7 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
   function controls(): TemplateResult {
     // what can be tapped before they are there would move under the finger
     if (!installed) return html`<p role="status">Looking for this computer's printers…</p>`;
-    const { enabled, printerName, ipAddress, port, paperWidth } = printer;
+    const { enabled, printerName, ipAddress, port } = printer;
     const isInNetwork = printerName === "" && ipAddress !== "";
     const isOpen = isInNetwork || (printerName === "" && enabled);
     const missing = whatIsMissing(installed);
@@ -151,12 +157,9 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
           : nothing
       }
       ${radioCards({
-        ...{ label: "Paper", name: "receipt-paper", chosen: isNarrow(paperWidth) ? "58" : "80" },
-        options: [
-          { value: "80", label: "80 mm", hint: "As wide as a hand" },
-          { value: "58", label: "58 mm", hint: "As wide as three fingers" },
-        ],
-        onChoose: (value) => change({ paperWidth: Number(value) }),
+        ...{ label: "Paper", name: "receipt-paper", chosen: paperOf(printer).value },
+        options: papersFor(printer).map(({ value, label }) => ({ value, label, hint: PAPER_HINTS[value] })),
+        onChoose: (value) => change(paperNamed(value)),
       })}
       <div class="printers-bar">
         ${button({ label: "Test print", sign: "printer", look: "main", large: true, busy: isTesting, onTap: () => void test() })}

@@ -29,6 +29,7 @@ export async function printSelectedOrderReceiptFromZurizIvere(
   order: TodayOrderRow | undefined,
 ): Promise<void> {
   if (order && printing.has(order.id)) return;
+  for (const close of traced.splice(0)) close();
   trace("clicked");
   if (!order) {
     trace("no order selected");
@@ -108,8 +109,11 @@ function failureText(result: Extract<PrintResult, { success: false }>): string {
   return text === getFriendlyPanelPrintErrorMessage("") ? `${text} ${textOf(help)}` : text;
 }
 
+/** Closes the notices of the last print: they give way to those of the next. */
+const traced: (() => void)[] = [];
+
 /** Each step, for whoever helps by telephone: the person at the counter reads it out. */
 function trace(step: string): void {
   console.warn("[PRINT-DBG]", step);
-  showToast(`PRINT: ${step}`, "info", { ttlMs: 5_500 });
+  traced.push(showToast(`PRINT: ${step}`, "info", { ttlMs: 5_500 }));
 }

@@ -4,6 +4,7 @@ import {
   copyCatalogItemToGroup,
   discoverMenuItemsForGroup,
   getDiscoveredGroups,
+  isCatalogWhole,
   removeCatalogItemFromGroup,
 } from "../../../../services/kitchen-print/groups";
 import {
@@ -23,13 +24,15 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
   let selected = NO_EXTRA_GROUP_ID;
   let search = "";
   let items: ExtraPrintCatalogEntry[] | undefined;
+  let hasFailed = false;
 
   async function load(): Promise<void> {
     const group = selected;
     const found = await discoverMenuItemsForGroup(group).catch(() => undefined);
     // another group may have been picked meanwhile
-    if (group !== selected || !found) return;
-    items = found;
+    if (group !== selected) return;
+    hasFailed = !found;
+    items = found ?? items;
     redraw();
   }
   const pick = (id: string) => {
@@ -74,12 +77,13 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
 
   return {
     reload,
-    view(groups: readonly ExtraPrintGroup[], refresh: () => void): TemplateResult {
+    view(groups: readonly ExtraPrintGroup[], isMenuRead: boolean, refresh: () => void): TemplateResult {
+      const count = groups.filter(({ isNoExtra }) => !isNoExtra).length;
       const group = groups.find(({ id }) => id === selected);
       return html`<p>Right-click an item → <em>Copy to</em> another group (saved to menu cloud). Trash removes it from the current group.</p>
         <div class="printers-bar">
           ${button({ label: "Refresh from menu", sign: "refresh", onTap: refresh })}
-          <span>${groups.filter(({ isNoExtra }) => !isNoExtra).length} extra group(s) · search filters as you type</span>
+          <span>${isMenuRead ? `${count} extra group(s) · search filters as you type` : "Reading the menu…"}</span>
         </div>
         <div class="printers-groups">
           <nav>
@@ -115,6 +119,10 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
 
   function rows() {
     const isNoExtra = selected === NO_EXTRA_GROUP_ID;
+    const isUnread = items?.length === 0 && !isCatalogWhole();
+    if (hasFailed || isUnread) {
+      return html`<li class="printers-none">Not every menu could be read. Tap "Refresh from menu" to try again.</li>`;
+    }
     if (!items) return html`<li class="printers-none">Loading items from menu…</li>`;
     const shown = filterGroupItems(items, search);
     if (shown.length === 0) {

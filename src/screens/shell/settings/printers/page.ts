@@ -144,7 +144,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
             ? html`<p class="printers-none">Reading the branch's printers…</p>`
             : tab === "printers"
               ? routes.view(isMenuRead ? routeGroups() : undefined, () => void refresh())
-              : groupCheck.view(getDiscoveredGroups(), () => void refresh())
+              : groupCheck.view(getDiscoveredGroups(), isMenuRead, () => void refresh())
         }
         ${status.view()}
       </section>

@@ -1,9 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
+import { printerOf } from "../../../../services/printing/print";
 import {
   loadRestaurantInfo,
   type RestaurantInfo,
   saveRestaurantInfo,
 } from "../../../../services/printing/profiles";
+import { getRoute } from "../../../../services/printing/routes";
 import type { Status } from "../../../../services/printing/views/status";
 import { textArea, textField } from "../../../../ui/controls/field";
 
@@ -15,23 +17,32 @@ export function createRestaurantInfo({ say }: Status): () => TemplateResult {
     if (saveRestaurantInfo(info)) say("Restaurant info saved.", "ok");
     else say("This device has no room to save the restaurant info.", "error");
   };
-  return () => html`<h3>Restaurant info on receipt</h3>
+  return () => {
+    // what prints as long as a field is empty
+    const { restaurantName, restaurantPhone, restaurantAddress } = printerOf(getRoute("panel"));
+    return html`<h3>Restaurant info on receipt</h3>
     <p>Shared with Zuriz Ivere. Saved on this device — prints when enabled under each printer’s receipt sections.</p>
     <div class="printers-fields">${textField({
       ...{
         label: "Restaurant name",
         name: "kv2-restaurant",
         value: info.name,
-        placeholder: "Restaurant Name",
+        placeholder: restaurantName || "Restaurant Name",
       },
       onInput: (name) => change({ name }),
     })}
     ${textField({
-      ...{ label: "Phone", name: "kv2-phone", value: info.phone, placeholder: "Phone" },
+      ...{ label: "Phone", name: "kv2-phone", value: info.phone, placeholder: restaurantPhone || "Phone" },
       onInput: (phone) => change({ phone }),
     })}</div>
     ${textArea({
-      ...{ label: "Address", name: "kv2-address", value: info.address, placeholder: "Street, city…" },
+      ...{
+        label: "Address",
+        name: "kv2-address",
+        value: info.address,
+        placeholder: restaurantAddress || "Street, city…",
+      },
       onInput: (address) => change({ address }),
     })}`;
+  };
 }

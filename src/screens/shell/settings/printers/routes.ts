@@ -17,11 +17,14 @@ import {
   type KitchenPrintV2Printer,
   mergePrinters,
   newPrinterId,
+  outputModeForConnection,
   profileIdForPrinter,
   sanitizePrinter,
   sanitizePrinters,
 } from "../../../../services/kitchen-print/rules/printers";
+import { getProfile } from "../../../../services/printing/profiles";
 import { LANGUAGE_MODES } from "../../../../services/printing/rules/language";
+import { paperNamed, paperOf, papersFor } from "../../../../services/printing/rules/printer-config";
 import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
@@ -120,6 +123,9 @@ export function createRoutes({ say }: Status, redraw: () => void) {
 
   function card(printer: Draft, at: number, groups: readonly ExtraPrintGroup[]): TemplateResult {
     const { id, isMain } = printer;
+    const outputMode = outputModeForConnection(printer.connectionType);
+    // where nobody has chosen it here, this device may know it
+    const { paperWidth, paperColumns } = (printer.paperWidth ? printer : getProfile(printer.profileId)) ?? {};
     const set = (fields: Partial<Draft>) => change(id, fields);
     const field = (part: string) => `kv2-${id}-${part}`;
     const number = (label: string, part: "fontPt" | "copies" | "leftShiftChars", after = "") =>
@@ -144,7 +150,17 @@ export function createRoutes({ say }: Status, redraw: () => void) {
           ...{ label: "Font", name: field("font"), value: fontFamily, options: options(families) },
           onInput: (family) => set({ fontFamily: family }),
         })}
-        ${number("Size", "fontPt", "pt")} ${number("Copies", "copies")}
+        ${number("Size", "fontPt", "pt")}
+        ${selectField({
+          ...{
+            label: "Paper",
+            name: field("paper"),
+            value: paperOf({ paperWidth, paperColumns, outputMode }).value,
+          },
+          options: papersFor({ outputMode }),
+          onInput: (paper) => set(paperNamed(paper)),
+        })}
+        ${number("Copies", "copies")}
         ${selectField({
           ...{
             label: "Lang",
