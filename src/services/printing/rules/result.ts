@@ -42,7 +42,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
 ];
 
 /** Names that a counter's printer gets by itself. Printer Setup, where somebody looks for it, calls it by what it is. */
-const RECEIPT_PRINTER = /^(customer|panel) receipt$/i;
+const RECEIPT_PRINTER = /^(customer|panel) receipt$|apk \(direct tcp\)$/i;
 
 /** Whether the ticket may have come out after all: then only a person who has looked may print it again. */
 export function mayHavePrinted(result: PrintResult): boolean {

@@ -10,7 +10,7 @@ const STYLE = `
   .ink { font-family: "DejaVu Sans Mono", Menlo, Consolas, monospace; fill: #23262b; white-space: pre; }
   .bold { font-weight: 700; fill: #000; }
   .underline { text-decoration: underline; }
-  .dots { stroke: #23262b; }
+  .dots { stroke: #000; stroke-width: 1.3; }
   .note text { font: 600 20px Inter, system-ui, sans-serif; text-anchor: middle; fill: #43506a; }
   .note rect { fill: #e9edf5; }
   .note path { stroke: #98a2b3; stroke-width: 2; stroke-dasharray: 10 8; }
@@ -35,7 +35,8 @@ export function drawPaper(lines: PaperLine[], columns: number): string {
     const from = top;
     if (line.kind === "text") {
       top += line.feed;
-      return drawText(line, top, room);
+      // the letters come first, then the rest of the feed
+      return drawText(line, from + Math.max(0, ...line.runs.map((run) => run.height)), room);
     }
     if (line.kind === "picture") {
       top += line.height;
