@@ -112,7 +112,9 @@ const MAINTENANCE: readonly {
   },
 ];
 
-const refuse = (text: string) => showToast(text, "error", { ttlMs: 4_200 });
+function refuse(text: string): void {
+  showToast(text, "error", { ttlMs: 4_200 });
+}
 
 async function applyFont({ size: typed, weight: chosen }: { size: string; weight: string }): Promise<void> {
   // whoever may change every card has said so by the PIN
