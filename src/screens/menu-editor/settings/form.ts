@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { UnsentWrite } from "../../../services/cloud/branch";
+import { isFirestorePermissionDeniedError } from "../../../services/menu/edit-menu";
 import { isSame } from "../../../services/menu/rules/same";
 import { type Button, button } from "../../../ui/controls/button";
 import { showToast } from "../../../ui/overlays/toast";
@@ -72,13 +73,13 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
           taken();
           say(error.message, "waiting");
           error.end.then(savedAt, (reason) => {
-            const text = `${name} were not saved after all: ${messageOf(reason)}`;
+            const text = `${name} were not saved after all: ${reasonOf(reason)}`;
             say(text, "failed");
             showToast(`❌ ${text}`, "error", { ttlMs: -1 });
           });
         } else {
-          say(messageOf(error), "failed");
-          showToast(`❌ Failed to save: ${messageOf(error)}`, "error", { place: "top", ttlMs: 6_500 });
+          say(reasonOf(error), "failed");
+          showToast(`❌ Failed to save: ${reasonOf(error)}`, "error", { place: "top", ttlMs: 6_500 });
         }
       }
       isSaving = false;
@@ -90,6 +91,13 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
     </div>`,
     say,
   };
+}
+
+/** The kit's own words for a missing right say nothing to an owner. */
+export function reasonOf(error: unknown): string {
+  return isFirestorePermissionDeniedError(error)
+    ? "This account may not change it. Sign in as the owner, then save again."
+    : messageOf(error);
 }
 
 /** Only what differs from what is stored: all else may have been changed by somebody else. */

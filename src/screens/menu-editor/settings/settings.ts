@@ -37,9 +37,12 @@ export function showSettings(): void {
 
   const stop = showBranchSettings(branch, (settings, waits) => {
     stored = settings;
-    clearTimeout(timer);
-    if (waits) timer = setTimeout(() => tellWaiting(true), 3 * SECOND);
-    else isWaiting = false;
+    if (waits) timer ??= setTimeout(() => tellWaiting(true), 3 * SECOND);
+    else {
+      clearTimeout(timer);
+      timer = undefined;
+      isWaiting = false;
+    }
     redraw();
   });
   const tellWaiting = (waits: boolean) => {
@@ -101,4 +104,4 @@ export function showSettings(): void {
 const WAITING =
   "The cloud does not answer. What was changed here is kept on this device and holds everywhere once the connection is back.";
 const UNREAD =
-  "The branch's settings are not on this device yet. They come as soon as there is a connection; nothing can be changed before.";
+  "The cloud does not answer, so the branch's settings are not here yet. They come by themselves; nothing can be changed before.";
