@@ -2,6 +2,7 @@ import { DAY } from "../../src/base/time";
 import type { MenuState } from "../../src/services/menu/rules/menu-types";
 import { Timestamp } from "../database/types";
 import { WITHOUT_PRINTERS } from "./accounts";
+import { brunchMenu } from "./menu/brunch";
 import { cardDocuments, cardMenu, emptyMenu, eveningMenu, tabMenu } from "./menu/card-menu";
 import { largeMenu } from "./menu/large-menu";
 import { layoutOfView, layoutsOfCategories } from "./menu/layout";
@@ -91,6 +92,7 @@ export function branchDocuments(
   addCardView("garden", { name: "Garden bar" }, tabMenu(), publishedAs(2));
   addCardView("evening", { name: "Evening" }, eveningMenu());
   addCardView("winter", { name: "Winter" }, emptyMenu());
+  if (branch !== "B1") addCardView("brunch", { name: "Brunch" }, brunchMenu());
   return documents;
 }
 

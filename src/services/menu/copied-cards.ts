@@ -1,6 +1,7 @@
 import { openRecords, type Records } from "../../base/records";
 import { onStoreChange, readText, remove, writeJson } from "../../base/store";
-import { recordOf } from "../../base/text";
+import { recordOf, textOf } from "../../base/text";
+import { findRestaurantContext } from "../identity/context";
 import { readClipboard, writeClipboard } from "../platform/clipboard";
 import {
   type CardCopy,
@@ -59,7 +60,7 @@ export function countCopiedCards(): number {
 
 /** Fails when the device cannot keep it whole: dishes without what they open could not be ordered. */
 export async function keepCopiedCards(copy: Omit<CardCopy, "from">, meta: CopyMeta): Promise<void> {
-  const record = recordOfCopy(copy, meta);
+  const record = recordOfCopy(copy, { ...meta, account: findRestaurantContext()?.uid ?? "" });
   const text = JSON.stringify(record);
   if (text.length > SMALL || writeJson(KEY, record) !== "stored") {
     const note: Elsewhere = { _cardsInRecords: copy.cards.length };
@@ -85,11 +86,20 @@ export async function readCopiedCards(): Promise<CardCopy | undefined> {
     // the browser may have cleared one store and not the other
     own = found?.copiedAt === own?.copiedAt ? found : undefined;
   }
-  const text = await readClipboard();
-  const isCopy = text.includes(COPY_MARK) && recordOf(parse(text))._marker === COPY_MARK;
-  const shared = isCopy ? readCopyRecord(parse(text), now) : undefined;
-  if (shared && shared.cards.length > 0 && shared.copiedAt > (own?.copiedAt ?? -1)) return shared;
-  return own && own.cards.length > 0 ? own : undefined;
+  const hasOwn = own !== undefined && own.cards.length > 0;
+  const shared = await readShared(now, !hasOwn);
+  if (shared && shared.copiedAt > (own?.copiedAt ?? -1)) return shared;
+  return hasOwn ? own : undefined;
+}
+
+/** Only the account that has copied them can paste them, also after it has moved to another branch. */
+async function readShared(now: number, mayAsk: boolean): Promise<CardCopy | undefined> {
+  const text = await readClipboard({ mayAsk });
+  const record = text.includes(COPY_MARK) ? recordOf(parse(text)) : {};
+  const account = textOf(recordOf(record._meta).account);
+  const isForeign = account !== "" && account !== findRestaurantContext()?.uid;
+  const copy = record._marker === COPY_MARK && !isForeign ? readCopyRecord(record, now) : undefined;
+  return copy && copy.cards.length > 0 ? copy : undefined;
 }
 
 /** Once they are pasted. What somebody has copied since then stays. */
@@ -98,17 +108,12 @@ export async function clearPastedCards({ copiedAt }: CardCopy): Promise<void> {
   if (stored && stored.copiedAt > copiedAt) return;
   // being the newest, it hides every older copy, also one that is left in the machine's clipboard
   writeJson(KEY, recordOfCopy({ cards: [], submenus: {}, copiedAt: Date.now() }, {}));
-  await dropCopies().catch((error) => console.warn("[CLIPBOARD] The large copy stays for now:", error));
+  await dropLarge().catch((error) => console.warn("[CLIPBOARD] The large copy stays for now:", error));
 }
 
 /** With the account. */
 export async function forgetCopiedCards(): Promise<void> {
   if (readText(KEY) === undefined) return;
   remove(KEY);
-  await dropCopies();
-}
-
-async function dropCopies(): Promise<void> {
-  if ((await readClipboard()).includes(COPY_MARK)) await writeClipboard("");
   await dropLarge();
 }

@@ -8,11 +8,14 @@ export async function writeClipboard(text: string): Promise<void> {
   }
 }
 
-/** Never makes the browser ask for leave: somebody who only wants to paste would wait behind that question. */
-export async function readClipboard(): Promise<string> {
+/**
+ * With `mayAsk` the browser can ask for leave, and this waits for the answer. Otherwise somebody who has all that he wants to
+ * paste would wait behind that question.
+ */
+export async function readClipboard({ mayAsk }: { mayAsk: boolean }): Promise<string> {
   try {
     const { state } = await navigator.permissions.query({ name: "clipboard-read" as PermissionName });
-    return state === "granted" ? await navigator.clipboard.readText() : "";
+    return state === "granted" || mayAsk ? await navigator.clipboard.readText() : "";
   } catch {
     return "";
   }

@@ -21,7 +21,7 @@ export async function deleteSubmenu(id: string, name: string): Promise<"deleted"
       if (!(await askConfirm({ title, message, confirmLabel: "Delete", dangerous: true }))) return undefined;
       if (categories.length + leading.length > 0) {
         const examples = [...leading, ...categories].slice(0, 3).join(", ");
-        const message = `Categories referencing it: ${categories.length}\nCards referencing it: ${leading.length}\nExamples: ${examples}\n\nDelete anyway?`;
+        const message = `Categories referencing it: ${categories.length}\nCards referencing it: ${leading.length}\nExamples: ${examples}\n\nThey stay, and will open nothing.\nDelete anyway?`;
         const title = "⚠️ This submenu is still referenced.";
         if (!(await askConfirm({ title, message, confirmLabel: "Delete", dangerous: true })))
           return undefined;

@@ -6,9 +6,7 @@ import {
   type Doubles,
   findDoubles,
   joinedInto,
-  type Leads,
   leadsOf,
-  NO_LEADS,
 } from "../../../../services/menu/rules/cards/doubles";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { relink } from "../../../../services/menu/rules/cards/links";
@@ -19,6 +17,7 @@ import { openModal } from "../../../../ui/overlays/modal";
 import { shownPage } from "../../flow/flow";
 import { change, getState } from "../../state";
 import { changeMenu, readMenu, saysFailed } from "../save";
+import { some, whatLeads } from "./says";
 
 /** One submenu in the place of several that have the same name. */
 
@@ -99,7 +98,7 @@ function askWhich(menu: Menu, doubles: readonly Doubles[]): Promise<Set<string> 
     </section>`;
     const modal = openModal({
       title: "🔍 Merge Duplicate Submenus — Preview",
-      size: "medium",
+      size: "large",
       onDismiss: answer,
       content: () => html`<p>
           Found ${doubles.length} duplicate name(s), ${going.size} submenu(s) will be removed.
@@ -135,14 +134,4 @@ function whatGoes(menu: Menu, { id, into, isSame }: Double): string {
   const there = new Set(namesOf(menu, into));
   const lost = namesOf(menu, id).filter((name) => !there.has(name));
   return lost.length > 0 ? `Would be gone: ${some(lost)}.` : "Its cards differ in more than their names.";
-}
-
-function whatLeads({ categories, cards }: Leads = NO_LEADS): string {
-  const all = [...categories, ...cards];
-  return all.length > 0 ? `Opened by ${some(all)}.` : "Nothing opens it.";
-}
-
-function some(names: readonly string[]): string {
-  const more = names.length - 4;
-  return more > 1 ? `${names.slice(0, 4).join(", ")} and ${more} more` : names.join(", ");
 }

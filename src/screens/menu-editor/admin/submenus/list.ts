@@ -5,7 +5,7 @@ import { SECOND } from "../../../../base/time";
 import { withLimit } from "../../../../base/wait";
 import { refreshMenuFromFirestore } from "../../../../services/menu/menus";
 import { getBranchSafe } from "../../../../services/menu/place";
-import { nameOfSubmenu } from "../../../../services/menu/rules/cards/doubles";
+import { leadsOf, nameOfSubmenu } from "../../../../services/menu/rules/cards/doubles";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { button } from "../../../../ui/controls/button";
 import { type Modal, openModal } from "../../../../ui/overlays/modal";
@@ -17,6 +17,7 @@ import { change, getState } from "../../state";
 import { readMenu } from "../save";
 import { deleteSubmenu } from "./delete";
 import { joinDoubles } from "./join";
+import { whatLeads } from "./says";
 import "./submenus.css";
 
 /** All submenus of the view: to find one among a hundred, open it, delete it, and join those that exist twice. */
@@ -26,6 +27,7 @@ interface Row {
   name: string;
   cards: number;
   isDouble: boolean;
+  opened: string;
 }
 
 export function openSubmenuList(): void {
@@ -74,11 +76,11 @@ export function openSubmenuList(): void {
   };
 
   const row = (entry: Row): TemplateResult => {
-    const { id, name, cards, isDouble } = entry;
+    const { id, name, cards, isDouble, opened } = entry;
     const isCurrent = id === shownPage(getState().flow);
     const marks = `${isDouble ? " | duplicated name" : ""}${isCurrent ? " | current" : ""}`;
     return html`<li class=${isCurrent ? "submenu-quick-list-row current" : "submenu-quick-list-row"}>
-      <div><b dir="auto">${name}</b><small>${id} | ${cards} card(s)${marks}</small></div>
+      <div><b dir="auto">${name}</b><small>${id} | ${cards} card(s)${marks}</small><small dir="auto">${opened}</small></div>
       ${button({ label: "Open", look: "soft", onTap: () => open(id) })}
       ${button({ label: "Delete", sign: "trash", look: "quiet", busy: busy === id, onTap: run(id, () => remove(entry)) })}
     </li>`;
@@ -110,13 +112,14 @@ export function openSubmenuList(): void {
 }
 
 /** The one on screen first. */
-function rowsOf({ kioskSubmenus }: Menu, shown: string | undefined): Row[] {
+function rowsOf(menu: Menu, shown: string | undefined): Row[] {
+  const leads = leadsOf(menu);
   const names = new Map<string, number>();
   const nameKey = (name: string) => name.replace(/\s+/g, " ").toLowerCase();
-  const all = Object.entries(kioskSubmenus).map(([id, submenu]) => {
+  const all = Object.entries(menu.kioskSubmenus).map(([id, submenu]) => {
     const name = nameOfSubmenu({ ...submenu, id });
     names.set(nameKey(name), (names.get(nameKey(name)) ?? 0) + 1);
-    return { id, name, cards: submenu.cards?.length ?? 0 };
+    return { id, name, cards: submenu.cards?.length ?? 0, opened: whatLeads(leads.get(id)) };
   });
   return all
     .map((entry) => ({ ...entry, isDouble: names.get(nameKey(entry.name))! > 1 }))
