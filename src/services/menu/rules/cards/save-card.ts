@@ -4,6 +4,7 @@ import {
   type CardForm,
   type CardKind,
   cardFields,
+  cardFormOf,
   NEW_SUBMENU,
   opensSubmenu,
   withCardForm,
@@ -14,7 +15,8 @@ import { withNewCard } from "../places/layout";
 import { emptyList } from "./changes";
 import type { Menu } from "./join";
 import { END } from "./layout";
-import { withSubmenu } from "./parts";
+import { withLink } from "./links";
+import { withCard, withSubmenu } from "./parts";
 
 /** A card as its form is saved: where it belongs, and the submenu that it opens. */
 
@@ -70,6 +72,30 @@ export function withCardEntry(before: Menu, entry: CardEntry): Menu {
     (submenu) =>
       submenu && { ...submenu, cards: withChoiceKey(put(submenu.cards), key, form.choiceKey.trim()) },
   );
+}
+
+/** What was changed of a card on the spot. */
+export type CardPatch = Partial<Omit<CardForm, "levels">> & { levels?: Partial<CardForm["levels"]> };
+
+/**
+ * The menu with this changed in a card that is there. What its other behaviors need stays: whoever has chosen a wrong one finds
+ * it again.
+ */
+export function withCardPatch(menu: Menu, page: string, id: string, patch: CardPatch): Menu {
+  const card = menu.kioskSubmenus[page]?.cards?.find((other) => other.id === id);
+  if (!card) return menu;
+  const base = patch.behavior === undefined ? card : { ...card, behavior: patch.behavior };
+  const opened = { card: base, form: cardFormOf(base, "card") };
+  const next = withCardEntry(
+    withCard(menu, page, id, () => base),
+    { page, id, madeAt: Date.now(), opened, form: patchedForm(opened.form, patch) },
+  );
+  return patch.target === "" ? withCard(next, page, id, (card) => card && withLink(card, null)) : next;
+}
+
+export function patchedForm(form: CardForm, { levels, ...patch }: CardPatch): CardForm {
+  const picture = patch.imageUrl === undefined ? {} : { usesImage: patch.imageUrl.trim() !== "" };
+  return { ...form, ...patch, ...picture, levels: { ...form.levels, ...levels } };
 }
 
 /** One of this name that the view has, else a new one. */

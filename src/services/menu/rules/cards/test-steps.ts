@@ -8,7 +8,7 @@ import type { Menu } from "./join";
 import { layOutPage, layOutView } from "./layout";
 import { withLink } from "./links";
 import { withCard, withCategory, withSubmenu } from "./parts";
-import { withCardEntry } from "./save-card";
+import { withCardEntry, withCardPatch } from "./save-card";
 
 /**
  * What somebody does in the menu editor, for tests that let chance decide. A new tool adds its step here: what it changes,
@@ -101,6 +101,20 @@ export const MENU_STEPS: Record<string, MakeStep> = {
         opened,
         form: { ...form, ...patch },
       });
+    },
+  }),
+  "changes a card on the spot": (random) => ({
+    to: "there",
+    change: (menu) => {
+      const found = findCard(menu, random);
+      const patch = random.pick([
+        { price: `${random.whole(1, 50)}` },
+        { behavior: "CHOICE" as const, choiceKey: `key${random.whole(1, 3)}`, minNumber: "1" },
+        { behavior: "OPEN_SUBMENU" as const, target: findPage(menu, random)! },
+        { target: "" },
+        { levels: { price2: "1.5" }, behavior: "OPTIONAL_WITH_LEVEL" as const },
+      ]);
+      return found && withCardPatch(menu, found.page, found.card.id, patch);
     },
   }),
   "adds a card by its form": (random, newId) => ({

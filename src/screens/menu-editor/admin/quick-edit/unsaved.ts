@@ -1,0 +1,202 @@
+import { messageOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
+import { isFirestoreDocSizeExceededError } from "../../../../services/menu/edit-menu";
+import { newestMenu } from "../../../../services/menu/edits/card-entry";
+import { isOutOfStock, renameStockMark } from "../../../../services/menu/out-of-stock";
+import { type CardPatch, patchedForm, withCardPatch } from "../../../../services/menu/rules/cards/save-card";
+import { cardFormOf, checkCard, NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
+import { showToast } from "../../../../ui/overlays/toast";
+import { guardEntry } from "../../../../ui/overlays/unsaved";
+import { redraw } from "../../state";
+import { changeMenu } from "../save";
+import { adminModeEnded } from "../state";
+
+/**
+ * Changes on the spot, which save themselves once somebody pauses. A change that the cloud did not take stays, and is tried
+ * again as long as its card is there; so is one that it did not answer, before what was typed since.
+ */
+
+export interface Spot {
+  viewId: string;
+  page: string;
+  id: string;
+}
+
+interface Edits {
+  spot: Spot;
+  /** As it stands in the fields. */
+  typed: CardPatch;
+  /** In their order. The first may be on its way. */
+  queue: CardPatch[];
+  /** What cannot be saved as it is, and why. */
+  held: CardPatch;
+  problem: string;
+  timer?: ReturnType<typeof setTimeout> | undefined;
+  isSending: boolean;
+  status: Status;
+}
+
+export interface Status {
+  kind: "pending" | "saved" | "error";
+  text: string;
+}
+
+const PAUSE = 650;
+const TRY_AGAIN_AFTER = 5 * SECOND;
+const NOTHING: Status = { kind: "pending", text: "" };
+
+const all = new Map<string, Edits>();
+const keyOf = ({ viewId, page, id }: Spot) => JSON.stringify([viewId, page, id]);
+
+function editsOf(spot: Spot): Edits {
+  const known = all.get(keyOf(spot));
+  if (known) return known;
+  const made = { spot, typed: {}, queue: [], held: {}, problem: "", isSending: false, status: NOTHING };
+  all.set(keyOf(spot), made);
+  return made;
+}
+
+export const typedOf = (spot: Spot): CardPatch => all.get(keyOf(spot))?.typed ?? {};
+export const statusOf = (spot: Spot): Status => all.get(keyOf(spot))?.status ?? NOTHING;
+
+const isUnsaved = ({ queue, held }: Edits) => queue.length > 0 || Object.keys(held).length > 0;
+
+guardEntry(() => [...all.values()].some(isUnsaved));
+
+/** What a field shows, before it is a change. */
+export function note(spot: Spot, patch: CardPatch): void {
+  const edits = editsOf(spot);
+  edits.typed = merge(edits.typed, patch);
+}
+
+export function changeCard(spot: Spot, patch: CardPatch): void {
+  note(spot, patch);
+  const edits = editsOf(spot);
+  const { sound, held, problem } = sift(spot, merge(edits.held, patch));
+  Object.assign(edits, { held, problem });
+  if (Object.keys(sound).length > 0) {
+    // what is on its way goes as it is
+    const last = edits.queue.length > (edits.isSending ? 1 : 0) ? edits.queue.pop()! : {};
+    edits.queue.push(merge(last, sound));
+    clearTimeout(edits.timer);
+    edits.timer = setTimeout(() => send(edits), PAUSE);
+  }
+  tell(edits, edits.queue.length > 0 ? { kind: "pending", text: "saving…" } : NOTHING);
+}
+
+/** Whoever leaves a field has finished with it. */
+export function saveNow(spot: Spot): void {
+  const edits = all.get(keyOf(spot));
+  if (edits?.timer) void send(edits);
+  else if (edits) settle(edits);
+}
+
+/** Once all is saved and no field is being typed in, they show the card as it is: "7,5" has become "7.50". */
+function settle(edits: Edits): void {
+  if (isUnsaved(edits) || document.activeElement?.closest(".card-quick-edit")) return;
+  edits.typed = {};
+  redraw();
+}
+
+const saveAll = () => {
+  for (const edits of all.values()) if (edits.timer) void send(edits);
+};
+adminModeEnded.listen(saveAll);
+document.addEventListener("visibilitychange", () => document.hidden && saveAll());
+
+function merge(one: CardPatch, other: CardPatch): CardPatch {
+  const levels = { ...one.levels, ...other.levels };
+  return { ...one, ...other, ...(Object.keys(levels).length > 0 && { levels }) };
+}
+
+/** Each problem of a form, with what somebody may just have changed to get it. */
+const CAUSES: Record<string, readonly (keyof CardPatch)[]> = {
+  title: ["title"],
+  price: ["price"],
+  target: ["behavior", "nextAction"],
+  choiceKey: ["choiceKey"],
+  price1: ["levels"],
+  price2: ["levels"],
+  price3: ["levels"],
+};
+
+/** A dish that opens nothing could not be ordered, so what it does and where that leads are saved together. */
+function sift(spot: Spot, patch: CardPatch): Pick<Edits, "held" | "problem"> & { sound: CardPatch } {
+  const card = findCard(spot);
+  if (!card) return { sound: patch, held: {}, problem: "" };
+  const form = patchedForm(cardFormOf(card, "card"), merge(typedOf(spot), patch));
+  const problems = Object.entries(checkCard(form, "card")).filter(
+    ([field]) => patch.target !== "" || field !== "target",
+  );
+  const sound: CardPatch = { ...patch };
+  const held: CardPatch = {};
+  let problem = "";
+  for (const [field, says] of problems) {
+    for (const cause of CAUSES[field] ?? []) {
+      if (!(cause in sound)) continue;
+      Object.assign(held, { [cause]: sound[cause] });
+      delete sound[cause];
+      problem ||= says;
+    }
+  }
+  return { sound, held, problem };
+}
+
+const findCard = ({ viewId, page, id }: Spot) =>
+  newestMenu(viewId)?.kioskSubmenus[page]?.cards?.find((card) => card.id === id);
+
+/** Marks go by names. A name that is half typed is none, so that of a dish that has run out waits for its field to be left. */
+export function isSoldOut(spot: Spot): boolean {
+  const card = findCard(spot);
+  return card !== undefined && isOutOfStock({ id: card.id, title: cardFormOf(card, "card").title });
+}
+
+async function send(edits: Edits): Promise<void> {
+  clearTimeout(edits.timer);
+  edits.timer = undefined;
+  if (edits.isSending) return;
+  edits.isSending = true;
+  const { spot } = edits;
+  try {
+    while (edits.queue[0] && !edits.timer) {
+      await save(spot, edits.queue[0]);
+      edits.queue.shift();
+    }
+    if (edits.queue.length === 0) {
+      tell(edits, { kind: "saved", text: "saved" });
+      settle(edits);
+    }
+  } catch (error) {
+    console.warn("[QUICK-EDIT] save failed", spot.id, error);
+    const isGone = error === GONE;
+    if (isGone) edits.queue = [];
+    else edits.timer ??= setTimeout(() => send(edits), TRY_AGAIN_AFTER);
+    const next = isGone ? "" : " It is tried again.";
+    tell(edits, { kind: "error", text: `error: ${messageOf(error)}${next}` });
+  }
+  edits.isSending = false;
+}
+
+const GONE = new Error("Somebody has deleted this card.");
+
+async function save({ viewId, page, id }: Spot, patch: CardPatch): Promise<void> {
+  const before = findCard({ viewId, page, id });
+  if (!before) throw GONE;
+  const from = cardFormOf(before, "card").title;
+  const to = patch.title?.trim() ?? from;
+  if (from !== "" && from !== to) await renameStockMark({ kind: "item", from, to });
+  const change = (menu: Parameters<Parameters<typeof changeMenu>[0]>[0]) =>
+    withCardPatch(menu, page, id, patch);
+  const left = await changeMenu(change, { viewId }).catch((error) => {
+    if (!isFirestoreDocSizeExceededError(error)) throw error;
+    return changeMenu(change, { viewId, to: "own" });
+  });
+  if (left.length > 0) throw GONE;
+  if (patch.target === NEW_SUBMENU)
+    showToast(`✅ Submenu created: ${patch.newSubmenu?.trim()}`, "success", { place: "centre" });
+}
+
+function tell(edits: Edits, status: Status): void {
+  edits.status = edits.problem === "" ? status : { kind: "error", text: `error: ${edits.problem}` };
+  redraw();
+}
