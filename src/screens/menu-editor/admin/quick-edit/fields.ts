@@ -44,7 +44,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
   /** A half-typed name would lead nowhere: what others go by waits until its field is left. */
   const text = (label: string, name: TextName, placeholder = "", type = "text") => {
     const waits = name === "choiceKey" || (name === "title" && isSoldOut(spot));
-    const valueOf = (event: Event) => ({ [name]: (event.target as HTMLInputElement).value });
+    const typedIn = (event: Event) => ({ [name]: (event.target as HTMLInputElement).value });
     return html`<label class="qe-${name}"
       ><span>${label}</span
       ><input
@@ -54,8 +54,8 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
         autocomplete="off"
         placeholder=${placeholder || nothing}
         .value=${live(form[name] ?? "")}
-        @input=${(event: Event) => (waits ? note : changeCard)(spot, valueOf(event))}
-        @change=${(event: Event) => waits && change(valueOf(event))}
+        @input=${(event: Event) => (waits ? note : changeCard)(spot, typedIn(event))}
+        @change=${(event: Event) => waits && change(typedIn(event))}
         @blur=${leave}
     /></label>`;
   };
