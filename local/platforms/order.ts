@@ -13,7 +13,7 @@ export interface PlatformOrder {
  * What a guest has put together, as a line an ordered dish with its options by group: the platform lets nobody order less
  * or more than the menu permits, and its prices are those of the menu that it has. Fails with a sentence for the guest.
  */
-export function readPlatformOrder(menu: UberMenuPayload, sent: unknown): PlatformOrder {
+export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel = "uber"): PlatformOrder {
   const items = new Map(menu.items.map((item) => [item.id, item]));
   const groups = new Map(menu.modifier_groups.map((group) => [group.id, group]));
   const lines = (Array.isArray(sent) ? sent : []).filter(isRecord);
@@ -48,7 +48,7 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown): Platfor
     cents += each * quantity;
     return {
       // no menu here knows these ids, so the order keeps the prices that the guest was told
-      itemId: `uber:${dish.id}`,
+      itemId: `${channel}:${dish.id}`,
       name: said(dish),
       item: said(dish),
       price: priceOf(dish) / 100,
@@ -58,7 +58,7 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown): Platfor
       modifiers: [],
       choices: {},
       path: chosen.map(({ item, count }) => ({
-        id: `uber:${item.id}`,
+        id: `${channel}:${item.id}`,
         label: said(item) + (count > 1 ? ` (x${count})` : ""),
         price: (priceOf(item) * count) / 100,
         fontScale: 100,

@@ -20,6 +20,7 @@ import { withOrderOps } from "../functions/order-ops";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
+import { onlineOrderService } from "../platforms/online-order";
 import { platformsService } from "../platforms/service";
 import { type SettingsFile, settingsForPages } from "../settings/file";
 import { storageService } from "../storage/service";
@@ -109,6 +110,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       ...(options.switches ? [switches.service] : []),
       readerService(functions),
       platformsService(functions),
+      onlineOrderService(functions, pageSettings.hostedHosts),
       ...cloud.map(switches.wrap),
       pagesService(pagesDir, () => pageSettings, switches.pageHead),
     ],

@@ -10,8 +10,9 @@ export const PLATFORM_LIMIT = 10 * MINUTE;
 export function callChannel<Name extends keyof ChannelFunctions>(
   name: Name,
   request: RequestOf<Name>,
+  limitMs = PLATFORM_LIMIT,
 ): Promise<AnswerOf<Name>> {
-  return callFunction(name, request, PLATFORM_LIMIT);
+  return callFunction(name, request, limitMs);
 }
 
 /**

@@ -27,10 +27,10 @@ interface Save {
   name: string;
   /** Starts all its writes before it waits for one of them. */
   write: () => Promise<unknown>;
-  /** "✅ Kiosk settings saved." */
-  done: string;
+  /** "✅ Kiosk settings saved." A function is asked once it is. */
+  done: string | (() => string);
   /** Stands beside the button then. */
-  saved?: string;
+  saved?: string | (() => string);
 }
 
 type Kind = "info" | "done" | "waiting" | "failed";
@@ -57,7 +57,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
       isSaving = true;
       const sent = typed;
       say("Saving…");
-      const savedAt = () => say(saved ?? `Saved at ${new Date().toLocaleTimeString()}.`, "done");
+      const savedAt = () => say(saidOf(saved) || `Saved at ${new Date().toLocaleTimeString()}.`, "done");
       /** What was typed in the meantime stays. */
       const taken = () => {
         const newer = Object.entries(typed).filter(([field, value]) => sent[field as keyof Values] !== value);
@@ -67,7 +67,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
         await write();
         taken();
         savedAt();
-        showToast(done, "success", { place: "top" });
+        showToast(saidOf(done), "success", { place: "top" });
       } catch (error) {
         if (error instanceof UnsentWrite) {
           taken();
@@ -99,6 +99,8 @@ export function reasonOf(error: unknown): string {
     ? "This account may not change it. Sign in as the owner, then save again."
     : messageOf(error);
 }
+
+const saidOf = (text: string | (() => string) | undefined) => (typeof text === "function" ? text() : text);
 
 /** Only what differs from what is stored: all else may have been changed by somebody else. */
 export function changedFields(

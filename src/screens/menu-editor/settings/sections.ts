@@ -8,6 +8,8 @@ import { adminSections } from "../tools";
 import { kiosksSection } from "./kiosks/kiosks";
 import { menuBackupSection } from "./menu-backup";
 import { modesSection } from "./modes";
+import { holidaySection } from "./online/holidays";
+import { onlineOrderingSection } from "./online/online-ordering";
 import { orderFontSection } from "./order-font";
 import { prepTimesSection } from "./prep-times";
 import type { OpenSection } from "./section";
@@ -44,12 +46,28 @@ export const SECTIONS: readonly Section[] = [
     open: () => ({ head: () => button({ label: "Open Devices", disabled: notBuiltText("Devices") }) }),
   },
   {
+    id: "onlineOrderSettingsSection",
+    title: "Online Ordering",
+    note: "Online ordering stays available according to the weekly schedule below. OrderOut API key is saved on the server only (staff cannot read it back from the app).",
+    isWide: true,
+    folds: true,
+    open: onlineOrderingSection,
+  },
+  {
     id: "kioskSettingsSection",
     title: "Kiosk (Local)",
     note: "Kiosk stays available according to the weekly schedule below.",
     isWide: true,
     folds: true,
     open: kiosksSection,
+  },
+  {
+    id: "uberSettingsSection",
+    title: "Holiday Hours",
+    note: "Add holiday exceptions for Online Order and Kiosk. If an Uber Store ID is set, these dates also sync to Uber.",
+    isWide: true,
+    folds: true,
+    open: holidaySection,
   },
   {
     title: "Kitchen Prep Time",

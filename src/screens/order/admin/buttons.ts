@@ -126,8 +126,7 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
     title: "Upload Menu to Uber",
     sign: editingSign("out"),
     only: "quick",
-    disabled: () => "The upload to Uber comes with online ordering.",
-    onTap() {},
+    onTap: async () => (await import("./uber-upload")).uploadMenuToUber(),
   },
   publishMenuBtn: {
     label: "Publish",

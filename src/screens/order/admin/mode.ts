@@ -11,6 +11,7 @@ import { startCopies } from "./copies/copies";
 import { startForms } from "./forms/start";
 import { adminHeader } from "./header";
 import { adminModeEnded, selectItem } from "./state";
+import { publishUberFunctions } from "./uber-console";
 import "./admin.css";
 
 /**
@@ -66,6 +67,7 @@ startCardTools();
 startAreaTools();
 startForms();
 startCopies();
+publishUberFunctions();
 startDrags(screen.querySelector<HTMLElement>("#menuContainer")!);
 // after the screen's own parts
 onDraw(() => {

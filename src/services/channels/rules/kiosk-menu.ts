@@ -1,6 +1,5 @@
 import { firstText, recordOf, textOf } from "../../../base/text";
-import { isSame } from "../../menu/rules/same";
-import { readHours, WEEK_DAYS, type WeeklySchedule } from "./opening-hours";
+import { channelFields, readHours, type WeeklySchedule } from "./opening-hours";
 
 /** What holds for a menu while a kiosk shows it. */
 export interface KioskMenu {
@@ -16,30 +15,8 @@ export function readKioskMenu(view: Fields): KioskMenu {
   return { hours: readHours(view, "kiosk"), tips: readTips(tips) };
 }
 
-/** What a change writes into the view's document, once more beside the record for older applications. */
 export function kioskFields(view: Fields, { hours, tips }: KioskMenu): Fields {
-  const { weeklySchedule, tzOffsetMinutes } = recordOf(view.kiosk);
-  const { hours: before } = readKioskMenu(view);
-  const isWhole = isSame(weeklySchedule, before) && isSame(view.kioskWeeklySchedule, before);
-  const changed = WEEK_DAYS.filter((day) => !isWhole || !isSame(hours[day], before[day]));
-  const fields = {
-    enabled: true,
-    start: null,
-    end: null,
-    // an empty record would take all days away
-    ...(changed.length > 0 && {
-      weeklySchedule: Object.fromEntries(changed.map((day) => [day, hours[day]])),
-    }),
-    withoutPayment: false,
-    // the counter's, which renews it: whoever saves may be on a journey
-    tzOffsetMinutes: tzOffsetMinutes ?? view.kioskTzOffsetMinutes ?? -new Date().getTimezoneOffset(),
-    ...(tips && { tipPercents: tips }),
-  };
-  const beside = Object.entries(fields).map(([name, value]) => [
-    `kiosk${name[0]!.toUpperCase()}${name.slice(1)}`,
-    value,
-  ]);
-  return { ...Object.fromEntries(beside), kiosk: fields };
+  return channelFields(view, "kiosk", { hours, withoutPayment: false, ...(tips && { tipPercents: tips }) });
 }
 
 /** The picture that a kiosk shows while it waits for a guest. */

@@ -1,4 +1,5 @@
 import { asRecord, recordOf, textOf } from "../../../base/text";
+import { isSame } from "../../menu/rules/same";
 
 /** When a restaurant takes orders from guests who order by themselves: online, or at its kiosks. */
 
@@ -65,6 +66,38 @@ export function readHours(view: unknown, channel: Channel): WeeklySchedule {
     start: textOf(start) || stored[`${channel}Start`],
     end: textOf(end) || stored[`${channel}End`],
   });
+}
+
+/**
+ * What a change writes into the view's document. Days that have not changed stay as they are, whoever changes them meanwhile.
+ * `more` is what the channel keeps beside its hours.
+ */
+export function channelFields(
+  view: Record<string, unknown>,
+  channel: Channel,
+  { hours, ...more }: { hours: WeeklySchedule } & Record<string, unknown>,
+): Record<string, unknown> {
+  const { weeklySchedule, tzOffsetMinutes } = recordOf(view[channel]);
+  const before = readHours(view, channel);
+  const isWhole = isSame(weeklySchedule, before) && isSame(view[`${channel}WeeklySchedule`], before);
+  const changed = WEEK_DAYS.filter((day) => !isWhole || !isSame(hours[day], before[day]));
+  const fields = {
+    enabled: true,
+    start: null,
+    end: null,
+    // an empty record would take all days away
+    ...(changed.length > 0 && {
+      weeklySchedule: Object.fromEntries(changed.map((day) => [day, hours[day]])),
+    }),
+    // the counter's, which renews it: whoever saves may be on a journey
+    tzOffsetMinutes: tzOffsetMinutes ?? view[`${channel}TzOffsetMinutes`] ?? -new Date().getTimezoneOffset(),
+    ...more,
+  };
+  const beside = Object.entries(fields).map(([name, value]) => [
+    `${channel}${name[0]!.toUpperCase()}${name.slice(1)}`,
+    value,
+  ]);
+  return { ...Object.fromEntries(beside), [channel]: fields };
 }
 
 const CHANNELS: readonly Channel[] = ["onlineOrder", "kiosk"];

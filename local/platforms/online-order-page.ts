@@ -1,0 +1,46 @@
+import { SHOP_BODY, SHOP_SCRIPT, SHOP_STYLE } from "./shop";
+
+/** What a guest on the sofa opens. */
+export const ONLINE_ORDER_PAGE = `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>Order online</title>
+<link rel="icon" href="/favicon.svg">
+<style>
+${SHOP_STYLE}
+header p { font-size: 21px; }
+.guest { display: grid; gap: 8px; margin-top: 12px; }
+.guest input { width: 100%; min-height: 48px; padding: 0 12px; border: 1px solid var(--line); border-radius: 10px; }
+</style>
+<header><h1>Order online</h1><p id="state" role="status">Opening the menu…</p></header>
+${SHOP_BODY}
+<script>
+${SHOP_SCRIPT}
+const order = document.getElementById("order");
+order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" autocomplete="name" placeholder="Your name" aria-label="Your name"><input id="phone" type="tel" autocomplete="tel" placeholder="Phone, if we may call" aria-label="Phone"></div><p id="pay"></p>');
+const sendOrder = (lines) => fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ lines, name: document.getElementById("name").value, phone: document.getElementById("phone").value }) });
+
+async function start() {
+  const state = document.getElementById("state");
+  const answer = await fetch("/online-order/menu" + location.search).then((response) => response.json()).catch(() => ({ error: "The restaurant cannot be reached. Try again in a moment." }));
+  if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
+  const { name, isOpen, says, menu, paymentLink } = answer;
+  if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
+  state.textContent = isOpen ? says : says + ". You can read the menu; orders are taken when we are open.";
+  state.className = isOpen ? "good" : "bad";
+  if (!menu) return;
+  openShop(menu);
+  main.innerHTML = menuPart(menu);
+  aside.hidden = !isOpen;
+  const pay = document.getElementById("pay");
+  pay.textContent = "You pay when you fetch it. ";
+  if (/^https?:\\/\\//i.test(paymentLink)) {
+    pay.textContent = "You pay when you fetch it, or ";
+    pay.append(Object.assign(document.createElement("a"), { href: paymentLink, textContent: "by card now" }), ".");
+  }
+  drawOrder();
+}
+start();
+</script>
+</html>`;

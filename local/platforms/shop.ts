@@ -1,0 +1,134 @@
+/** How a guest reads a menu and orders from it, whoever shows it: parts of a page. */
+
+export const SHOP_STYLE = `:root { --ground: #f2f4f7; --surface: #fff; --line: #dde2e9; --ink: #151b26; --quiet: #505b6c; --blue: #1f5ae0; --blue-soft: #e7eefe; --red: #961b13; --green: #0b5429; }
+* { box-sizing: border-box; margin: 0; }
+body { min-height: 100vh; background: var(--ground); color: var(--ink); font: 400 17px/1.4 "Inter Variable", Inter, system-ui, sans-serif; }
+button, input, select { font: inherit; color: inherit; }
+select { min-height: 48px; padding: 0 12px; border: 1px solid var(--line); border-radius: 10px; background: var(--surface); }
+button { min-height: 48px; padding: 0 18px; border: 0; border-radius: 10px; background: var(--surface); box-shadow: inset 0 0 0 1px var(--line); cursor: pointer; }
+button.main { width: 100%; min-height: 60px; background: var(--blue); color: #fff; font-weight: 650; box-shadow: none; }
+button:disabled { background: #e8ebf0; color: var(--quiet); cursor: default; }
+:focus-visible { outline: 3px solid var(--blue); outline-offset: 2px; }
+header { padding: 20px 28px; background: var(--surface); border-bottom: 1px solid var(--line); }
+h1 { font-size: 28px; }
+h2 { margin: 28px 0 12px; font-size: 21px; }
+h3 { font-size: 17px; }
+p, .quiet { color: var(--quiet); }
+nav { display: flex; flex-wrap: wrap; gap: 8px; margin-top: 12px; }
+nav [aria-current] { background: var(--blue-soft); box-shadow: inset 0 0 0 2px var(--blue); font-weight: 650; }
+.page { display: grid; grid-template-columns: minmax(0, 1fr) 380px; gap: 28px; max-width: 1560px; margin: 0 auto; padding: 4px 28px 48px; }
+.dishes { display: grid; grid-template-columns: repeat(auto-fill, minmax(270px, 1fr)); gap: 12px; }
+.dish { display: grid; grid-template-columns: 1fr auto; gap: 4px 12px; align-items: start; min-height: 76px; padding: 14px; text-align: left; }
+.dish img { grid-column: 1 / -1; width: 100%; height: 110px; object-fit: contain; }
+.dish b { overflow-wrap: anywhere; }
+.dish small { grid-column: 1 / -1; color: var(--quiet); }
+.money { text-align: right; font-variant-numeric: tabular-nums; }
+aside { position: sticky; top: 20px; align-self: start; margin-top: 28px; padding: 20px; border-radius: 18px; background: var(--surface); }
+aside li { display: grid; grid-template-columns: 1fr auto auto; gap: 10px; align-items: start; padding: 12px 0; border-bottom: 1px solid var(--line); }
+ul { padding: 0; list-style: none; }
+.sum { display: flex; justify-content: space-between; margin: 16px 0; font-size: 28px; font-weight: 750; }
+dialog { width: min(620px, 94vw); max-height: 88vh; margin: auto; padding: 24px; border: 0; border-radius: 18px; color: inherit; }
+dialog::backdrop { background: rgb(21 27 38 / 52%); }
+#said { margin-top: 12px; }
+fieldset { margin: 18px 0; border: 0; padding: 0; }
+legend { font-weight: 650; }
+.option { display: grid; grid-template-columns: 1fr auto 76px; gap: 12px; align-items: center; min-height: 48px; border-bottom: 1px solid var(--line); }
+.option input { width: 76px; min-height: 40px; text-align: center; }
+.option input[type=checkbox] { width: 24px; height: 24px; min-height: 0; justify-self: center; }
+.acts { display: flex; gap: 8px; }
+.bad { color: var(--red); }
+.good { color: var(--green); font-weight: 650; }
+.others { display: grid; grid-template-columns: repeat(auto-fit, minmax(300px, 1fr)); gap: 0 28px; }
+@media (max-width: 900px) { .page { grid-template-columns: 1fr; } }
+`;
+
+/** The place for the menu, and the order beside it. */
+export const SHOP_BODY = `<div class="page"><main></main><aside hidden><h3>Your order</h3><ul></ul><div class="sum"><span>Food</span><span class="money" id="sum"></span></div><button class="main" id="order">Place order</button><p id="said" role="status"></p></aside></div>
+<dialog></dialog>`;
+
+export const SHOP_SCRIPT = `const [nav, main, aside, dialog] = ["nav", "main", "aside", "dialog"].map((name) => document.querySelector(name));
+const money = (cents) => "$" + (cents / 100).toFixed(2);
+const escaped = (value) => String(value ?? "").replace(/[&<>"']/g, (sign) => "&#" + sign.charCodeAt(0) + ";");
+const said = ({ title }) => title.translations.en_us;
+let shop;
+let lines = [];
+
+function openShop(menu) {
+  shop = { items: new Map(menu.items.map((item) => [item.id, item])), groups: new Map(menu.modifier_groups.map((group) => [group.id, group])) };
+}
+
+const menuPart = (menu) => menu.categories.map((category) => "<h2>" + escaped(said(category)) + '</h2><div class="dishes">' + category.entities.map(({ id }) => dishCard(shop.items.get(id))).join("") + "</div>").join("");
+
+const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id) + '">' +
+  (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(item.image_url) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + money(item.price_info.price) + "</span>" +
+  (item.description ? "<small>" + escaped(item.description.translations.en_us) + "</small>" : "") + "</button>";
+
+function openDish(item) {
+  const groups = (item.modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id));
+  const rule = ({ min_permitted: least = 0, max_permitted: most }) => least === most ? "Choose " + least : least > 0 ? "Choose " + least + " to " + most : "Up to " + most;
+  dialog.innerHTML = "<form><h2 style='margin-top:0'>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
+    "<fieldset><legend>" + escaped(said(group)) + "</legend><p>" + rule(group.quantity_info.quantity) + "</p>" + group.modifier_options.map(({ id }) => {
+      const option = shop.items.get(id);
+      const most = option.quantity_info.overrides[0].quantity.max_permitted;
+      const field = 'data-group="' + escaped(group.id) + '" name="' + escaped(id) + '"';
+      return '<label class="option"><span>' + escaped(said(option)) + '</span><span class="money">' + (option.price_info.price ? "+" + money(option.price_info.price) : "") + "</span>" +
+        (most > 1 ? '<input type="number" min="0" value="0" max="' + most + '" ' + field + ">" : '<input type="checkbox" ' + field + ">") + "</label>";
+    }).join("") + "</fieldset>").join("") +
+    '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button><button class="main">Add</button></div></form>';
+  dialog.showModal();
+  // where one is chosen, another takes its place
+  dialog.querySelector("form").onchange = ({ target }) => {
+    const group = shop.groups.get(target.dataset.group);
+    if (!target.checked || group.quantity_info.quantity.max_permitted > 1) return;
+    for (const other of dialog.querySelectorAll("input")) if (other.dataset.group === group.id && other !== target) other.checked = false;
+  };
+  dialog.querySelector("form").onsubmit = (event) => {
+    event.preventDefault();
+    const options = {};
+    for (const { dataset, name, type, checked, value } of dialog.querySelectorAll("input")) {
+      const count = type === "checkbox" ? Number(checked) : Number(value);
+      if (count > 0) (options[dataset.group] ??= {})[name] = count;
+    }
+    const wrong = groups.find(({ id, quantity_info: { quantity } }) => {
+      const counts = Object.values(options[id] ?? {});
+      const sum = counts.reduce((all, count) => all + count, 0);
+      return sum < quantity.min_permitted || sum > quantity.max_permitted || counts.length < (quantity.min_permitted_unique ?? 0) || counts.length > (quantity.max_permitted_unique ?? Infinity);
+    });
+    if (wrong) { dialog.querySelector("[role=alert]").textContent = said(wrong) + ": " + rule(wrong.quantity_info.quantity).toLowerCase() + "."; return; }
+    lines.push({ id: item.id, quantity: 1, options });
+    dialog.close();
+    document.getElementById("said").textContent = "";
+    drawOrder();
+  };
+}
+
+const chosenOf = ({ options }) => Object.values(options).flatMap((group) => Object.entries(group)).map(([id, count]) => ({ item: shop.items.get(id), count }));
+const priceOf = (line) => chosenOf(line).reduce((sum, { item, count }) => sum + item.price_info.price * count, shop.items.get(line.id).price_info.price);
+
+function drawOrder() {
+  aside.querySelector("ul").innerHTML = lines.map((line, at) => "<li><span><b>" + escaped(said(shop.items.get(line.id))) + '</b><br><span class="quiet">' +
+    chosenOf(line).map(({ item, count }) => escaped(said(item)) + (count > 1 ? " x" + count : "")).join(", ") + '</span></span><span class="money">' + money(priceOf(line)) +
+    '</span><button data-remove="' + at + '" aria-label="Remove">✕</button></li>').join("");
+  document.getElementById("sum").textContent = money(lines.reduce((sum, line) => sum + priceOf(line), 0));
+  document.getElementById("order").disabled = lines.length === 0;
+}
+
+// each page says by sendOrder() where an order goes
+document.addEventListener("click", async ({ target }) => {
+  const button = target.closest("button");
+  if (!button) return;
+  const { dish, remove } = button.dataset;
+  if (dish !== undefined) openDish(shop.items.get(dish));
+  if (remove !== undefined) { lines.splice(Number(remove), 1); drawOrder(); }
+  if ("close" in button.dataset) dialog.close();
+  if (button.id !== "order") return;
+  button.disabled = true;
+  const response = await sendOrder(lines).catch(() => undefined);
+  const answer = (await response?.json()) ?? { error: "The restaurant cannot be reached. Try again." };
+  const text = document.getElementById("said");
+  text.className = answer.error ? "bad" : "good";
+  text.textContent = answer.error ?? "Order " + answer.orderNumber + " is at the restaurant: " + money(answer.cents) + ", with tax " + money(Math.round(answer.total * 100)) + ".";
+  if (!answer.error) lines = [];
+  drawOrder();
+});
+`;

@@ -1,0 +1,239 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { readNumber } from "../../../../base/money";
+import { messageOf, textOf } from "../../../../base/text";
+import { callChannel, getFirebaseCallableErrorMessage } from "../../../../services/channels/functions";
+import {
+  type Holiday,
+  listHolidays,
+  NEW_HOLIDAY,
+  readHolidayHours,
+  readHolidayRows,
+} from "../../../../services/channels/rules/holidays";
+import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards";
+import type { HolidayHours } from "../../../../services/channels/rules/uber/types";
+import { UnsentWrite } from "../../../../services/cloud/branch";
+import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { readViews, type View } from "../../../../services/menu/views";
+import { rowsNote } from "../../../../ui/content/rows";
+import { button } from "../../../../ui/controls/button";
+import { checkBox } from "../../../../ui/controls/choices";
+import { selectField, textField } from "../../../../ui/controls/field";
+import { showToast } from "../../../../ui/overlays/toast";
+import { askAdminPin } from "../../admin/pin";
+import { createForm } from "../form";
+import type { OpenSection } from "../section";
+import { getUpload, say, showUpload, uploadToUber } from "./uber-upload";
+import { allViewOptions, chosenView } from "./view-options";
+import "./online.css";
+
+interface Values {
+  storeId: string;
+  rows: readonly Holiday[];
+}
+
+/** The days on which other hours hold, wherever guests order by themselves; and the menu that they have at Uber. */
+export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
+  const form = createForm<Values>(redraw);
+  let views: readonly View[] | undefined;
+  let isAsking = false;
+  showUpload(redraw);
+  readViews(branch).then(
+    (found) => {
+      views = found;
+      redraw();
+    },
+    (error) => console.warn("[UBER MENU] The views are those of the header:", error),
+  );
+
+  const upload = async (storeId: string, viewId: string) => {
+    if (getUpload().isRunning || isAsking) return;
+    isAsking = true;
+    const approval = await askAdminPin({
+      action: "uploadUberMenu",
+      reason: "Upload Menu to Uber",
+      texts: { title: "Upload Menu to Uber", message: "Enter the PIN of somebody who may change the menu." },
+      refused: "❌ This PIN is not authorized.",
+    });
+    isAsking = false;
+    if (!approval) return;
+    if (storeId === "") {
+      say("Uber Store ID is required.", "setting-failed");
+      showToast("❌ Failed to upload Uber menu: Uber Store ID is required.", "error", { place: "top" });
+      return;
+    }
+    await uploadToUber({ branch, viewId, storeId });
+  };
+
+  const save = (values: Values) => {
+    let hours: HolidayHours;
+    try {
+      hours = readHolidayRows(values.rows);
+    } catch (error) {
+      form.say(messageOf(error), "failed");
+      showToast(`❌ Failed to save Uber holiday hours: ${messageOf(error)}`, "error", { place: "top" });
+      return;
+    }
+    const storeId = values.storeId.trim();
+    let [done, saved] = ["", ""];
+    void form.save({
+      name: "The holiday hours",
+      done: () => done,
+      saved: () => saved,
+      async write() {
+        const lists = {
+          uberHolidayHours: hours,
+          onlineOrderHolidayHours: hours,
+          kioskHolidayHours: hours,
+          ...(storeId !== "" && { uberStoreId: storeId }),
+        };
+        try {
+          await saveBranchSettings(branch, lists);
+        } catch (error) {
+          if (error instanceof UnsentWrite && storeId !== "")
+            error.message += " Uber needs another save then.";
+          throw error;
+        }
+        if (storeId === "") {
+          saved = "Saved for Online Order and Kiosk. Uber sync skipped because Store ID is empty.";
+          done =
+            "✅ Holiday hours saved for Online Order and Kiosk.\nUber sync skipped because Store ID is empty.";
+          return;
+        }
+        form.say("Saving holiday hours and syncing to Uber...");
+        const request = { branchCode: branch, storeId, holidayHours: hours };
+        const answer = await callChannel("uberUpdateHolidayHours", request).catch((error) => {
+          const reason = getFirebaseCallableErrorMessage(error, "Uber did not take the dates.");
+          throw new Error(`Online ordering and kiosks have these dates, Uber does not: ${reason}`);
+        });
+        const status = readNumber(answer.status) ?? null;
+        const label = status === null ? "" : ` (status ${status})`;
+        saved = `Saved for Online Order/Kiosk and synced to Uber${label}.`;
+        done = `✅ Holiday hours saved for Online Order/Kiosk and synced to Uber${label}.`;
+        await saveBranchSettings(branch, {
+          uberHolidayHoursLastSyncedAt: Date.now(),
+          uberHolidayHoursLastStatus: status,
+          uberHolidayHoursLastRequestId: textOf(answer.requestId) || null,
+        }).catch((error) => {
+          done += `\nOnly the note of it is missing: ${messageOf(error)}`;
+        });
+      },
+    });
+  };
+
+  const uberMenu = (known: Record<string, unknown>, values: Values): TemplateResult => {
+    const chosen = chosenView(views, known.uberMenuViewId, known.onlineOrderViewId);
+    const options = allViewOptions(views, chosen);
+    const { isRunning, text, look, unsaid } = getUpload();
+    const quick = options.filter(({ label }) => /\[m2\]/i.test(label)).length;
+    const syncedAt = readNumber(known.uberMenuLastSyncedAt) ?? 0;
+    const synced = syncedAt > 0 ? ` Last menu sync: ${new Date(syncedAt).toLocaleString()}.` : "";
+    const chooseView = (viewId: string) => {
+      say(`Selected view: ${viewId}`);
+      void saveBranchSettings(branch, { uberMenuViewId: viewId }).catch((error) =>
+        say(messageOf(error), "setting-waiting"),
+      );
+    };
+    return html`<div>
+      ${textField({
+        label: "Uber Store ID:",
+        name: "uberHolidayStoreIdInput",
+        placeholder: "Uber store_id",
+        value: values.storeId,
+        onInput: (storeId) => form.type({ storeId }),
+      })}
+      ${selectField({
+        label: "Uber View ID:",
+        name: "uberMenuViewSelect",
+        value: chosen,
+        options,
+        hint: "The selected view menu is converted to Uber format and synced with Upload Menu.",
+        onInput: chooseView,
+      })}
+      <h3>Menu Sync</h3>
+      <p class="setting-note">Upload the full menu from this POS view to Uber. Admin PIN required.</p>
+      ${button({
+        id: "uploadUberMenuBtn",
+        label: "Upload Menu to Uber",
+        busy: isRunning,
+        onTap: () => void upload(values.storeId.trim(), chosen),
+      })}
+      <p id="uberMenuStatus" class="setting-status ${look}" role="status">
+        ${text || `Loaded ${options.length} views (M2: ${quick}).${synced}`}
+      </p>
+      ${isRunning ? html`<p class="setting-note">This goes on when Settings are closed.</p>` : nothing}
+      ${unsaid.length > 0 ? unsaidList(unsaid) : nothing}
+    </div>`;
+  };
+
+  const dates = ({ rows }: Values): TemplateResult => {
+    const change = (at: number, patch: Partial<Holiday>) =>
+      form.type({ rows: rows.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
+    const remove = (at: number) => {
+      const left = rows.filter((_, index) => index !== at);
+      form.type({ rows: left.length > 0 ? left : [NEW_HOLIDAY] });
+    };
+    const cell = (at: number, field: "date" | "start" | "end", label: string) => {
+      const isClosed = field !== "date" && rows[at]!.closed;
+      return html`<div class="ui-input">
+        <input
+          type=${field === "date" ? "date" : "time"}
+          aria-label="Holiday ${at + 1}: ${label}"
+          ?disabled=${isClosed}
+          .value=${live(isClosed ? "00:00" : rows[at]![field])}
+          @input=${(event: Event) => change(at, { [field]: (event.target as HTMLInputElement).value })}
+        />
+      </div>`;
+    };
+    return html`<div>
+      <h3>Holiday dates</h3>
+      <p class="setting-note">Use Closed for a full-day closure (00:00-00:00). One row = one date.</p>
+      <div id="uberHolidayHoursRows" class="holiday-rows">
+        ${rows.map(
+          ({ closed }, at) => html`<div class="uber-holiday-row ${closed ? "is-closed" : ""}">
+            ${cell(at, "date", "date")}${cell(at, "start", "from")}${cell(at, "end", "until")}
+            ${checkBox({ label: "Closed", checked: closed, onChange: (isClosed) => change(at, { closed: isClosed }) })}
+            ${button({ label: "Remove", look: "quiet", onTap: () => remove(at) })}
+          </div>`,
+        )}
+      </div>
+      ${button({
+        id: "addUberHolidayHoursRowBtn",
+        label: "+ Add Holiday Date",
+        look: "soft",
+        onTap: () => form.type({ rows: [...rows, NEW_HOLIDAY] }),
+      })}
+      ${form.actions({
+        id: "saveUberHolidayHoursBtn",
+        label: "Save Holiday Hours",
+        look: "main",
+        large: true,
+        onTap: () => save({ ...valuesOf(stored()!), rows }),
+      })}
+    </div>`;
+  };
+
+  const valuesOf = (known: Record<string, unknown>): Values => {
+    const rows = listHolidays(readHolidayHours(known));
+    return form.values({ storeId: textOf(known.uberStoreId), rows: rows.length > 0 ? rows : [NEW_HOLIDAY] });
+  };
+
+  return {
+    content: () => {
+      const known = stored();
+      if (!known) return html`<div class="setting-body">${rowsNote({ state: "loading" }, "")}</div>`;
+      const values = valuesOf(known);
+      return html`<div class="setting-body holidays">${dates(values)}${uberMenu(known, values)}</div>`;
+    },
+    end: () => showUpload(() => {}),
+  };
+};
+
+/** "Kids' box: a page behind NEXT" */
+function unsaidList(unsaid: readonly Unsaid[]): TemplateResult {
+  const dishes = new Set(unsaid.map(({ dish }) => dish)).size;
+  return html`<details class="uber-unsaid">
+    <summary>${dishes} ${dishes === 1 ? "dish is" : "dishes are"} simpler at Uber than at the till</summary>
+    <ul>${unsaid.map(({ dish, what }) => html`<li><b>${dish}</b>, without ${what}</li>`)}</ul>
+  </details>`;
+}

@@ -1,0 +1,250 @@
+import { html, type TemplateResult } from "lit-html";
+import { currentTime } from "../../../../base/clock";
+import { messageOf, readFlag, textOf } from "../../../../base/text";
+import { MINUTE } from "../../../../base/time";
+import {
+  followOnlineMenu,
+  saveKioskHours,
+  saveOnlineMenu,
+} from "../../../../services/channels/online-ordering";
+import { hasOrderLink, readOnlineMenu } from "../../../../services/channels/rules/online-order";
+import { openNow } from "../../../../services/channels/rules/open-now";
+import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
+import { awaitWrites, UnsentWrite } from "../../../../services/cloud/branch";
+import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { readViews, type View } from "../../../../services/menu/views";
+import { badge } from "../../../../ui/content/badge";
+import { rowsNote } from "../../../../ui/content/rows";
+import { checkBox } from "../../../../ui/controls/choices";
+import { selectField, textField } from "../../../../ui/controls/field";
+import { changedFields, createForm } from "../form";
+import { openingHours } from "../opening-hours";
+import type { OpenSection } from "../section";
+import { orderLink } from "./order-link";
+import { orderOut } from "./order-out";
+import { oneAtATime } from "./steps";
+import { cardViewOptions, chosenView } from "./view-options";
+import "./online.css";
+
+export interface OnlineValues extends WeeklySchedule {
+  paymentLink: string;
+  hasDelivery: boolean;
+  address: string;
+  posId: string;
+  menuId: string;
+}
+
+/** Ticked again with each load of the page. */
+let isForKiosks = true;
+
+/** What guests get who order from their sofa: the menu, when, and the way to it. */
+export const onlineOrderingSection: OpenSection = (settings) => {
+  const { branch, stored, redraw } = settings;
+  const form = createForm<OnlineValues>(redraw);
+  const steps = oneAtATime(redraw);
+  let views: readonly View[] | undefined;
+  /** The menu that is shown, with its document once it is read. */
+  let viewId = "";
+  let view: Record<string, unknown> | undefined;
+  let failure: string | undefined;
+  let stop = () => {};
+  const place = () => ({ branch, viewId });
+  const link = orderLink({ place, steps, redraw, enable: () => saveShown(stored()!, view!) });
+  const delivery = orderOut({ settings, steps, form, views: () => views, save: () => save() });
+  // the restaurant opens and closes while this is on screen
+  const clock = setInterval(redraw, MINUTE);
+
+  readViews(branch).then(
+    (found) => {
+      views = found;
+      redraw();
+    },
+    (error) => console.warn("[ONLINE ORDER] The views are those of the header:", error),
+  );
+
+  const follow = (next: string) => {
+    stop();
+    viewId = next;
+    view = undefined;
+    failure = undefined;
+    form.forget();
+    link.forget();
+    stop = followOnlineMenu(
+      place(),
+      (fields) => {
+        view = fields;
+        failure = undefined;
+        redraw();
+      },
+      (error) => {
+        failure = messageOf(error);
+        redraw();
+      },
+    );
+  };
+
+  const chooseView = async (chosen: string) => {
+    try {
+      await saveBranchSettings(branch, { onlineOrderViewId: chosen });
+      form.say("View changed. Generate a new link for this view.", "done");
+    } catch (error) {
+      form.say(messageOf(error), "waiting");
+    }
+  };
+
+  const valuesOf = (known: Record<string, unknown>, before: Record<string, unknown>): OnlineValues => {
+    const { hours, paymentLink } = readOnlineMenu(before);
+    return form.values({
+      ...hours,
+      paymentLink,
+      hasDelivery: readFlag(known.onlineOrderDeliveryEnabled),
+      address: delivery.storedAddress(),
+      posId: delivery.storedPlace(),
+      menuId: textOf(known.orderOutMenuId),
+    });
+  };
+
+  const hoursOf = (values: OnlineValues) =>
+    Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
+
+  const saveShown = (known: Record<string, unknown>, before: Record<string, unknown>) => {
+    const values = valuesOf(known, before);
+    return saveOnlineMenu(place(), before, { hours: hoursOf(values), paymentLink: values.paymentLink });
+  };
+
+  const save = () =>
+    steps.run("save", async () => {
+      const [known, before] = [stored(), view];
+      if (!known || !before) return;
+      const values = valuesOf(known, before);
+      if (values.paymentLink.trim() !== "" && !isWebAddress(values.paymentLink.trim())) {
+        form.say("The payment link must be a web address that begins with https://.", "failed");
+        return;
+      }
+      const refusal = await delivery.whyNotSaved(values);
+      if (refusal !== undefined) {
+        form.say(refusal, "failed");
+        return;
+      }
+      const wanted = {
+        onlineOrderViewId: viewId,
+        thirdPartyViewId: delivery.thirdPartyView(),
+        orderOutMenuId: values.menuId,
+        onlineOrderDeliveryEnabled: values.hasDelivery,
+        deliveryRestaurantAddress: values.address.trim(),
+        orderOutPosRestaurantId: values.posId,
+        ...(isForKiosks && { kioskViewId: textOf(known.kioskViewId) || viewId }),
+      };
+      const kiosks = isForKiosks ? new Set([viewId, wanted.kioskViewId!]) : [];
+      let links: string[] = [];
+      await form.save({
+        name: "The online ordering settings",
+        done: () => ["✅ Online ordering settings saved.", ...links].join("\n"),
+        async write() {
+          try {
+            await awaitWrites([
+              saveShown(known, before),
+              saveBranchSettings(branch, changedFields(known, wanted)),
+              ...[...kiosks].map((id) => saveKioskHours({ branch, viewId: id }, hoursOf(values))),
+            ]);
+          } catch (error) {
+            if (error instanceof UnsentWrite && delivery.hasKey()) {
+              error.message += " The OrderOut API key was not sent: save once more then.";
+            }
+            throw error;
+          }
+          const keyFailure = await delivery.sendKey().then(
+            () => undefined,
+            (error) => `⚠ The OrderOut API key was not saved: ${messageOf(error)}`,
+          );
+          links = [...(keyFailure ? [keyFailure] : []), ...(await link.ensure())];
+        },
+      });
+      void delivery.readStatus();
+    });
+
+  const columns = (known: Record<string, unknown>): TemplateResult => {
+    const chosen = chosenView(views, known.onlineOrderViewId, "main");
+    if (chosen !== viewId) follow(chosen);
+    const picker = selectField({
+      label: "View:",
+      name: "onlineOrderViewSelect",
+      value: chosen,
+      options: cardViewOptions(views, chosen),
+      hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
+      onInput: (next) => void chooseView(next),
+    });
+    if (!view) {
+      const loading = { state: "loading" } as const;
+      const failed = { state: "failed", message: failure ?? "", retry: () => follow(chosen) } as const;
+      return html`<div>${picker}${rowsNote(failure === undefined ? loading : failed, "")}</div><div></div>`;
+    }
+    const values = valuesOf(known, view);
+    const kioskView = views?.find(({ id }) => id === known.kioskViewId)?.name ?? textOf(known.kioskViewId);
+    return html`<div>
+        ${picker}
+        <h3>Weekly schedule</h3>
+        <div id="onlineOrderWeeklyScheduleRows">
+          ${openingHours(values, (day, next) => form.type({ [day]: next }))}
+        </div>
+        <p class="setting-note">Set each day for online orders. Turn on Closed to stop orders for that day.</p>
+      </div>
+      <div>
+        ${guestsNow(view, known)}
+        ${textField({
+          label: "Stripe Checkout (Card):",
+          name: "onlineOrderPaymentLink",
+          placeholder: "https://pay.example.com/your-restaurant",
+          hint: "Where guests pay by card. Without it they pay when they fetch their order.",
+          value: values.paymentLink,
+          onInput: (paymentLink) => form.type({ paymentLink }),
+        })}
+        ${checkBox({
+          label: "Apply for Kiosk",
+          hint: `Save also replaces the hours of the kiosks${kioskView ? ` (${kioskView})` : ""} by these.`,
+          checked: isForKiosks,
+          onChange(isChecked) {
+            isForKiosks = isChecked;
+            redraw();
+          },
+        })}
+        ${form.actions({
+          id: "saveOnlineOrderSettingsBtn",
+          label: "Save Online Ordering Settings",
+          look: "main",
+          large: true,
+          onTap: () => void save(),
+        })}
+      </div>`;
+  };
+
+  return {
+    content: () => {
+      const known = stored();
+      if (!known) return html`<div class="setting-body">${rowsNote({ state: "loading" }, "")}</div>`;
+      const menu = columns(known);
+      return html`<div class="setting-body online-ordering">
+        ${menu}
+        <div class="online-links">${link.content(view)}</div>
+        ${view ? delivery.content(valuesOf(known, view)) : ""}
+      </div>`;
+    },
+    end() {
+      stop();
+      clearInterval(clock);
+    },
+  };
+};
+
+/** What holds, whatever was typed since. */
+function guestsNow(view: Record<string, unknown>, settings: Record<string, unknown>): TemplateResult {
+  const { isOpen, says } = openNow(view, settings, currentTime());
+  const way = hasOrderLink(view)
+    ? "Guests with the link have this menu."
+    : "This menu has no link yet: generate one for your guests.";
+  return html`<p class="online-now">${badge(isOpen ? "paid" : "off", says)}<span>${way}</span></p>`;
+}
+
+function isWebAddress(text: string): boolean {
+  return /^https?:\/\//i.test(text) && URL.canParse(text);
+}

@@ -1,0 +1,132 @@
+import { readNumber } from "../../../base/money";
+import { messageOf, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { callChannel, getFirebaseCallableErrorMessage } from "../../../services/channels/functions";
+import { buildUberMenuSyncPlan } from "../../../services/channels/rules/uber/compare";
+import {
+  buildM2UberMenuPayloadFromQuickData,
+  type QuickData,
+} from "../../../services/channels/rules/uber/from-order-screen";
+import type { UberMenuPayload } from "../../../services/channels/rules/uber/types";
+import { readSettledMenu } from "../../../services/channels/uber-menu";
+import { readBranchSettings } from "../../../services/cloud/branch-settings";
+import type { AnswerOf } from "../../../services/cloud/rules/functions";
+import { getRestaurantContext } from "../../../services/identity/context";
+import type { QuickCustomization, QuickItem } from "../../../services/menu/rules/menu-types";
+import { copyTextToClipboard } from "../../../services/platform/clipboard";
+import { askConfirm } from "../../../ui/overlays/dialog";
+import { showToast } from "../../../ui/overlays/toast";
+import { getState } from "../state";
+import { currentRecords } from "./forms/menu";
+
+/**
+ * The order screen's own way to put its menu up at Uber: whole, without a comparison with what is there. Technicians call the
+ * same from the console.
+ */
+
+interface Source {
+  /** As the cloud has it, not as this device does: half an import would take dishes off the platform. */
+  forceCloud?: boolean;
+}
+
+async function readQuickData({ forceCloud = false }: Source): Promise<QuickData> {
+  const { viewId } = getState();
+  const { items, customizations } = currentRecords();
+  if (!forceCloud && items.length + customizations.length > 0)
+    return { viewId, items, groups: customizations };
+  const documents = await readSettledMenu({ branch: getRestaurantContext().branch, viewId });
+  const fieldsOf = (wanted: string) =>
+    documents.filter(({ kind }) => kind === wanted).map(({ fields }) => fields as unknown);
+  return {
+    viewId,
+    items: fieldsOf("quickItem") as QuickItem[],
+    groups: fieldsOf("quickGroup") as QuickCustomization[],
+  };
+}
+
+export async function buildM2UberMenuPayload(source: Source = {}): Promise<UberMenuPayload> {
+  return buildM2UberMenuPayloadFromQuickData(await readQuickData(source)).payload;
+}
+
+export async function previewM2UberMenuPayload(): Promise<UberMenuPayload> {
+  const payload = await buildM2UberMenuPayload();
+  console.log("[M2->UBER] payload preview", payload);
+  return payload;
+}
+
+export async function copyM2UberMenuPayload(): Promise<UberMenuPayload> {
+  const payload = await buildM2UberMenuPayload();
+  await copyTextToClipboard(JSON.stringify(payload, null, 2));
+  showToast("✅ Uber payload copied.", "success", { ttlMs: 2_200 });
+  return payload;
+}
+
+interface Upload extends Source {
+  /** That of the branch's settings without it. */
+  storeId?: string;
+}
+
+/** Answers nothing when somebody would rather keep what the store has. */
+export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {}) {
+  const { branch } = getRestaurantContext();
+  const store =
+    storeId.trim() ||
+    textOf((await readBranchSettings(branch).catch((): Record<string, unknown> => ({}))).uberStoreId);
+  if (store === "") {
+    throw new Error(
+      "Missing Uber store id. Pass { storeId } or set branches/{branch}/settings/config.uberStoreId",
+    );
+  }
+  const { payload, missing } = buildM2UberMenuPayloadFromQuickData(await readQuickData(source));
+  if (missing.length > 0 && !(await isMeantWithout(missing))) return undefined;
+  const at = { branchCode: branch, storeId: store };
+  const answer = await callChannel("uberUploadMenu", { ...at, menuPayload: payload }).catch(
+    async (error): Promise<AnswerOf<"uberUploadMenu">> => {
+      // only the answer may have got lost
+      const found = await callChannel("uberGetMenu", at, 20 * SECOND).catch(() => undefined);
+      const isThere =
+        found && !buildUberMenuSyncPlan({ currentMenu: found.menu, desiredMenu: payload }).hasChanges;
+      if (isThere) return { ...(found.requestId && { requestId: found.requestId }) };
+      const reason = getFirebaseCallableErrorMessage(error, "Upload failed.");
+      const guests = found
+        ? "Guests still have the earlier menu."
+        : "Which menu guests have now is not known: upload again once Uber answers.";
+      throw new Error(`${reason} ${guests}`);
+    },
+  );
+  const status = readNumber(answer.status);
+  showToast(`✅ Uber upload done${status === undefined ? "" : ` (status ${status})`}`, "success", {
+    ttlMs: 2_600,
+  });
+  console.log("[M2->UBER] upload response", answer);
+  return { ...answer, payload };
+}
+
+/** The whole menu takes the place of the store's, so what is not in it is gone there. */
+function isMeantWithout(missing: readonly string[]): Promise<boolean> {
+  const names = missing.slice(0, 12).join(", ");
+  const others = missing.length > 12 ? ` and ${missing.length - 12} more` : "";
+  return askConfirm({
+    title: "Upload Menu to Uber",
+    message: `The price of these dishes is in their sizes, which this upload leaves out. Guests at Uber will not find them any more:\n\n${names}${others}\n\nThe menu editor's Settings upload them, too.`,
+    confirmLabel: "Upload without them",
+    dangerous: true,
+  });
+}
+
+/** The button above the menu. */
+export async function uploadMenuToUber(): Promise<void> {
+  try {
+    const answer = await uploadM2UberMenu({ forceCloud: true });
+    if (!answer) return;
+    const status = readNumber(answer.status);
+    const request = textOf(answer.requestId) ? `\nrequest_id=${textOf(answer.requestId)}` : "";
+    const label = status === undefined ? "done" : `HTTP ${status}`;
+    showToast(`✅ Uber menu uploaded (${label})${request}`, "success", { ttlMs: 6_500 });
+  } catch (error) {
+    console.warn("[M2->UBER] upload failed:", messageOf(error));
+    showToast(`❌ Failed to upload menu to Uber: ${messageOf(error) || "Upload failed."}`, "error", {
+      ttlMs: -1,
+    });
+  }
+}

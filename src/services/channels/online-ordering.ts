@@ -1,0 +1,54 @@
+import { doc, getDocFromCache } from "firebase/firestore";
+import { readText, writeText } from "../../base/store";
+import { SECOND } from "../../base/time";
+import { getCloud } from "../cloud/client";
+import { followOwnCopy } from "../cloud/follow";
+import { saveViewConfig } from "../menu/configs";
+import { viewPathFor } from "../menu/documents";
+import type { Place } from "../menu/place";
+import { callChannel } from "./functions";
+import { saveKioskMenu } from "./kiosks";
+import { type OnlineMenu, onlineFields } from "./rules/online-order";
+import type { WeeklySchedule } from "./rules/opening-hours";
+
+/** What holds for a menu while guests order from it online, and how they get there. */
+
+/** The view's document, in which `readOnlineMenu` finds it. A change is made over it. */
+export function followOnlineMenu(
+  place: Place,
+  take: (view: Record<string, unknown>) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  return followOwnCopy(viewPathFor(place), (document) => take(document.data() ?? {}), failed);
+}
+
+export function saveOnlineMenu(place: Place, view: Record<string, unknown>, menu: OnlineMenu): Promise<void> {
+  return saveViewConfig({ ...place, patch: onlineFields(view, menu) });
+}
+
+/** Over what this device knows of the view, so that it also works without a connection. */
+export async function saveKioskHours(place: Place, hours: WeeklySchedule): Promise<void> {
+  const known = await getDocFromCache(doc(getCloud().database, viewPathFor(place))).catch(() => undefined);
+  await saveKioskMenu(place, known?.data() ?? {}, { hours, tips: undefined });
+}
+
+/** These are answered by the cloud itself, not by a platform behind it. */
+const OWN_LIMIT = 20 * SECOND;
+
+/** The token is told once. `rotate` ends the links with the older one. */
+export function makeOrderToken({ branch, viewId }: Place, rotate: boolean) {
+  return callChannel("generateOnlineOrderToken", { branchCode: branch, viewId, rotate }, OWN_LIMIT);
+}
+
+const hostKey = ({ branch, viewId }: Place) => `onlineOrderHost:${branch}:${viewId}`;
+
+/** The domain that this device has last led to the menu: no document that a screen may read says so. */
+export const boundHostOf = (place: Place): string => readText(hostKey(place)) ?? "";
+
+export async function bindHost(place: Place, host: string): Promise<{ host: string; viewId: string }> {
+  const request = { branchCode: place.branch, host, viewId: place.viewId };
+  const answer = await callChannel("setOnlineDomainMapping", request, OWN_LIMIT);
+  const bound = { host: answer.host || host, viewId: answer.viewId || place.viewId };
+  writeText(hostKey(place), bound.host);
+  return bound;
+}

@@ -1,0 +1,64 @@
+import { firstText, recordOf, textOf } from "../../../base/text";
+import { channelFields, readHours, type WeeklySchedule } from "./opening-hours";
+
+/** What holds for a menu while guests order from it online. */
+export interface OnlineMenu {
+  hours: WeeklySchedule;
+  /** Where guests pay by card; empty for none. */
+  paymentLink: string;
+}
+
+type Fields = Record<string, unknown>;
+
+export function readOnlineMenu(view: Fields): OnlineMenu {
+  const { paymentLink } = recordOf(view.onlineOrder);
+  return {
+    hours: readHours(view, "onlineOrder"),
+    paymentLink: firstText(paymentLink, view.onlineOrderPaymentLink),
+  };
+}
+
+export function isOnline(view: Fields): boolean {
+  return recordOf(view.onlineOrder).enabled === true || view.onlineOrderEnabled === true;
+}
+
+/** Whether a link to this menu has been given out. What it was, nobody can tell again. */
+export function hasOrderLink(view: Fields): boolean {
+  return firstText(recordOf(view.onlineOrder).tokenHash, view.onlineOrderTokenHash) !== "";
+}
+
+export function onlineFields(view: Fields, { hours, paymentLink }: OnlineMenu): Fields {
+  return channelFields(view, "onlineOrder", { hours, paymentLink: paymentLink.trim() || null });
+}
+
+export function buildOnlineOrderLink(
+  origin: string,
+  { branch, viewId, token }: { branch: string; viewId: string; token: string },
+): string {
+  const values = Object.entries({ branch, viewId: viewId.trim() || "main", token });
+  const query = values.map(([name, value]) => `${name}=${encodeURIComponent(value.trim())}`).join("&");
+  return `${origin}/online-order.html?${query}`;
+}
+
+/** "https://Order.Example.com/menu" is "order.example.com"; what is no domain is none. */
+export function normalizeOnlineDomainHostInput(typed: string): string {
+  const [host = ""] = typed
+    .trim()
+    .toLowerCase()
+    .replace(/^https?:\/\//, "")
+    .split("/");
+  return host.length <= 255 && /^[a-z\d.-]+(:\d+)?$/.test(host) ? host : "";
+}
+
+/** Who can open a page at this host. */
+export type Reach = "everyone" | "network" | "machine";
+
+export function reachOf(host: string): Reach {
+  const name = host.replace(/:\d+$/, "");
+  if (/^(.+\.)?localhost$|^127\.|^\[::1\]$/.test(name)) return "machine";
+  const isPrivate = /^(10|192\.168|169\.254|172\.(1[6-9]|2\d|3[01]))\./.test(name);
+  return isPrivate || /^[^.]+$|\.local$/.test(name) ? "network" : "everyone";
+}
+
+/** Only names of the Internet have a certificate. */
+export const addressOfHost = (host: string) => `${reachOf(host) === "everyone" ? "https" : "http"}://${host}`;

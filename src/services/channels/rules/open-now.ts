@@ -1,0 +1,68 @@
+import { readNumber } from "../../../base/money";
+import { recordOf } from "../../../base/text";
+import { DAY, MINUTE } from "../../../base/time";
+import { readHolidayHours } from "./holidays";
+import { isOnline } from "./online-order";
+import { readHours, WEEK_DAYS } from "./opening-hours";
+
+/** Whether guests can order online at this moment, in words for them and for the restaurant. */
+export interface OpenNow {
+  isOpen: boolean;
+  says: string;
+}
+
+const DAY_MINUTES = DAY / MINUTE;
+
+/** By the counter's clock, wherever this is asked. `view` and `settings` are the documents as they are stored. */
+export function openNow(
+  view: Record<string, unknown>,
+  settings: Record<string, unknown>,
+  now: number,
+): OpenNow {
+  if (!isOnline(view)) return { isOpen: false, says: "Online ordering is off" };
+  const { tzOffsetMinutes = view.onlineOrderTzOffsetMinutes } = recordOf(view.onlineOrder);
+  const here = now + (readNumber(tzOffsetMinutes) ?? -new Date(now).getTimezoneOffset()) * MINUTE;
+  const minute = Math.floor((here % DAY) / MINUTE);
+  const week = readHours(view, "onlineOrder");
+  const holidays = readHolidayHours(settings);
+
+  const dayAt = (time: number) => {
+    const date = new Date(time);
+    const holiday = holidays[date.toISOString().slice(0, 10)]?.open_time_periods[0];
+    const { closed, start, end } = week[WEEK_DAYS[date.getUTCDay()]!];
+    const [from, until] = holiday ? [holiday.start_time, holiday.end_time] : [start, end];
+    const isClosed = holiday ? from === until : closed;
+    const opens = minutesOf(from) ?? 0;
+    const closes = minutesOf(until) ?? DAY_MINUTES;
+    return {
+      ...{ isHoliday: holiday !== undefined, isClosed, from, opens },
+      // a bar closes after midnight
+      closes: closes > opens ? closes : closes + DAY_MINUTES,
+    };
+  };
+  const isOpenAt = (day: ReturnType<typeof dayAt>, at: number) =>
+    !day.isClosed && at >= day.opens && at < day.closes;
+  const [yesterday, today] = [dayAt(here - DAY), dayAt(here)];
+  if (isOpenAt(yesterday, minute + DAY_MINUTES)) return openUntil(yesterday.closes);
+  if (isOpenAt(today, minute)) return openUntil(today.closes);
+  if (today.isClosed)
+    return { isOpen: false, says: today.isHoliday ? "Closed for a holiday" : "Closed today" };
+  const says = minute < today.opens ? `Closed until ${today.from}` : "Closed for today";
+  return { isOpen: false, says };
+}
+
+function openUntil(minutes: number): OpenNow {
+  const [hour, minute] = [Math.floor(minutes / 60) % 24, minutes % 60].map((part) =>
+    String(part).padStart(2, "0"),
+  );
+  return {
+    isOpen: true,
+    says: minutes === DAY_MINUTES ? "Open until midnight" : `Open until ${hour}:${minute}`,
+  };
+}
+
+function minutesOf(time: string): number | undefined {
+  if (time === "") return undefined;
+  const [hours, minutes] = time.split(":").map(Number);
+  return hours! * 60 + minutes!;
+}
