@@ -35,7 +35,7 @@ export function openNow(
     const opens = minutesOf(from) ?? 0;
     const closes = minutesOf(until) ?? DAY_MINUTES;
     return {
-      ...{ isHoliday: holiday !== undefined, isClosed, from, opens },
+      ...{ isHoliday: holiday !== undefined, isClosed, opens },
       // a bar closes after midnight
       closes: closes > opens ? closes : closes + DAY_MINUTES,
     };
@@ -47,18 +47,18 @@ export function openNow(
   if (isOpenAt(today, minute)) return openUntil(today.closes);
   if (today.isClosed)
     return { isOpen: false, says: today.isHoliday ? "Closed for a holiday" : "Closed today" };
-  const says = minute < today.opens ? `Closed until ${today.from}` : "Closed for today";
+  const says = minute < today.opens ? `Closed until ${clockText(today.opens)}` : "Closed for today";
   return { isOpen: false, says };
 }
 
 function openUntil(minutes: number): OpenNow {
-  const [hour, minute] = [Math.floor(minutes / 60) % 24, minutes % 60].map((part) =>
-    String(part).padStart(2, "0"),
-  );
-  return {
-    isOpen: true,
-    says: minutes === DAY_MINUTES ? "Open until midnight" : `Open until ${hour}:${minute}`,
-  };
+  return { isOpen: true, says: `Open until ${clockText(minutes)}` };
+}
+
+/** "9:30 PM" */
+function clockText(minutes: number): string {
+  const hour = Math.floor(minutes / 60) % 24;
+  return `${hour % 12 || 12}:${String(minutes % 60).padStart(2, "0")} ${hour < 12 ? "AM" : "PM"}`;
 }
 
 function minutesOf(time: string): number | undefined {
