@@ -50,7 +50,7 @@ export async function buildM2UberMenuPayload(source: Source = {}): Promise<UberM
 
 export async function previewM2UberMenuPayload(): Promise<UberMenuPayload> {
   const payload = await buildM2UberMenuPayload();
-  console.log("[M2->UBER] payload preview", payload);
+  console.info("[M2->UBER] payload preview", payload);
   return payload;
 }
 
@@ -98,7 +98,7 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
   showToast(`✅ Uber upload done${status === undefined ? "" : ` (status ${status})`}`, "success", {
     ttlMs: 2_600,
   });
-  console.log("[M2->UBER] upload response", answer);
+  console.info("[M2->UBER] upload response", answer);
   return { ...answer, payload };
 }
 
