@@ -50,7 +50,7 @@ export async function buildM2UberMenuPayload(source: Source = {}): Promise<UberM
 
 export async function previewM2UberMenuPayload(): Promise<UberMenuPayload> {
   const payload = await buildM2UberMenuPayload();
-  console.info("[M2->UBER] payload preview", payload);
+  tellConsole("payload preview", payload);
   return payload;
 }
 
@@ -59,6 +59,11 @@ export async function copyM2UberMenuPayload(): Promise<UberMenuPayload> {
   await copyTextToClipboard(JSON.stringify(payload, null, 2));
   showToast("✅ Uber payload copied.", "success", { ttlMs: 2_200 });
   return payload;
+}
+
+function tellConsole(what: string, about: object): void {
+  // biome-ignore lint/suspicious/noConsole: whoever calls this from the console wants to read it there
+  console.info(`[M2->UBER] ${what}`, about);
 }
 
 interface Upload extends Source {
@@ -98,7 +103,7 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
   showToast(`✅ Uber upload done${status === undefined ? "" : ` (status ${status})`}`, "success", {
     ttlMs: 2_600,
   });
-  console.info("[M2->UBER] upload response", answer);
+  tellConsole("upload response", answer);
   return { ...answer, payload };
 }
 
