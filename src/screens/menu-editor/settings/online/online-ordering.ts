@@ -23,16 +23,9 @@ import type { OpenSection } from "../section";
 import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
+import type { OnlineValues } from "./values";
 import { cardViewOptions, chosenView } from "./view-options";
 import "./online.css";
-
-export interface OnlineValues extends WeeklySchedule {
-  paymentLink: string;
-  hasDelivery: boolean;
-  address: string;
-  posId: string;
-  menuId: string;
-}
 
 /** Ticked again with each load of the page. */
 let isForKiosks = true;

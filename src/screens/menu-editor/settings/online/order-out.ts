@@ -18,9 +18,9 @@ import { showToast } from "../../../../ui/overlays/toast";
 import { askAdminPin } from "../../admin/pin";
 import type { Form } from "../form";
 import type { Settings } from "../section";
-import type { OnlineValues } from "./online-ordering";
 import type { Steps } from "./steps";
 import { showOrderOutSyncResultModal } from "./sync-result";
+import type { OnlineValues } from "./values";
 import { allViewOptions, chosenView } from "./view-options";
 
 type Status = AnswerOf<"getOrderOutSetupStatus">;
