@@ -33,8 +33,8 @@ export function startCardTools(): void {
   takesTap.fill(({ target }) => (target as Element).closest(".card-tools") !== null);
 }
 
-/** Pixels of the screen that the page is drawn for: less has no room for more than the three dots, or for words. */
-const LEAST = { width: 200, height: 130, withWords: 380 };
+/** Pixels of the screen that the page is drawn for: less has no room for the box to tick, the first buttons, or words. */
+const LEAST = { width: 130, height: 130, withButtons: 250, withWords: 380 };
 
 function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
   const { left = 0, right = 0, top = 0, bottom = 0 } = positionOf(card.card) ?? {};
@@ -47,7 +47,7 @@ function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
   return html`<span class=${isSmall ? "card-tools small" : "card-tools"}>
     ${isSmall ? nothing : html`<span>${box()}</span>`}
     <span class="card-admin-buttons">
-      ${isSmall ? nothing : buttonsFor(card, AT_HAND).map((id) => cardButton(id, card, hasRoom(id)))}
+      ${isSmall || width < LEAST.withButtons ? nothing : buttonsFor(card, AT_HAND).map((id) => cardButton(id, card, hasRoom(id)))}
       <button type="button" class="card-more-button" title="More" aria-label="More" aria-expanded=${String(isOpen)} @click=${more}>
         ${editingSign("more")}
       </button>

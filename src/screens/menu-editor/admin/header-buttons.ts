@@ -41,7 +41,12 @@ export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
     isShown: () => getState().menu !== undefined,
     onTap: async () => (await import("./forms/panel")).openAddCardPanel(),
   },
-  autoLayoutBtn: { label: "Auto Layout", sign: editingSign("cells"), onTap: arrangePage },
+  autoLayoutBtn: {
+    label: "Auto Layout",
+    sign: editingSign("cells"),
+    disabled: () => (getState().menu ? undefined : "The menu is still loading."),
+    onTap: arrangePage,
+  },
   pasteCardsBtn: {
     label: pasteLabel,
     sign: editingSign("paste"),

@@ -89,7 +89,13 @@ const fontText = (font: string) => font.replace(/[^\w\s,"'-]/g, "");
 function emptyPage(page: string | undefined) {
   return html`<div class="editor-none">
     <h2>${page === undefined ? "This view has no categories yet" : "There is nothing on this page yet"}</h2>
-    <p>Open Admin Mode to add cards, or choose another view there.</p>
+    <p>
+      ${
+        getState().isAdminMode
+          ? `Begin with "Add ${page === undefined ? "Category" : "Card"}" above.`
+          : "Open Admin Mode to add cards, or choose another view there."
+      }
+    </p>
   </div>`;
 }
 
