@@ -61,6 +61,8 @@ const figures = await page.evaluate(async () => {
   };
   const tap = (selector: string) => () => find(selector).click();
   const openPage = tap('[data-card-id="cat_all"]');
+  // the first ones run before the browser has compiled them
+  measure(openPage, tap("#mainMenuBtn"));
   const pageTime = measure(openPage, tap("#mainMenuBtn"));
   const cardTime = measure(tap('[data-card-id="card_7"] .card-more-button'), () => {
     document.querySelector<HTMLElement>(".open-card header button")?.click();

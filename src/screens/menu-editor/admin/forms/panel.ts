@@ -169,6 +169,11 @@ cardDeleted.listen((card) => {
 function draw(): void {
   const isShown = panel !== undefined && getState().isAdminMode;
   host.hidden = !isShown;
+  document.body.classList.toggle("card-panel-open", isShown);
+  document.querySelector(".card-edited")?.classList.remove("card-edited");
+  const { viewId, flow } = getState();
+  if (isShown && isEdited({ id: panel!.id, viewId, page: shownPage(flow) }))
+    document.querySelector(`[data-card-id="${CSS.escape(panel!.id)}"]`)?.classList.add("card-edited");
   document.querySelector<HTMLElement>("#cartBox")!.inert = isShown;
   render(isShown ? view(panel!) : nothing, host);
 }
