@@ -1,0 +1,108 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { logIn } from "./browser";
+import { startDemo } from "./journeys";
+
+const { cloud, browser } = await startDemo();
+
+/** Of an owner who has two restaurants. */
+async function openEditor(branch: string): Promise<Page> {
+  const permissions = ["clipboard-read", "clipboard-write"];
+  const context = await browser.newContext({ viewport: { width: 1920, height: 1080 }, permissions });
+  const page = await context.newPage();
+  page.setDefaultTimeout(12_000);
+  await page.goto(`${cloud.address}/new-panel.html`);
+  await logIn(page, { email: "two@corvanta.test", password: PASSWORD });
+  await page.getByRole("button", { name: `Front counter Zuriz Ivere • ${branch}` }).click();
+  await card(page, "Burgers").waitFor();
+  await press(page, "Admin Mode");
+  await enterPin(page);
+  await page.getByRole("button", { name: "Exit Admin" }).waitFor();
+  return page;
+}
+
+const card = (page: Page, name: string) =>
+  page.getByRole("main").locator(".photo-card").filter({ hasText: name });
+const open = (page: Page, name: string) => card(page, name).getByText(name).first().click();
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+async function enterPin(page: Page): Promise<void> {
+  await page.getByPlaceholder("PIN").fill("1111");
+  await page.keyboard.press("Enter");
+}
+
+async function says(page: Page, text: string): Promise<void> {
+  await page.getByText(text).waitFor();
+  await press(page, "OK");
+}
+
+const menuOf = (branch: string, view: string) =>
+  cloud.database
+    .query({ collection: `branches/${branch}/views/${view}/menu` })
+    .map(({ path, fields }) => [path, { ...fields, updatedAt: 0 }]);
+
+test("a Sunday menu is made of the daily one and of dishes from the other restaurant, and both stay as they were", {
+  timeout: 120_000,
+}, async () => {
+  const [here, there] = [await openEditor("B1"), await openEditor("B2")];
+  const [daily, brunch] = [menuOf("B1", "kiosk"), menuOf("B2", "brunch")];
+  await press(here, "Settings");
+  await press(here, "Clone View");
+  await here.locator("#newViewName").fill("Sunday");
+  await here.keyboard.press("Enter");
+  await says(here, '✅ View "Sunday" cloned');
+
+  // cold drinks share their sizes, as soups do
+  await open(here, "Sandwiches");
+  await press(here, "Duplicate");
+  await says(here, "✅ Submenu duplicated: dup-Sandwiches");
+  await here.locator("#submenuTitleInput").fill("Sandwiches");
+  await press(here, "Save");
+  await says(here, "✅ Submenu settings saved.");
+  const list = async () => press(here, "Show all submenus in this view");
+  await list();
+  await press(here, "Merge Duplicates");
+  await here.getByText("4 submenu(s) will be removed.").waitFor();
+  await press(here, "Merge");
+  await says(here, "Submenus removed: 4");
+  await here.getByPlaceholder("Filter submenus...").fill("salads");
+  await press(here, "Delete");
+  await here.getByText("Its 6 card(s) go with it.").waitFor();
+  await here.getByRole("dialog").last().getByRole("button", { name: "Delete" }).click();
+  await here.getByText("Examples: Salads and Soups").waitFor();
+  await here.getByRole("dialog").last().getByRole("button", { name: "Delete" }).click();
+  await says(here, "✅ Deleted submenu: Salads and Soups");
+  await press(here, "Close");
+
+  await there.locator("#viewSelect").selectOption("brunch");
+  await open(there, "Eggs");
+  for (const name of ["Benedict", "Shakshuka", "Avocado Toast"])
+    await card(there, name).getByTitle("Select for copy").click();
+  await press(there, "Copy");
+  await press(there, "Done Copy");
+  await says(there, "✅ 3 card(s) copied (with 3 submenu(s)).");
+
+  await press(here, "Main Menu");
+  await open(here, "Desserts");
+  const before = menuOf("B1", "sunday");
+  cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", refuse: "write" }] });
+  await press(here, "Paste");
+  await says(here, "❌ Paste blocked by permissions.");
+  expect(menuOf("B1", "sunday")).toEqual(before);
+  cloud.switches.set({});
+  await press(here, "Paste");
+  await says(here, "✅ 3 card(s) pasted (with 3 submenu(s) & their cards).");
+  await press(here, "Auto Layout");
+  await says(here, "✅ Auto layout done for 7 card(s).");
+
+  await press(here, "Exit Admin");
+  await open(here, "Shakshuka");
+  await open(here, "Bacon");
+  await open(here, "Add to order");
+  await expect
+    .poll(() => here.locator(".cart-item").innerText())
+    .toMatch(/Shakshuka.*Bacon.*14\.25|14\.25.*Bacon/s);
+  expect(menuOf("B1", "kiosk")).toEqual(daily);
+  expect(menuOf("B2", "brunch")).toEqual(brunch);
+});
