@@ -1,6 +1,5 @@
 /**
- * A week of the kiosks' log on a slow till: how long the page hears no tap while the log is read, and while all its payments
- * are drawn. A tap answers in 100 ms or somebody taps again.
+ * A week of the kiosks' log on a slow till: the longest time for which the page hears no tap while it reads the log, and while the payments of a week are put on screen. A tap that is answered after 100 ms feels late.
  */
 import { openDemoTill } from "./page";
 
@@ -35,16 +34,26 @@ async function longestWait(tap: () => void): Promise<number> {
   });
 }
 
-const read = await longestWait(() =>
-  document.querySelector<HTMLElement>("#kioskSettingsSection > button")!.click(),
+// the first reading fails, so that the second shows what the log alone costs
+const log = /runQuery/;
+await page.route(log, (route) =>
+  route.request().postData()?.includes("kioskLogs") ? route.abort() : route.continue(),
 );
+await page.getByRole("button", { name: "Kiosk (Local)" }).click();
 await page.locator("#kioskPaymentDiagShowBtn").click();
+await page.getByRole("button", { name: "Try again" }).waitFor();
+await page.waitForTimeout(3_000);
+await page.unroute(log);
+
+const read = await longestWait(() =>
+  document.querySelector<HTMLElement>("#kioskPaymentDiagRefreshBtn")!.click(),
+);
 const drawn = await longestWait(() => {
   const range = document.querySelector<HTMLSelectElement>("#kioskPaymentDiagRangeSelect")!;
   range.value = "168";
   range.dispatchEvent(new Event("change"));
 });
-const rows = await page.locator("#kioskPaymentDiagBody tbody").count();
+const counts = await page.locator("#kioskPaymentDiagBody .log-counts").innerText();
 console.log(`kiosk logs: no tap for ${read.toFixed(0)} ms while a week is read`);
-console.log(`kiosk logs: no tap for ${drawn.toFixed(0)} ms while its ${rows} payments are drawn`);
+console.log(`kiosk logs: no tap for ${drawn.toFixed(0)} ms for its payments (${counts.split("— ").at(-1)})`);
 await till.close();

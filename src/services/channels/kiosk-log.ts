@@ -6,7 +6,8 @@ import { readNewest, readRecords } from "../cloud/records";
 import { type LogRecord, timeOf } from "./rules/kiosk-log/records";
 
 /** So many at once: what is worked out from one answer holds up no tap. */
-const PAGE = 500;
+const PAGE = 250;
+const MOST_DEVICES = 500;
 /** What a kiosk wrote while it had no connection comes later than what others wrote after it. */
 const LATEST = 10 * MINUTE;
 
@@ -23,12 +24,10 @@ export class KioskLog {
   constructor(private readonly branch: string) {}
 
   async readNews(): Promise<void> {
-    const newest = this.records[0];
-    if (!newest) {
-      this.since = Number.POSITIVE_INFINITY;
-      return this.readBack(PAGE);
-    }
-    const from = Math.max(this.since, Math.min(Date.now(), timeOf(newest)) - LATEST);
+    if (this.since === Number.POSITIVE_INFINITY) return this.readBack(PAGE);
+    const [newest] = this.records;
+    const latest = newest ? Math.min(Date.now(), timeOf(newest)) - LATEST : 0;
+    const from = Math.max(this.since, latest);
     const found: LogRecord[] = [];
     let to = Number.MAX_SAFE_INTEGER;
     while (to >= from) {
@@ -68,7 +67,7 @@ export class KioskLog {
 
 /** Of all devices, by their ids in small letters: a kiosk can have become something else since. */
 export async function readDeviceNames(branch: string): Promise<ReadonlyMap<string, string>> {
-  const devices = await awaitAnswer(readRecords(`branches/${branch}/devices`, PAGE));
+  const devices = await awaitAnswer(readRecords(`branches/${branch}/devices`, MOST_DEVICES));
   return new Map(devices.map(({ id, fields }) => [wordOf(id), textOf(fields.name) || shortName(id)]));
 }
 

@@ -210,7 +210,7 @@ export const kiosksSection: OpenSection = (settings) => {
   };
 
   return {
-    content: () => html`<div class="setting-body kiosks">
+    content: () => html`<div class="setting-body kiosks ${logs.isWide() ? "is-wide-log" : ""}">
       ${menuColumns()}
       <div class="kiosk-devices">${devices.content!()}${logs.content()}</div>
     </div>`,

@@ -28,6 +28,8 @@ const open = new Set<string>();
 
 export const isBlockOpen = (name: string): boolean => open.has(name);
 
+export const isAnyOpen = (): boolean => open.size > 0;
+
 export function openBlock(name: string): void {
   open.add(name);
 }

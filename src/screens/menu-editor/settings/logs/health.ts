@@ -31,21 +31,26 @@ function healthIn({ payments }: LogReading, id: string): KioskHealth {
 export function kioskHealth(reading: LogReading, kiosk: KioskOnCards): TemplateResult {
   const { readAt, failure } = reading;
   const { takesCash, isSaving, takeCash } = kiosk;
-  const usual = takesCash ? "Takes cash" : "Takes cards";
   if (readAt === 0) {
-    const text = failure === undefined ? "Reading how its card payments went…" : "Its log could not be read.";
-    return line({ look: "", title: usual, text });
+    if (failure === undefined) return line({ title: "Card payments", text: "Reading how they went…" });
+    return line({
+      title: "Nobody knows how its card payments go",
+      text: "Its log could not be read. Tap to try again.",
+      onTap: () => void reading.refresh(),
+    });
   }
   const { tried, paid, trouble } = healthIn(reading, kiosk.id);
-  const since = reading.since > 0 ? ` since ${dayOf(reading.since)}` : "";
+  const since = reading.since > 0 ? `since ${day.format(reading.since)}` : "so far";
   if (!trouble) {
-    const text =
-      tried > 0 ? `${paid} of ${tried} card payments went through${since}` : `No card payments${since}`;
-    return line({ look: "", title: usual, text });
+    const usual = takesCash ? "Takes cash" : "Takes cards";
+    if (tried > 0)
+      return line({ title: usual, text: `${paid} of ${tried} card payments went through ${since}` });
+    // it may stand there without power
+    return line({ title: takesCash ? usual : "No card payments", text: `Nobody has paid by card ${since}` });
   }
   const { lost, left, reason } = trouble;
   const guests = `${left} ${left === 1 ? "guest" : "guests"}`;
-  const from = momentOf(trouble.since);
+  const from = moment.format(trouble.since);
   return line({
     look: takesCash ? "is-mended" : "is-bad",
     title: takesCash
@@ -60,14 +65,14 @@ export function kioskHealth(reading: LogReading, kiosk: KioskOnCards): TemplateR
 }
 
 /** Always as high, so that what stands below does not move when the log has been read. */
-function line(props: { look: string; title: string; text: string; onTap?: () => void; action?: unknown }) {
-  const { look, title, text, onTap, action } = props;
+function line(props: { look?: string; title: string; text: string; onTap?: () => void; action?: unknown }) {
+  const { look = "", title, text, onTap, action } = props;
   const words = html`<span><b>${title}</b><small>${text}</small></span>`;
   return html`<div class="kiosk-health ${look}" role="status">
     ${sign(look === "is-bad" ? "alert" : look === "" ? "card" : "banknote")}
     ${
       onTap
-        ? html`<button type="button" class="kiosk-health-more" title="See these payments" @click=${onTap}>
+        ? html`<button type="button" class="kiosk-health-more" @click=${onTap}>
           ${words}${sign("forward")}
         </button>`
         : words
@@ -76,8 +81,6 @@ function line(props: { look: string; title: string; text: string; onTap?: () => 
   </div>`;
 }
 
-const dayOf = (time: number) =>
-  new Date(time).toLocaleDateString("en-US", { weekday: "short", month: "short", day: "numeric" });
-
-const momentOf = (time: number) =>
-  new Date(time).toLocaleString("en-US", { weekday: "short", hour: "numeric", minute: "2-digit" });
+// made once: a format costs more than all else in a row
+const day = new Intl.DateTimeFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
+const moment = new Intl.DateTimeFormat("en-US", { weekday: "short", hour: "numeric", minute: "2-digit" });

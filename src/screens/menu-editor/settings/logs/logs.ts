@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import type { SectionView, Settings } from "../section";
 import { autoCashHistory } from "./auto-cash";
+import { isAnyOpen } from "./block";
 import { type KioskOnCards, kioskHealth } from "./health";
 import { paymentDiagnostics } from "./payments";
 import { readerTests } from "./reader-tests";
@@ -11,6 +12,8 @@ import "./logs.css";
 export interface KioskLogs extends Required<Pick<SectionView, "content" | "end">> {
   /** In the row of a kiosk. */
   health(kiosk: KioskOnCards): TemplateResult;
+  /** A log is open, which needs the whole width. */
+  isWide(): boolean;
 }
 
 let reading: LogReading | undefined;
@@ -22,6 +25,7 @@ export function kioskLogs({ branch, redraw }: Settings): KioskLogs {
   void log.refresh();
   return {
     health: (kiosk) => kioskHealth(log, kiosk),
+    isWide: isAnyOpen,
     content: () => html`${autoCashHistory(log)}${paymentDiagnostics(log)}${readerTests(log)}`,
     end() {
       log.onNews = () => {};

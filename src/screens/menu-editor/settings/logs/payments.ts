@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
-import { pause } from "../../../../base/pause";
 import { idOrder, textOf, wordOf } from "../../../../base/text";
 import { HOUR, SECOND } from "../../../../base/time";
 import type { KioskPayment, Outcome } from "../../../../services/channels/rules/kiosk-log/payments";
@@ -20,8 +19,8 @@ import { timeline } from "./timeline";
 
 const NAME = "kioskPaymentDiag";
 const LIVE_EVERY = 15 * SECOND;
-/** Rows that are drawn at once; the others follow in pauses. */
-const ROWS = 30;
+/** Rows that are drawn at once; others follow when somebody scrolls to them. */
+const ROWS = 15;
 
 const RANGES = [
   { value: "2", label: "Last 2h" },
@@ -47,7 +46,6 @@ const unfolded = new Set<string>();
 let isLive = false;
 let timer: ReturnType<typeof setInterval> | undefined;
 let drawn = ROWS;
-let isDrawing = false;
 
 /** All payments of one kiosk since then. */
 export function showPaymentsOf(reading: LogReading, deviceId: string, since: number): void {
@@ -142,7 +140,6 @@ function filters(reading: LogReading, inRange: readonly KioskPayment[]) {
 }
 
 function sessions(reading: LogReading, shown: readonly KioskPayment[], all: number) {
-  if (drawn < shown.length) void drawMore(reading);
   const count = (outcome: Outcome) => shown.filter((payment) => payment.outcome === outcome).length;
   const chip = (outcome: Outcome, text: string, isRare = false) =>
     isRare && count(outcome) === 0
@@ -153,8 +150,14 @@ function sessions(reading: LogReading, shown: readonly KioskPayment[], all: numb
       ${chip("unknown", "broke off", true)}
       <span>— ${shown.length} of ${all} sessions shown</span>
     </p>
-    <div class="log-table ui-table-frame" tabindex="0" role="region" aria-label="Kiosk Payment Diagnostics">
-      <table class="ui-table">
+    <div
+      class="log-table ui-table-frame"
+      tabindex="0"
+      role="region"
+      aria-label="Kiosk Payment Diagnostics"
+      @scroll=${(event: Event) => drawMore(reading, event)}
+    >
+      <table class="ui-table log-payments">
         <thead>
           <tr>
             <th scope="col">Started</th>
@@ -218,12 +221,10 @@ function restart(reading: LogReading): void {
   reading.onNews();
 }
 
-/** A week has hundreds of rows: all at once they would hold up a tap. */
-async function drawMore(reading: LogReading): Promise<void> {
-  if (isDrawing) return;
-  isDrawing = true;
-  await pause();
-  isDrawing = false;
+/** A week has hundreds of rows, and nobody scrolls through all of them. */
+function drawMore(reading: LogReading, { currentTarget }: Event): void {
+  const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;
+  if (scrollTop + 2 * clientHeight < scrollHeight || drawn >= reading.payments.length) return;
   drawn += ROWS;
   reading.onNews();
 }

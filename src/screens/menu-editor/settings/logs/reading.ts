@@ -1,3 +1,4 @@
+import { pause } from "../../../../base/pause";
 import { messageOf, wordOf } from "../../../../base/text";
 import { DAY } from "../../../../base/time";
 import { KioskLog, readDeviceNames, shortName } from "../../../../services/channels/kiosk-log";
@@ -83,6 +84,8 @@ export class LogReading {
       console.warn("[KIOSK LOGS]", error);
       this.failure = messageOf(error);
     }
+    // the last answer has just been worked through
+    await pause();
     this.payments = readPayments(this.records, Date.now()).payments;
   }
 }
