@@ -3,6 +3,7 @@ import { type CardForm, cardFormOf, checkCard, NEW_SUBMENU, newCardForm } from "
 import { newRow } from "../editing/group-form";
 import type { MenuCard } from "../menu-types";
 import type { Menu } from "./join";
+import { buildImageUrlFromTemplate, withPicturesOf } from "./picture-template";
 import { type CardEntry, submenuNamed, targetsOf, withCardEntry } from "./save-card";
 
 const steak = {
@@ -109,4 +110,16 @@ describe("the form of a card", () => {
   ])("is refused or not: %s", (_, patch, fields) => {
     expect(Object.keys(checkCard({ ...cardFormOf(steak, "card"), ...patch }, "card"))).toEqual(fields);
   });
+});
+
+test("pictures are called like their dishes, wherever these stand", () => {
+  const template = "https://pictures.test/{title}.jpg?of={Title}";
+  expect(buildImageUrlFromTemplate(template, " Fish & Chips$& ")).toBe(
+    "https://pictures.test/Fish%20%26%20Chips%24%26.jpg?of=Fish%20%26%20Chips%24%26",
+  );
+  const { menu: next, count } = withPicturesOf("img/{title}.png", menu);
+  expect([count, cardsOf(next).map(({ imageUrl }) => imageUrl)]).toEqual([
+    2,
+    ["img/Steak.png", "img/next.png"],
+  ]);
 });
