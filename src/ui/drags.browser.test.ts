@@ -10,6 +10,9 @@ beforeAll(() => {
   const menu = document.createElement("div");
   Object.assign(menu.style, { position: "fixed", inset: "0 auto auto 0", width: "200px", height: "200px" });
   menu.style.touchAction = "none";
+  const card = document.createElement("div");
+  card.style.height = "100%";
+  menu.append(card);
   document.body.append(menu);
   const tell = (what: string) => () => told.at(-1) !== what && told.push(what);
   const lift = () => ({ move: tell("moves"), drop: tell("dropped"), cancel: tell("put back") });

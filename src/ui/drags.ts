@@ -67,7 +67,10 @@ export function followDrags(
     if (pointer.pointerId === current?.pointer.pointerId) end();
   };
   addEventListener("pointercancel", cancel);
-  place.addEventListener("lostpointercapture", cancel);
+  place.addEventListener("lostpointercapture", (pointer) => {
+    // a finger belongs to what it has touched, until all of it comes here
+    if (pointer.target === place) cancel(pointer);
+  });
   addEventListener("blur", () => end());
   addEventListener("keydown", ({ key }) => key === "Escape" && end());
 
