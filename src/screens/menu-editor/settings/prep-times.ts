@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../base/money";
-import { saveBranchSettings } from "../../../services/cloud/branch-settings";
+import { type BranchSettings, saveBranchSettings } from "../../../services/cloud/branch-settings";
 import { rowsNote } from "../../../ui/content/rows";
 import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
@@ -27,7 +27,7 @@ interface Values {
 export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
   const form = createForm<Values>(redraw);
 
-  const save = ({ minutes, isAutomatic, rows }: Values) => {
+  const save = (before: BranchSettings, { minutes, isAutomatic, rows }: Values) => {
     const usual = Math.floor(readNumber(minutes) ?? 0);
     if (usual < 1) {
       form.say("Default prep time must be at least 1 minute.", "failed");
@@ -46,7 +46,7 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
     void form.save({
       name: "The kitchen prep settings",
       done: "✅ Kitchen prep settings saved.",
-      write: () => saveBranchSettings(branch, changedFields(stored()!, wanted)),
+      write: () => saveBranchSettings(branch, changedFields(before, wanted)),
     });
   };
 
@@ -120,7 +120,7 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
           ${form.actions({
             id: "saveKitchenPrepSettingsBtn",
             label: "Save Kitchen Prep Settings",
-            onTap: () => save(values),
+            onTap: () => save(settings, values),
           })}
         </div>
         ${rulesList(values)}

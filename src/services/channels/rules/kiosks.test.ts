@@ -73,6 +73,9 @@ test("only the days that were changed are written, and all of them where a copy 
     },
     { friday: changed.friday },
   ]);
+  // tips that somebody else is changing
+  const withTips = { ...view, kiosk: { ...view.kiosk, tipPercents: [5] }, kioskTipPercents: [5] };
+  expect(kioskFields(withTips, { hours: changed, tips: [5] })).not.toHaveProperty("kioskTipPercents");
   // an empty record would take the week away
   expect(kioskFields(view, readKioskMenu(view))).not.toHaveProperty("kioskWeeklySchedule");
   const older = { kioskWeeklySchedule: hours };

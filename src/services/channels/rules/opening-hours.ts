@@ -69,8 +69,8 @@ export function readHours(view: unknown, channel: Channel): WeeklySchedule {
 }
 
 /**
- * What a change writes into the view's document. Days that have not changed stay as they are, whoever changes them meanwhile.
- * `more` is what the channel keeps beside its hours.
+ * What a change writes into the view's document. What has not changed, be it a day or one of `more`, which the channel keeps
+ * beside its hours, is left out: somebody else may be changing it.
  */
 export function channelFields(
   view: Record<string, unknown>,
@@ -81,6 +81,10 @@ export function channelFields(
   const before = readHours(view, channel);
   const isWhole = isSame(weeklySchedule, before) && isSame(view[`${channel}WeeklySchedule`], before);
   const changed = WEEK_DAYS.filter((day) => !isWhole || !isSame(hours[day], before[day]));
+  const mirrorOf = (name: string) => `${channel}${name[0]!.toUpperCase()}${name.slice(1)}`;
+  const others = Object.entries(more).filter(
+    ([name, value]) => !isSame(recordOf(view[channel])[name], value) || !isSame(view[mirrorOf(name)], value),
+  );
   const fields = {
     enabled: true,
     start: null,
@@ -91,12 +95,9 @@ export function channelFields(
     }),
     // the counter's, which renews it: whoever saves may be on a journey
     tzOffsetMinutes: tzOffsetMinutes ?? view[`${channel}TzOffsetMinutes`] ?? -new Date().getTimezoneOffset(),
-    ...more,
+    ...Object.fromEntries(others),
   };
-  const beside = Object.entries(fields).map(([name, value]) => [
-    `${channel}${name[0]!.toUpperCase()}${name.slice(1)}`,
-    value,
-  ]);
+  const beside = Object.entries(fields).map(([name, value]) => [mirrorOf(name), value]);
   return { ...Object.fromEntries(beside), [channel]: fields };
 }
 

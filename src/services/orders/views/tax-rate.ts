@@ -5,6 +5,7 @@ import { button } from "../../../ui/controls/button";
 import { form, numberField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
+import { UnsentWrite } from "../../cloud/branch";
 import { getTaxRate, isTaxRateMissing, saveTaxRate, taxRateChanged } from "../tax-rate";
 import "./tax-rate.css";
 
@@ -35,7 +36,10 @@ export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRate
       showToast(`The tax rate is ${rate}% now.`, "success", { place: "left" });
       saved();
     } catch (reason) {
-      error = `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
+      error =
+        reason instanceof UnsentWrite
+          ? `The cloud does not answer. The tax rate is ${getTaxRate()}% until the connection is back, then ${rate}%.`
+          : `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
     }
     typed = undefined;
     isSaving = false;

@@ -5,6 +5,7 @@ import { readKioskMenu, readTipEntry, starterPhotoOf } from "../../../../service
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { awaitWrites } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { isSame } from "../../../../services/menu/rules/same";
 import { formatViewOptionLabel, readViews, type View } from "../../../../services/menu/views";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
@@ -34,6 +35,8 @@ export const kiosksSection: OpenSection = (settings) => {
   let viewId: string | undefined;
   let view: Record<string, unknown> | undefined;
   let failure: string | undefined;
+  /** Its tips are not yet those of all kiosks. */
+  let isNewMenu = false;
   let stop = () => {};
   let isUploading = false;
   let photoStatus = { text: "", look: "" };
@@ -73,14 +76,15 @@ export const kiosksSection: OpenSection = (settings) => {
     redraw();
   };
 
-  const chooseView = async (chosen: string) => {
+  const chooseView = (chosen: string) => {
     form.forget();
-    try {
-      await saveBranchSettings(branch, { kioskViewId: chosen });
-      form.say("Guests at the kiosks have this menu now.", "done");
-    } catch (error) {
-      form.say(messageOf(error), "waiting");
-    }
+    isNewMenu = true;
+    void form.save({
+      name: "The kiosks' new menu and its settings",
+      done: "✅ Kiosk view saved.",
+      saved: "Guests at the kiosks have this menu now.",
+      write: () => saveBranchSettings(branch, { kioskViewId: chosen }),
+    });
   };
 
   const upload = async (event: Event) => {
@@ -101,7 +105,8 @@ export const kiosksSection: OpenSection = (settings) => {
     redraw();
   };
 
-  const save = (known: Record<string, unknown>, values: Values) => {
+  /** From the very records that are on screen: what differs from them was changed here. */
+  const save = (known: Record<string, unknown>, before: Record<string, unknown>, values: Values) => {
     const tips = readTipEntry(values.tips);
     const photo = values.photo.trim();
     if (!tips) {
@@ -112,23 +117,26 @@ export const kiosksSection: OpenSection = (settings) => {
       form.say("Kiosk starter photo must be a valid http(s) URL.", "failed");
       return;
     }
+    const isSameTips = !isNewMenu && isSame(tips, readKioskMenu(before).tips);
     const wanted = {
       kioskViewId: viewId,
       kioskWithoutPayment: false,
       kioskStarterPhotoUrl: photo,
       kioskSplashImageUrl: photo,
-      ...(tips.length > 0 && { kioskTipPercents: tips }),
+      ...(tips.length > 0 && !isSameTips && { kioskTipPercents: tips }),
     };
     const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
     const menu = { hours, tips: tips.length > 0 ? tips : undefined };
     void form.save({
       name: "The kiosk settings",
       done: "✅ Kiosk settings saved.",
-      write: () =>
-        awaitWrites([
-          saveKioskMenu({ branch, viewId: viewId! }, known, menu),
-          saveBranchSettings(branch, changedFields(stored()!, wanted)),
-        ]),
+      async write() {
+        await awaitWrites([
+          saveKioskMenu({ branch, viewId: viewId! }, before, menu),
+          saveBranchSettings(branch, changedFields(known, wanted)),
+        ]);
+        isNewMenu = false;
+      },
     });
   };
 
@@ -168,7 +176,7 @@ export const kiosksSection: OpenSection = (settings) => {
       value: chosen,
       options: viewOptions(views ?? getState().views ?? [], chosen),
       hint: "Guests at the kiosks have this menu now. Another one holds at once.",
-      onInput: (next) => void chooseView(next),
+      onInput: chooseView,
     });
     if (!view) {
       const loading = { state: "loading" } as const;
@@ -199,7 +207,7 @@ export const kiosksSection: OpenSection = (settings) => {
           label: "Save Kiosk Settings",
           look: "main",
           large: true,
-          onTap: () => save(before, values),
+          onTap: () => save(known, before, values),
         })}
       </div>`;
   };
