@@ -76,13 +76,14 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     );
   };
 
-  const chooseView = async (chosen: string) => {
-    try {
-      await saveBranchSettings(branch, { onlineOrderViewId: chosen });
-      form.say("View changed. Generate a new link for this view.", "done");
-    } catch (error) {
-      form.say(messageOf(error), "waiting");
-    }
+  const chooseView = (chosen: string) => {
+    form.forget();
+    void form.save({
+      name: "The view for online orders and its settings",
+      done: "✅ Online ordering view saved.",
+      saved: "View changed. Generate a new link for this view.",
+      write: () => saveBranchSettings(branch, { onlineOrderViewId: chosen }),
+    });
   };
 
   const valuesOf = (known: Record<string, unknown>, before: Record<string, unknown>): OnlineValues => {
@@ -165,7 +166,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       value: chosen,
       options: cardViewOptions(views, chosen),
       hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
-      onInput: (next) => void chooseView(next),
+      onInput: chooseView,
     });
     if (!view) {
       const loading = { state: "loading" } as const;
