@@ -1,17 +1,29 @@
 import { fileURLToPath } from "node:url";
 import type { FrameLocator, Page } from "playwright";
 import { expect, test } from "vitest";
+import { PASSWORD } from "../local/demo/accounts";
+import { OWNER } from "../local/demo/restaurant";
+import { logIn } from "./browser";
 import { startDemo } from "./journeys";
 
-const { cloud, openCounter } = await startDemo();
+const { cloud, browser, openCounter } = await startDemo();
 
 interface Till {
   page: Page;
   screen: FrameLocator;
 }
 
+/** The printers that got a ticket, in place of the counter's print service. */
+const papers: string[] = [];
+
 async function openTill(): Promise<Till> {
-  const page = await openCounter();
+  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  await device.route("http://127.0.0.1:17810/**", async (route) => {
+    const { printerName, ipAddress } = route.request().postDataJSON();
+    papers.push(printerName || ipAddress);
+    await route.fulfill({ json: { success: true } });
+  });
+  const page = await openCounter("Front counter", device);
   page.setDefaultTimeout(12_000);
   await page.getByRole("button", { name: "New Order" }).click();
   const screen = page.frameLocator("#m2Frame");
@@ -59,6 +71,11 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   timeout: 180_000,
 }, async () => {
   const [owner, other] = [await openTill(), await openTill()];
+  // it orders the tickets of each station
+  const kitchen = await (await browser.newContext()).newPage();
+  await kitchen.goto(`${cloud.address}/kitchen-app.html`);
+  await logIn(kitchen, { email: OWNER.email, password: PASSWORD });
+  await kitchen.getByText("This page stands in").waitFor();
   await press(owner, "Admin Mode");
   await owner.screen.locator(".ui-modal input").fill("1111");
   await save(owner);
@@ -81,6 +98,9 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await expect
     .poll(() => other.screen.locator(".cart-item").innerText())
     .toMatch(/\$15\.00.*Salmon.*Large.*Wasabi/s);
+  await press(other, "Kitchen");
+  await expect.poll(() => papers, { timeout: 12_000 }).toContain("Bar");
+  await other.page.getByRole("button", { name: "New Order" }).click();
 
   await bringIn(owner);
   const items = countItems();
@@ -100,7 +120,7 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await says(owner, "will be saved once the connection is back");
   await card(owner, "Soup of the Day").waitFor();
   cloud.switches.set({});
-  await press(other, "Clear");
+  await press(other, "Lunch");
   await card(other, "Soup of the Day").waitFor({ timeout: 40_000 });
   expect(countItems()).toBe(items + 1);
 });
