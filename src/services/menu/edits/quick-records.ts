@@ -1,6 +1,7 @@
 import { FirebaseError } from "firebase/app";
 import { deleteField, doc, serverTimestamp, type Transaction, type UpdateData } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
+import { firstText } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
@@ -35,6 +36,13 @@ interface Batch {
 
 const queue = createEditQueue<Batch>("quick", {
   title: "A change of the menu was not saved.",
+  nameOf({ place, change: { changes } }) {
+    const [first, ...others] = changes;
+    if (!first) return "";
+    const shown = getM2QuickMenu(place)?.[first.kind].find(({ id }) => id === first.id);
+    const { title, name } = "made" in first ? first.made : { name: "", ...shown };
+    return firstText(title, name, first.id) + (others.length > 0 ? ` and ${others.length} more` : "");
+  },
   send,
   takeBack: readQuickMenuAnew,
 });

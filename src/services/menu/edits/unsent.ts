@@ -58,6 +58,8 @@ export interface EditQueue<Change> {
 export interface EditWork<Change> {
   /** What people read before the reason when an edit is refused after they have gone on. */
   title: string;
+  /** What it was about, for who has to do it again. */
+  nameOf?(edit: Edit<Change>): string;
   send(edit: Edit<Change>): Promise<void>;
   /** The cloud has refused an edit that the device shows already. */
   takeBack(place: Place): Promise<void>;
@@ -175,20 +177,23 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
       isTold = Number((stored as Own | undefined)?.awaitedUntil ?? 0) > Date.now();
       return isTold ? { ...(stored as Own), refused } : undefined;
     });
-    if (!isTold) tell(refused);
+    if (!isTold) tell({ ...edit, refused });
     await work.takeBack(edit.place).catch((error) => console.warn("[MENU] Still shown as refused:", error));
   }
 
   const isLongSent = ({ sentAt }: Own) => sentAt !== undefined && sentAt < Date.now() - KEPT_FOR;
 
-  const tell = (refused: string) => showToast(`${work.title} ${refused}`, "error", { ttlMs: -1 });
+  const tell = (edit: Own) => {
+    const name = work.nameOf?.(edit);
+    showToast(`${work.title} ${name ? `${name}: ` : ""}${edit.refused}`, "error", { ttlMs: -1 });
+  };
 
   /** Takes away what nobody needs any more. A window can be closed before it hears of a refusal. */
   async function tidyUp(): Promise<void> {
     const over = [...(await readAll()).values()].filter(
       (edit) => isLongSent(edit) || (edit.refused !== undefined && Number(edit.awaitedUntil) < Date.now()),
     );
-    for (const { refused } of over) if (refused) tell(refused);
+    for (const edit of over) if (edit.refused) tell(edit);
     await (await open()).remove(over.map(keyOf));
   }
 

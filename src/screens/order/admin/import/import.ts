@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { menuPathFor } from "../../../../services/menu/documents";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER } from "../../../../services/menu/edits/unsent";
@@ -33,6 +34,8 @@ export async function importMenu(): Promise<void> {
   }
 }
 
+const SLOW_AFTER = 3 * SECOND;
+
 const refuse = (text: string) => showToast(text, "error", { ttlMs: -1, place: "left" });
 
 async function importQuickItemsFromJsonText(text: string): Promise<void> {
@@ -53,7 +56,13 @@ async function importQuickItemsFromJsonText(text: string): Promise<void> {
   }
   const now = Date.now();
   const replaces = choice === "replace";
-  const end = await editQuickMenu({ viewId }, (menu) => withImport(menu, records, { replaces, now }));
+  const slow = setTimeout(() => {
+    const text =
+      "The menu is kept on this device and on its way to the cloud. Other tills show it once it is whole.";
+    showToast(text, "info", { ttlMs: -1, place: "left" });
+  }, SLOW_AFTER);
+  const saving = editQuickMenu({ viewId }, (menu) => withImport(menu, records, { replaces, now }));
+  const end = await saving.finally(() => clearTimeout(slow));
   const says = end === "saved" ? `✅ Imported ${records.length} quick items.` : SAVED_LATER;
   const left = skippedText(skipped);
   // what was left out has to be read
