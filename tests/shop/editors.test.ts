@@ -3,7 +3,7 @@ import { createRandom } from "../../local/demo/random";
 import { MINUTE, SECOND } from "../../src/base/time";
 import { byName, joinMenu, type Menu } from "../../src/services/menu/rules/cards/join";
 import { MENU_STEPS } from "../../src/services/menu/rules/cards/test-steps";
-import { isSame } from "../../src/services/menu/rules/same";
+import { stableSig } from "../../src/services/menu/rules/signature";
 import { Device, type EditorPage } from "./browser/device";
 import { turnedGlobals } from "./browser/globals";
 import { createClock } from "./clock";
@@ -141,8 +141,10 @@ async function edit(seed: number): Promise<Story> {
   check(story, book, menu);
   for (const { device, editor: window } of pages) {
     const here = window.menuHere();
+    // by what devices go: the time at which a card was made comes back in another form
     const isEqual =
-      isSame(here?.kioskMenuData, menu.kioskMenuData) && isSame(here?.kioskSubmenus, menu.kioskSubmenus);
+      stableSig(here?.kioskMenuData) === stableSig(menu.kioskMenuData) &&
+      stableSig(here?.kioskSubmenus) === stableSig(menu.kioskSubmenus);
     if (!isEqual)
       story.fault(device.name, `shows ${JSON.stringify(here)}, the cloud has ${JSON.stringify(menu)}`);
   }

@@ -87,18 +87,21 @@ export async function readCopiedCards(): Promise<CardCopy | undefined> {
     own = found?.copiedAt === own?.copiedAt ? found : undefined;
   }
   const hasOwn = own !== undefined && own.cards.length > 0;
-  const shared = await readShared(now, !hasOwn);
+  const shared = await readShared(now, hasOwn);
   if (shared && shared.copiedAt > (own?.copiedAt ?? -1)) return shared;
   return hasOwn ? own : undefined;
 }
 
 /** Only the account that has copied them can paste them, also after it has moved to another branch. */
-async function readShared(now: number, mayAsk: boolean): Promise<CardCopy | undefined> {
-  const text = await readClipboard({ mayAsk });
+async function readShared(now: number, hasOwn: boolean): Promise<CardCopy | undefined> {
+  const text = await readClipboard({ mayAsk: !hasOwn });
   const record = text.includes(COPY_MARK) ? recordOf(parse(text)) : {};
   const account = textOf(recordOf(record._meta).account);
   const isForeign = account !== "" && account !== findRestaurantContext()?.uid;
-  const copy = record._marker === COPY_MARK && !isForeign ? readCopyRecord(record, now) : undefined;
+  // one from a clock that runs ahead would hide every later copy
+  const isAhead = hasOwn && Number(record._ts) > now;
+  const copy =
+    record._marker === COPY_MARK && !isForeign && !isAhead ? readCopyRecord(record, now) : undefined;
   return copy && copy.cards.length > 0 ? copy : undefined;
 }
 
@@ -106,8 +109,9 @@ async function readShared(now: number, mayAsk: boolean): Promise<CardCopy | unde
 export async function clearPastedCards({ copiedAt }: CardCopy): Promise<void> {
   const stored = readCopyRecord(parse(readText(KEY)), Date.now());
   if (stored && stored.copiedAt > copiedAt) return;
-  // being the newest, it hides every older copy, also one that is left in the machine's clipboard
+  // being the newest, it hides every older copy, also where the machine's clipboard cannot be emptied
   writeJson(KEY, recordOfCopy({ cards: [], submenus: {}, copiedAt: Date.now() }, {}));
+  if ((await readClipboard({ mayAsk: false })).includes(COPY_MARK)) await writeClipboard("");
   await dropLarge().catch((error) => console.warn("[CLIPBOARD] The large copy stays for now:", error));
 }
 

@@ -37,7 +37,7 @@ export function readCopyRecord(value: unknown, now: number): CardCopy | undefine
   return {
     cards: soundCards(cards),
     submenus: Object.fromEntries(pages),
-    // one from a clock that runs ahead would hide every later copy
+    // the clock may have been set back since
     copiedAt: Math.min(now, typeof _ts === "number" ? _ts : 0),
     from: { branch: textOf(sourceBranch), viewId: textOf(sourceViewId) },
   };
