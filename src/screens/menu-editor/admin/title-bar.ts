@@ -43,24 +43,34 @@ function placeOf(): { place: string; page: string | undefined; stored: Entry } {
   return { place: JSON.stringify([viewId, page]), page, stored };
 }
 
-export function titleBar(tools: unknown): TemplateResult {
+/** What stands in the fields, and whether it can be saved. */
+function getEntry() {
   const { place, page, stored } = placeOf();
   if (typed?.place !== place) typed = undefined;
   const entry = { ...stored, ...typed?.entry };
+  const name = entry.name.trim();
   const size = textSizeOf(entry.size);
-  const isSound = entry.size.trim() === "" || size !== undefined;
-  const isName = page === undefined || (entry.name.trim() !== "" && entry.name.trim() !== stored.name);
-  const hasChanged = `${size ?? ""}` !== stored.size || (page !== undefined && isName);
-  const canSave = isSound && hasChanged && (page === undefined || entry.name.trim() !== "");
+  const isSound = (entry.size.trim() === "" || size !== undefined) && (page === undefined || name !== "");
+  const hasChanged = `${size ?? ""}` !== stored.size || (page !== undefined && name !== stored.name);
+  return { place, page, entry, name, size, canSave: isSound && hasChanged };
+}
+
+/** Enter can come before the screen has drawn what was typed. */
+function save(): void {
+  const { page, name, size, canSave } = getEntry();
+  if (canSave) void runOnce("submenuTitleSaveBtn", () => savePage(page, name, size));
+}
+
+export function titleBar(tools: unknown): TemplateResult {
+  const { place, page, entry, canSave } = getEntry();
   const type = (field: keyof Entry) => (event: Event) => {
     typed = { place, entry: { ...typed?.entry, [field]: (event.target as HTMLInputElement).value } };
     redraw();
   };
-  const save = () => canSave && runOnce("submenuTitleSaveBtn", () => savePage(page, entry.name.trim(), size));
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== "Enter") return;
     event.preventDefault();
-    void save();
+    save();
   };
   return html`<div id="submenuTitleBar" class="admin-tray page">
     ${

@@ -23,8 +23,9 @@ export interface PhotoFit {
 const REGION = { width: 1363, height: 885 };
 /** A longer name is cut after its second line. */
 const LEAST_SIZE = 17;
-/** Of a letter to its height, and of a line. */
+/** Of a letter to its height, and of a line. A word can have more wide letters than a text. */
 const LETTER = 0.58;
+const LETTER_IN_WORD = 0.66;
 const LINE = 1.2;
 
 export function innerSize({ position: { left, right, top, bottom } }: PhotoFace) {
@@ -45,7 +46,9 @@ export function fitCard(face: PhotoFace): PhotoFit {
   const forHeight = (height * (imageUrl ? 0.6 : 0.92)) / (mostLines * LINE + others);
   // what is chosen for a dish steps back behind it, where there are many such cards
   const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
-  const size = legible(Math.min(base * textScale, width / lineLength(words, mostLines) / LETTER, forHeight));
+  const longest = Math.max(...words.map((word) => word.length));
+  const forWidth = width / Math.max(lineLength(words, mostLines) * LETTER, longest * LETTER_IN_WORD);
+  const size = legible(Math.min(base * textScale, forWidth, forHeight));
   const priceSize = legible(Math.min(base, forHeight));
   const lines = title.length * LETTER * size > width ? 2 : 1;
   const fit = {
