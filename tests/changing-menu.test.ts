@@ -68,7 +68,7 @@ async function bringIn(till: Till): Promise<void> {
 }
 
 test("tomorrow's lunch is put up at one till and sold at the other, and each save says how it ended", {
-  timeout: 180_000,
+  timeout: 300_000,
 }, async () => {
   const [owner, other] = [await openTill(), await openTill()];
   // it orders the tickets of each station

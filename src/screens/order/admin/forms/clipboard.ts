@@ -46,8 +46,8 @@ export function clipboardButtons(
   const word = name.toLowerCase();
   const prefix = kind === "item" ? "quick" : "cust";
   const draft = readDraft(kind);
-  return [
-    button({
+  return {
+    paste: button({
       id: `${prefix}PasteBtn`,
       label: pasteLabel,
       title: `Paste copied ${word} fields into this form`,
@@ -58,7 +58,7 @@ export function clipboardButtons(
         showToast(`✅ ${name} pasted. Adjust the place if needed, then save.`, "success", { ttlMs: 2_600 });
       },
     }),
-    button({
+    copy: button({
       id: `${prefix}CopyBtn`,
       label: copyLabel,
       title: `Copy current ${word} fields`,
@@ -74,5 +74,5 @@ export function clipboardButtons(
         showToast(`✅ ${name} copied. Open another place and press Paste.`, "success", { ttlMs: 2_600 });
       },
     }),
-  ] as const;
+  };
 }

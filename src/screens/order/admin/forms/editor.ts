@@ -20,12 +20,14 @@ import { explainRefusal, isPermissionDenied, mayStayHere } from "./refusal";
  */
 export interface EditorSetup {
   name: string;
+  /** With which the names of its buttons begin. */
+  prefix: string;
   title: () => string;
   size: "large" | "wide";
   isChanged: () => boolean;
   content: () => TemplateResult;
   /** Between Cancel and Save. */
-  tools: () => TemplateResult;
+  tools?: () => TemplateResult;
   saveLabel: () => string;
   /** Answers whether it can be saved as it is. */
   check: () => boolean;
@@ -123,8 +125,8 @@ export function openEditor(setup: EditorSetup): Editor {
         <footer class="menu-form-end">
           <p role="alert" class=${error ? "failed" : nothing}>${error || status}</p>
           <div class="ui-modal-actions">
-            ${button({ label: "Cancel", onTap: dismiss })}${setup.tools()}
-            ${button({ label: setup.saveLabel(), look: "main", busy })}
+            ${button({ id: `${setup.prefix}CancelBtn`, label: "Cancel", onTap: dismiss })}${setup.tools?.()}
+            ${button({ id: `${setup.prefix}SaveBtn`, label: setup.saveLabel(), look: "main", busy })}
           </div>
         </footer>`,
       ),

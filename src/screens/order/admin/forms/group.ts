@@ -94,8 +94,22 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
       return withGroupForm(stored, { opened: start, form });
     });
 
+  const clipboard = () => {
+    const { copy, paste } = clipboardButtons("customization", {
+      read: () => (form.rows.some(({ label }) => label.trim() !== "") ? groupDraft(form) : undefined),
+      onCopied: () => editor.redraw(),
+      paste(draft) {
+        if (mode === "edit") id = timedId("cus");
+        mode = "copy";
+        set(withGroupDraft(form, draft));
+      },
+    });
+    return html`${copy}${paste}`;
+  };
+
   const editor = openEditor({
     name: "quickCustomization",
+    prefix: "cust",
     size: "wide",
     title: () => WORDS[mode].title,
     saveLabel: () => WORDS[mode].save,
@@ -110,17 +124,8 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
     prepare: async () => mode === "edit" && takeStockMarks(start, form),
     change,
     finish: () => showLevel(form.place),
-    tools: () =>
-      html`${clipboardButtons("customization", {
-        read: () => (form.rows.some(({ label }) => label.trim() !== "") ? groupDraft(form) : undefined),
-        onCopied: () => editor.redraw(),
-        paste(draft) {
-          if (mode === "edit") id = timedId("cus");
-          mode = "copy";
-          set(withGroupDraft(form, draft));
-        },
-      })}`,
     content: () => html`
+      <div id="custClipboardBar">${clipboard()}</div>
       ${placeFields({
         name: "cust",
         place: form.place,

@@ -122,7 +122,8 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
   };
 
   const editor = openEditor({
-    name: "quickAdd",
+    name: "quickAddItem",
+    prefix: "quickAdd",
     size: "large",
     title: () => WORDS[mode].title,
     saveLabel: () => WORDS[mode].save,
@@ -143,8 +144,8 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       takeCell(form.place, newId, cell);
       if (form.place.level === "category") openNewItem(newId);
     },
-    tools: () =>
-      html`${clipboardButtons("item", {
+    tools() {
+      const { copy, paste } = clipboardButtons("item", {
         read: () => (form.title.trim() === "" ? undefined : itemDraft(form)),
         onCopied: () => editor.redraw(),
         paste(draft) {
@@ -152,7 +153,9 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
           const known = loadCustomRoutes().map(({ id }) => id);
           set(withItemDraft(form, draft, known));
         },
-      })}`,
+      });
+      return html`${paste}${copy}`;
+    },
     content: () => html`
       ${placeFields({
         name: "quickItem",

@@ -95,7 +95,7 @@ function fieldsOf(props: PlaceFields) {
     onInput: (value) => onChange({ ...place, attach: value as QuickLevel, parents: [] }),
   });
   const reveal = selectField({
-    name: `${name}Reveal`,
+    name: `${name}RevealOn`,
     label: "Show When (reveal at)",
     options: above,
     value: place.reveal ?? "",
@@ -108,7 +108,7 @@ function fieldsOf(props: PlaceFields) {
   const left = candidates.filter(({ id }) => !place.parents.includes(id));
   const parents = html`<div class="menu-parents">
     ${selectField({
-      name: `${name}Parent`,
+      name: name === "cust" ? "custParentSelect" : `${name}Parent`,
       label: "Parent",
       options: [
         { value: "", label: "(Select parent)" },

@@ -1,5 +1,6 @@
 import "./forms.css";
 import { html, nothing } from "lit-html";
+import { pause } from "../../../../base/pause";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { areaTools } from "../../menu/tools";
@@ -14,8 +15,11 @@ declare global {
   }
 }
 
-/** The forms load when one is opened. */
+/** The forms load in a pause after Admin Mode has begun: then they open without a network, too. */
 export function startForms(): void {
+  pause()
+    .then(() => Promise.all([import("./item"), import("./group"), import("../find/find-item")]))
+    .catch((error) => console.warn("[ADMIN] Forms load when they are opened:", error));
   emptyCellTapped.fill((cell) => {
     import("./item").then(({ addItemInCell }) => addItemInCell(cell)).catch(console.warn);
   });
