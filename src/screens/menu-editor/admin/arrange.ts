@@ -13,6 +13,7 @@ import {
   layOutView,
   withPlacesOf,
 } from "../../../services/menu/rules/cards/layout";
+import { isSame } from "../../../services/menu/rules/same";
 import { getSubmenus } from "../../../services/menu/submenus";
 import { button } from "../../../ui/controls/button";
 import { askConfirm, showMessage } from "../../../ui/overlays/dialog";
@@ -81,17 +82,19 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
   }
   tell({ text: "Saving whole-view layout..." });
   try {
-    const { menu, categories, cards, notes, steps, putBack } = await arrange(layOutView, viewId);
+    const { menu, before, categories, cards, notes, steps, putBack } = await arrange(layOutView, viewId);
     const own = getSubmenus({ branch: getBranchSafe(), viewId });
-    const pages = Object.keys(menu.kioskSubmenus);
-    const outside = pages.filter((id) => own[OWN_DOCUMENT + id]).length;
+    const pages = Object.entries(menu.kioskSubmenus);
+    const inside = pages.filter(([id]) => !own[OWN_DOCUMENT + id]);
+    // the cloud has refused these a document of their own; all others that stand inside were in place before
+    const refused = inside.filter(([id, submenu]) => !isSame(submenu, before.kioskSubmenus[id]));
     const counts = [
       `Categories: ${categories}`,
       `Submenu cards: ${cards}`,
       `Notes reserved at top: ${notes}`,
       `Next pinned bottom-right (16x10): ${steps}`,
-      `Saved to overflow: ${outside}`,
-      ...(outside < pages.length ? [`inline fallback: ${pages.length - outside}`] : []),
+      `Saved to overflow: ${pages.length - inside.length}`,
+      ...(refused.length > 0 ? [`inline fallback: ${refused.length}`] : []),
     ];
     const text = `Done. ${counts.join(", ")}`;
     tell({ text });
@@ -109,6 +112,7 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
 }
 
 interface Arranged extends LaidOut {
+  before: Menu;
   /** For who has put the cards there by hand and wants them back. */
   putBack(): Promise<unknown>;
 }
@@ -129,7 +133,7 @@ async function arrange(layOut: (menu: Menu) => LaidOut, wholeView?: string): Pro
     if (left.length > 0 || !done || !before) continue;
     const old = before;
     const putBack = () => tellSaving(changeMenu((menu) => withPlacesOf(menu, old), options));
-    return { ...(done as LaidOut), putBack };
+    return { ...(done as LaidOut), before: old, putBack };
   }
   throw new Error("Somebody else is changing this menu. Try again in a moment.");
 }
