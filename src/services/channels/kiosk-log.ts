@@ -23,8 +23,8 @@ export class KioskLog {
 
   constructor(private readonly branch: string) {}
 
+  /** What has come since `readBack`. */
   async readNews(): Promise<void> {
-    if (this.since === Number.POSITIVE_INFINITY) return this.readBack(PAGE);
     const [newest] = this.records;
     const latest = newest ? Math.min(Date.now(), timeOf(newest)) - LATEST : 0;
     const from = Math.max(this.since, latest);

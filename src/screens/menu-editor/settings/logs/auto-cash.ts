@@ -27,7 +27,7 @@ export function autoCashHistory(reading: LogReading): TemplateResult {
         ? `${entries.length} events — branch: ${reading.branch} — ${timeIn(oldest)} → ${timeIn(newest)}`
         : "No events.",
     body: () => (entries.length > 0 ? history(reading, entries) : none(reading)),
-    onShow: () => void reading.refresh(),
+    onShow: () => void reading.readNews(),
   });
 }
 

@@ -22,7 +22,7 @@ export function kioskLogs({ branch, redraw }: Settings): KioskLogs {
   if (reading?.branch !== branch) reading = new LogReading(branch);
   const log = reading;
   log.onNews = redraw;
-  void log.refresh();
+  void log.readNews();
   return {
     health: (kiosk) => kioskHealth(log, kiosk),
     isWide: isAnyOpen,

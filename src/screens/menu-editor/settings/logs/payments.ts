@@ -92,7 +92,7 @@ export function paymentDiagnostics(reading: LogReading): TemplateResult {
     body: () => (shown.length > 0 ? sessions(reading, shown, inRange.length) : none(others)),
     onShow: () => {
       restart(reading);
-      void reading.refresh();
+      void reading.readNews();
     },
     onHide: () => setLive(reading, false),
   });

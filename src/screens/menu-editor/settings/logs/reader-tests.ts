@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { DAY } from "../../../../base/time";
 import {
   passRateOf,
   type ReaderTestRun,
@@ -7,7 +8,7 @@ import {
 } from "../../../../services/channels/rules/kiosk-log/reader-tests";
 import { durationText, logTime, timeOf } from "../../../../services/channels/rules/kiosk-log/records";
 import { isBlockOpen, logBlock } from "./block";
-import { type LogReading, WEEK } from "./reading";
+import type { LogReading } from "./reading";
 
 const NAME = "kioskStressDiag";
 
@@ -21,7 +22,7 @@ const STATUS: Record<RunStatus, { text: string; look: string }> = {
 
 /** Whether a kiosk's card reader can be relied on, from the tests that somebody ran there. */
 export function readerTests(reading: LogReading): TemplateResult {
-  const from = reading.readAt - WEEK;
+  const from = reading.readAt - 7 * DAY;
   const runs = isBlockOpen(NAME)
     ? readReaderTests(reading.records.filter((record) => timeOf(record) >= from))
     : [];
@@ -42,7 +43,7 @@ export function readerTests(reading: LogReading): TemplateResult {
         : html`<p class="ui-rows-note">
             No stress test runs in the last 7 days. Run one from the kiosk via Reader USB Setup → Stress Test.
           </p>`,
-    onShow: () => void reading.refresh(),
+    onShow: () => void reading.readNews(),
   });
 }
 

@@ -1,13 +1,12 @@
 import { pause } from "../../../../base/pause";
 import { messageOf, wordOf } from "../../../../base/text";
-import { DAY } from "../../../../base/time";
+import { HOUR } from "../../../../base/time";
 import { KioskLog, readDeviceNames, shortName } from "../../../../services/channels/kiosk-log";
 import { type KioskPayment, readPayments } from "../../../../services/channels/rules/kiosk-log/payments";
 import type { LogRecord } from "../../../../services/channels/rules/kiosk-log/records";
 
 /** So many at most without being asked for more. A busy week has some thousands. */
 const FIRST_READING = 2_000;
-export const WEEK = 7 * DAY;
 
 /** The kiosks' log as far as it has been read, for all that shows it. It outlasts the page of settings. */
 export class LogReading {
@@ -20,7 +19,7 @@ export class LogReading {
   onNews = () => {};
   private reading: Promise<void> | undefined;
   private names: ReadonlyMap<string, string> = new Map();
-  private readonly log: KioskLog;
+  private log: KioskLog;
 
   constructor(readonly branch: string) {
     this.log = new KioskLog(branch);
@@ -39,21 +38,20 @@ export class LogReading {
     return this.log.since;
   }
 
-  /** The latest, and on the first time what came before, up to a week. */
+  /** All anew: what a kiosk wrote while it had no connection can have come in between. */
   refresh(): Promise<void> {
     return this.read(async () => {
-      const names = this.names.size > 0 ? this.names : readDeviceNames(this.branch).catch(noNames);
-      await this.log.readNews();
-      if (this.readAt === 0) {
-        await this.log.readBack(FIRST_READING - this.records.length, Date.now() - WEEK);
-      }
+      const names = readDeviceNames(this.branch).catch(noNames);
+      const log = new KioskLog(this.branch);
+      await log.readBack(Math.max(FIRST_READING, this.records.length));
+      this.log = log;
       this.names = await names;
     });
   }
 
-  /** Only what has just come. */
+  /** What has just come. */
   readNews(): Promise<void> {
-    return this.read(() => this.log.readNews());
+    return this.readAt < Date.now() - HOUR ? this.refresh() : this.read(() => this.log.readNews());
   }
 
   readEarlier(until = 0): Promise<void> {
