@@ -28,7 +28,7 @@ await till.local.database.transaction((transaction) => {
       ...{ description: "With everything that belongs to it", position: place(at) },
     }));
     const id = `sub_${page}`;
-    transaction.set(`${view}/menu/sub__${id}`, { id, name: `Page ${page}`, cards });
+    transaction.set(`${view}/menu/sub__${id}`, { id, name: `Page ${page % 50}`, cards });
   }
 });
 
@@ -77,6 +77,30 @@ await longest("a card is moved", async () => {
 await longest("the page is laid out", async () => {
   await page.locator("#autoLayoutBtn").click();
   await page.getByText("Auto layout done").waitFor();
+});
+await page.getByRole("button", { name: "OK" }).click();
+await longest("its submenus are listed", async () => {
+  await page.locator("#submenuListToggleBtn").click();
+  await page.locator(".submenu-quick-list-row").first().waitFor();
+});
+await longest("those of one name are compared", async () => {
+  await page.locator("#submenuQuickListMergeBtn").click();
+  await page.getByText("KEEP:").first().waitFor();
+});
+await page.keyboard.press("Escape");
+await page.keyboard.press("Escape");
+await page.locator("#mainMenuBtn").click();
+await page.getByText("Category 7").waitFor();
+for (const box of await page.locator(".card-select-checkbox").all()) await box.click();
+await page.locator("#copyCardsBtn").click();
+await longest("20 submenus are copied", async () => {
+  await page.locator("#copyCardsBtn").click();
+  await page.getByText("card(s) copied").waitFor();
+});
+await page.getByRole("button", { name: "OK" }).click();
+await longest("and pasted", async () => {
+  await page.locator("#pasteCardsBtn").click();
+  await page.getByText("pasted (with").waitFor({ timeout: 60_000 });
 });
 await page.getByRole("button", { name: "OK" }).click();
 await page.locator("#settingsIcon").click();
