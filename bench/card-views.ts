@@ -85,7 +85,7 @@ await longest("its submenus are listed", async () => {
 });
 await longest("those of one name are compared", async () => {
   await page.locator("#submenuQuickListMergeBtn").click();
-  await page.getByText("KEEP:").first().waitFor();
+  await page.locator(".submenu-doubles").first().waitFor();
 });
 await page.keyboard.press("Escape");
 await page.keyboard.press("Escape");

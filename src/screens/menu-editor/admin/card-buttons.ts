@@ -45,7 +45,6 @@ export type CardButtonId =
 
 const isCategory = ({ page }: CardOnScreen) => page === undefined;
 const always = () => true;
-const notYet = { isFor: () => false, onTap() {} };
 
 export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
   copy: copyBox,

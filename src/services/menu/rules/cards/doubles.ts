@@ -91,8 +91,19 @@ export function joinedInto(doubles: readonly Doubles[], going: ReadonlySet<strin
  * as long as what they open differs.
  */
 function kindsOf({ kioskSubmenus }: Menu): Map<string, number> {
-  const pages = Object.entries(kioskSubmenus).map(([id, { cards = [] }]) => {
-    return { id, says: stableStringifyForSig(cards.map(soldPart)), opens: cards.map((card) => linkOf(card)) };
+  const outlines = new Map<string, number>();
+  const outlined = Object.entries(kioskSubmenus).map(([id, { cards = [] }]) => {
+    const outline = cards
+      .map(({ title, name, price }) => `${firstText(title, name)} ${price ?? ""}`)
+      .join("\n");
+    outlines.set(outline, (outlines.get(outline) ?? 0) + 1);
+    return { id, cards, outline };
+  });
+  const pages = outlined.map(({ id, cards, outline }) => {
+    // thousands of cards need no closer look
+    const isAlone = outlines.get(outline) === 1;
+    const says = isAlone ? outline : stableStringifyForSig(cards.map(soldPart));
+    return { id, says, opens: cards.map((card) => linkOf(card)) };
   });
   const sort = (textOf: (page: (typeof pages)[number]) => string) => {
     const numbers = new Map<string, number>();
