@@ -83,10 +83,10 @@ function askWhich(menu: Menu, doubles: readonly Doubles[]): Promise<Set<string> 
       else going.delete(id);
       modal.redraw();
     };
-    const other = (double: Double) => html`<li>
+    const other = (double: Double, kept: string) => html`<li>
       ${checkBox({
         label: `REMOVE: ${say(menu, double.id)}`,
-        hint: [whatGoes(menu, double), whatLeads(leads.get(double.id))].join(" "),
+        hint: [whatGoes(menu, double, kept), whatLeads(leads.get(double.id))].join(" "),
         checked: going.has(double.id),
         onChange: (isGoing) => set(double.id, isGoing),
       })}
@@ -94,7 +94,7 @@ function askWhich(menu: Menu, doubles: readonly Doubles[]): Promise<Set<string> 
     const group = ({ name, kept, others }: Doubles) => html`<section class="submenu-doubles">
       <h3 dir="auto">"${name}" (${others.length + 1} duplicates)</h3>
       <p>KEEP: ${say(menu, kept)}<small>${whatLeads(leads.get(kept))}</small></p>
-      <ul>${others.map(other)}</ul>
+      <ul>${others.map((double) => other(double, kept))}</ul>
     </section>`;
     const modal = openModal({
       title: "🔍 Merge Duplicate Submenus — Preview",
@@ -129,8 +129,8 @@ function say({ kioskSubmenus }: Menu, id: string): string {
 const namesOf = ({ kioskSubmenus }: Menu, id: string) =>
   (kioskSubmenus[id]?.cards ?? []).map(({ title, name, id }) => firstText(title, name, id));
 
-function whatGoes(menu: Menu, { id, into, isSame }: Double): string {
-  if (isSame) return "Its cards are the same.";
+function whatGoes(menu: Menu, { id, into, isSame }: Double, kept: string): string {
+  if (isSame) return into === kept ? "Its cards are the same." : `Its cards are the same as in ${into}.`;
   const there = new Set(namesOf(menu, into));
   const lost = namesOf(menu, id).filter((name) => !there.has(name));
   return lost.length > 0 ? `Would be gone: ${some(lost)}.` : "Its cards differ in more than their names.";

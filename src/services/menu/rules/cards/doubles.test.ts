@@ -34,22 +34,22 @@ test("of submenus with one name only those go by themselves that say, cost and o
       kept: "b",
       others: [
         { id: "a", into: "b", isSame: true },
-        { id: "alike", into: "b", isSame: false },
         { id: "dearer", into: "alike", isSame: true },
+        { id: "alike", into: "b", isSame: false },
       ],
     },
     {
       name: "Round",
       kept: "one",
       others: [
-        { id: "three", into: "one", isSame: false },
         { id: "two", into: "one", isSame: true },
+        { id: "three", into: "one", isSame: false },
       ],
     },
   ]);
   expect([...joinedInto(doubles, new Set(["dearer", "alike"]))]).toEqual([
-    ["alike", "b"],
     ["dearer", "b"],
+    ["alike", "b"],
   ]);
   expect(leadsOf(menu).get("a")).toEqual({ categories: ["Dips"], cards: ["Card", "Card"] });
 });

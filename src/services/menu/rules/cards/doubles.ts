@@ -68,14 +68,12 @@ export function findDoubles(menu: Menu, shown?: string): Doubles[] {
       return count(other) - count(one) || isShown(other) - isShown(one) || one.localeCompare(other);
     });
     const [kept = "", ...others] = ids;
-    return {
-      name,
-      kept,
-      others: others.map((id) => {
-        const same = ids.find((other) => kinds.get(other) === kinds.get(id))!;
-        return same === id ? { id, into: kept, isSame: false } : { id, into: same, isSame: true };
-      }),
-    };
+    const doubles = others.map((id) => {
+      const same = ids.find((other) => kinds.get(other) === kinds.get(id))!;
+      return same === id ? { id, into: kept, isSame: false } : { id, into: same, isSame: true };
+    });
+    // first those that nobody would miss
+    return { name, kept, others: doubles.sort((one, other) => Number(other.isSame) - Number(one.isSame)) };
   });
 }
 
