@@ -1,6 +1,5 @@
 import type { TemplateResult } from "lit-html";
 import { editingSign } from "../../../ui/editing-signs";
-import { notBuiltText } from "../../../ui/not-built";
 import { sign } from "../../../ui/signs";
 import { addLevel, deepestShown, removeLevel } from "./arrange/levels";
 import { copyCards, copyLabel, pasteCards, pasteLabel, whyNoPaste } from "./copies/copies";
@@ -51,13 +50,21 @@ export const GROUPS: readonly (readonly AdminButtonId[])[] = [
   ["importQuickItemsBtn", "uploadUberMenuBtn", "publishMenuBtn"],
 ];
 
-const notBuilt = (part: string) => ({ disabled: () => notBuiltText(part), onTap() {} });
-
 export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
   addViewBtn: { label: "Add View", sign: sign("plus"), onTap: addNewView },
 
-  addCategoryBtn: { label: "Add Category", sign: sign("plus"), only: "cards", ...notBuilt("Add Category") },
-  addCardBtn: { label: "Add Item", sign: sign("plus"), only: "cards", ...notBuilt("Add Item") },
+  addCategoryBtn: {
+    label: "Add Category",
+    sign: sign("plus"),
+    only: "cards",
+    onTap: async () => (await import("./forms/card")).addCategory(),
+  },
+  addCardBtn: {
+    label: "Add Item",
+    sign: sign("plus"),
+    only: "cards",
+    onTap: async () => (await import("./forms/card")).addCard(),
+  },
   addQuickItemBtn: {
     label: "Add Item",
     sign: sign("plus"),

@@ -24,7 +24,6 @@ export interface CardTool {
 /** An option has the id of its group; a dish or category has none. */
 export const isItem = ({ group }: CardOnScreen) => group === undefined;
 
-/** Cards of menus that are made of cards are changed in the menu editor. */
 const isQuick = () => !isCardView(getState().viewId);
 
 export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
@@ -35,22 +34,24 @@ export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
     onTap: ({ id }) => tick(id),
   },
   edit: {
-    isFor: isQuick,
+    isFor: () => true,
     title: (card) => (isItem(card) ? "Edit item" : "Edit customization group"),
     sign: sign("pencil"),
     async onTap(card) {
       if (isItem(card)) selectItem(card.id);
-      if (card.group === undefined) (await import("./forms/item")).editItem(card.id);
+      if (!isQuick()) (await import("./forms/card")).editCard(card);
+      else if (card.group === undefined) (await import("./forms/item")).editItem(card.id);
       else (await import("./forms/group")).editGroup(card.group);
     },
   },
   delete: {
-    isFor: isQuick,
+    isFor: () => true,
     title: (card) => (isItem(card) ? "Delete item" : "Delete this option"),
     sign: sign("trash"),
-    onTap(card) {
+    async onTap(card) {
       if (isItem(card)) selectItem(card.id);
-      return deleteCard(card);
+      if (isQuick()) await deleteCard(card);
+      else await (await import("./delete/stored-card")).deleteStoredCard(card);
     },
   },
 };

@@ -241,6 +241,8 @@ export interface QuickItem extends ChannelPrices {
   createdAt?: number;
   /** Only on the device, in a menu that was made of cards. */
   ofCards?: CardMark;
+  /** The cards themselves, for who changes them: the same one can stand in several submenus. */
+  madeOf?: readonly CardHome[];
 }
 
 /** What `card-menu.ts` notes of a card that no quick menu has. */
@@ -255,6 +257,13 @@ export interface CardMark {
   needs?: string[];
   /** Such a step on a page, among the dishes. It finishes what was tapped there, else what opened the page. */
   finishes?: { label: string; isDish: boolean };
+}
+
+/** Where a card is stored. */
+export interface CardHome {
+  /** Its submenu; nothing for a category. */
+  page: string | undefined;
+  id: string;
 }
 
 /** `…/menu/menustate/m2QuickCustomizations/{id}`; every id begins with `cus_`. */
@@ -273,6 +282,8 @@ export interface QuickCustomization {
   extraPrinterRoutes?: string[];
   /** Only on the device: one option is chosen from the start, and another takes its place. */
   isChoice?: boolean;
+  /** Only on the device, as that of an item. */
+  madeOf?: readonly CardHome[];
   updatedAt?: number;
   createdAt?: number;
 }

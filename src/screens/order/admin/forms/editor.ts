@@ -31,15 +31,23 @@ export interface EditorSetup {
   saveLabel: () => string;
   /** Answers whether it can be saved as it is. */
   check: () => boolean;
+  done: () => string;
+  failed: string;
+  /** For diagnostics, when the account may not do it. */
+  refused: { action: string; where: string };
+}
+
+interface QuickChange {
   /** What else has to be there first. */
   prepare: () => Promise<unknown>;
   change: (menu: QuickRecords) => QuickRecords;
   /** Once it is kept. */
   finish: () => void;
-  done: () => string;
-  failed: string;
-  /** For diagnostics, when the account may not do it. */
-  refused: { action: string; where: string };
+}
+
+/** For menus of cards, which cannot wait for the connection. What was not saved fails with its sentence. */
+interface OwnSave {
+  save: () => Promise<unknown>;
 }
 
 export interface Editor {
@@ -48,7 +56,7 @@ export interface Editor {
 
 const SLOW_AFTER = 2 * SECOND;
 
-export function openEditor(setup: EditorSetup): Editor {
+export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor {
   const { viewId } = getState();
   let busy = false;
   let isOpen = true;
@@ -64,14 +72,20 @@ export function openEditor(setup: EditorSetup): Editor {
   const dismiss = async () => {
     if (!busy && (await guard.mayDiscard())) close();
   };
-  const save = async (): Promise<Saving> => {
+  const saveQuick = async ({ prepare, change }: QuickChange): Promise<Saving> => {
+    await prepare();
     try {
-      return await editQuickMenu({ viewId }, setup.change);
+      return await editQuickMenu({ viewId }, change);
     } catch (failure) {
       if (!isPermissionDenied(failure) || !mayStayHere()) throw failure;
-      changeOnlyHere({ viewId }, setup.change);
+      changeOnlyHere({ viewId }, change);
       return "saved";
     }
+  };
+  const save = async (): Promise<Saving> => {
+    if ("change" in setup) return saveQuick(setup);
+    await setup.save();
+    return "saved";
   };
   const submit = async () => {
     if (busy) return;
@@ -84,14 +98,13 @@ export function openEditor(setup: EditorSetup): Editor {
       return;
     }
     const slow = setTimeout(() => {
-      status = "The cloud has not answered yet. The change is kept on this device.";
+      status = `The cloud has not answered yet.${"change" in setup ? " The change is kept on this device." : ""}`;
       modal.redraw();
     }, SLOW_AFTER);
     try {
-      await setup.prepare();
       const end = await save();
       close();
-      setup.finish();
+      if ("change" in setup) setup.finish();
       if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600, place: "left" });
       else showToast(SAVED_LATER, "warning", { ttlMs: 6_500, place: "left" });
     } catch (failure) {

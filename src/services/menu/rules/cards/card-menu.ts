@@ -2,6 +2,7 @@ import { parseMoney } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
 import type { MenuMaps } from "../menu-bundle";
 import type {
+  CardHome,
   MenuCard,
   MenuCategory,
   MenuSubmenu,
@@ -29,7 +30,19 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
   const customizations = new Map<string, QuickCustomization>();
   /** Which dishes and steps open a submenu. */
   const openers = new Map<string, string[]>();
-  const cardsOf = (id: string) => inOrder(submenus[id]?.cards ?? []);
+  const homes = new Map<MenuCard, CardHome>();
+  const cardsOf = (id: string) => {
+    const cards = inOrder(submenus[id]?.cards ?? []);
+    // nobody changes those of the oldest submenus
+    if (!menu.submenus2?.[id]) for (const card of cards) homes.set(card, { page: id, id: card.id });
+    return cards;
+  };
+  /** By the records that were made of them. */
+  const made = new Map<string, CardHome[]>();
+  const noteHome = (record: string, home: CardHome | undefined) => {
+    const known = made.get(record) ?? [];
+    if (home && !known.some(({ page }) => page === home.page)) made.set(record, [...known, home]);
+  };
 
   function addPage(
     page: QuickItem,
@@ -51,7 +64,8 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       const finishes = { label: nameOf(step), isDish: dish !== undefined };
       const sold = { id, title: nameOf(dish ?? step), price: 0, ...pick(dish ?? step, KEPT) };
       const ofCards = { needs: neededBy(step, ids), finishes };
-      hang(items, { ...sold, level: "level1", behavior: "ADD_TO_CART_DIRECT", ofCards }, [page.id]);
+      const record = { ...sold, level: "level1", behavior: "ADD_TO_CART_DIRECT", ofCards } as const;
+      noteHome(hang(items, record, [page.id]).id, homes.get(step));
     }
   }
 
@@ -67,8 +81,12 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     };
     if (!isTab) {
       const door = { id: card.id, title: nameOf(card), ...(card.imageUrl && { imageUrl: card.imageUrl }) };
-      hang(items, { ...door, level: "level1", ofCards: { opens: id } }, [page.id]);
+      noteHome(
+        hang(items, { ...door, level: "level1", ofCards: { opens: id } }, [page.id]).id,
+        homes.get(card),
+      );
     }
+    noteHome(id, homes.get(card));
     // a tab that only the category names is no card
     addPage(behind, cardsOf(target), above, behaviorOf(card) === "OPEN_SUBMENU" ? card : undefined);
   }
@@ -77,7 +95,9 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     const level = QUICK_LEVELS[rank]!;
     const behavior = behaviorOf(card);
     if (behavior === "CHOICE") {
-      return hang(customizations, choiceOf(card, level), parents).id;
+      const { id } = hang(customizations, choiceOf(card, level), parents);
+      noteHome(id, homes.get(card));
+      return id;
     }
     const target = targetOf(card);
     const isSold = behavior === "ADD_TO_CART" || (behavior === "NEXT" && target === "");
@@ -95,6 +115,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       ...(needs && { ofCards: { needs } }),
     };
     const { id } = hang(items, item, parents);
+    noteHome(id, homes.get(card));
     if (target !== "") openers.set(target, [...(openers.get(target) ?? []), id]);
     return id;
   }
@@ -119,13 +140,21 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       cellNumber,
     };
     const look = { ...(imageUrl && { imageUrl }), ...(fontSize && { fontSize, fontWeight }) };
+    noteHome(id, { page: undefined, id });
     addPage({ ...page, ...look }, entriesOf(category, menu, cardsOf), []);
   }
   const ranks = ranksOf([...openers.keys()], cardsOf);
   for (const [submenu, rank] of [...ranks].sort(([, one], [, other]) => one - other)) {
     addSubmenu(submenu, rank);
   }
-  return { items: [...items.values()], customizations: [...customizations.values()] };
+  const withCards = <Record extends QuickItem | QuickCustomization>(record: Record): Record => {
+    const madeOf = made.get(record.id);
+    return madeOf ? { ...record, madeOf } : record;
+  };
+  return {
+    items: [...items.values()].map(withCards),
+    customizations: [...customizations.values()].map(withCards),
+  };
 }
 
 /** Of cards that no quick item spells otherwise. */

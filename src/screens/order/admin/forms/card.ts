@@ -1,0 +1,101 @@
+import { html } from "lit-html";
+import { timedId } from "../../../../base/ids";
+import { editMenu } from "../../../../services/menu/edit-menu";
+import { newestMenu, saveCard, withPictureOf } from "../../../../services/menu/edits/card-entry";
+import { type CardEntry, kindOf, targetsOf } from "../../../../services/menu/rules/cards/save-card";
+import {
+  type CardErrors,
+  type CardForm,
+  cardFormOf,
+  checkCard,
+  NEW_SUBMENU,
+  newCardForm,
+} from "../../../../services/menu/rules/editing/card-form";
+import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
+import { showToast } from "../../../../ui/overlays/toast";
+import type { CardOnScreen } from "../../menu/tools";
+import { getState } from "../../state";
+import { openEditor } from "./editor";
+import { hasMenu, openPath } from "./menu";
+import { pickRoutes } from "./routes";
+import { openSubmenus, storedCardOf } from "./stored-cards";
+
+/** The form of a card, in a menu that is made of cards. It is the menu editor's, with the kitchen's texts and printers. */
+
+/** In the submenu that is open. */
+export function addCard(): void {
+  const page = openSubmenus().at(-1);
+  if (page === undefined) showToast("Open a category first: the new card belongs to it.");
+  else openForm({ page, id: timedId("card"), madeAt: Date.now(), form: newCardForm("card") });
+}
+
+export function addCategory(): void {
+  if (openPath().length > 1) {
+    showToast("❌ Categories can only be added in Main Menu!\nPlease go to Main Menu first.", "error");
+    return;
+  }
+  // it opens a submenu of its own, which is called like it unless somebody says otherwise
+  const form = { ...newCardForm("category"), target: NEW_SUBMENU };
+  openForm({ page: undefined, id: timedId("cat"), madeAt: Date.now(), form });
+}
+
+export function editCard(shown: CardOnScreen): void {
+  const stored = storedCardOf(shown);
+  if (!stored) {
+    showToast("❌ This card is changed in the menu editor.", "error");
+    return;
+  }
+  const { page, id, card } = stored;
+  const form = cardFormOf(card, kindOf({ page }));
+  openForm({ page, id, madeAt: Date.now(), form, opened: { card, form } });
+}
+
+function openForm(start: CardEntry): void {
+  if (!hasMenu()) return;
+  const { viewId } = getState();
+  const kind = kindOf(start);
+  const thing = kind === "category" ? "Category" : "Card";
+  const current = start.opened?.form.target ?? "";
+  let { form } = start;
+  let errors: CardErrors = {};
+  let sent: CardEntry | undefined;
+  const set = (patch: Partial<CardForm>) => {
+    form = { ...form, ...patch };
+    errors = {};
+    editor.redraw();
+  };
+  const named = (): CardForm => ({ ...form, newSubmenu: form.newSubmenu.trim() || form.title.trim() });
+
+  const editor = openEditor({
+    name: "addCardPanel",
+    size: "large",
+    title: () => (start.opened ? "Edit Card" : kind === "category" ? "Add Category" : "Add Item"),
+    saveLabel: () => "Save",
+    done: () =>
+      `✅ ${thing} ${start.opened ? "updated" : "added"} ${kind === "category" ? `to view: ${viewId}` : "to submenu!"}`,
+    failed: "",
+    refused: { action: "save_card", where: "menustate" },
+    isChanged: () => form !== start.form || sent !== undefined,
+    check() {
+      errors = checkCard(named(), kind, current);
+      return Object.keys(errors).length === 0;
+    },
+    async save() {
+      const entry = { ...start, form: await withPictureOf(named()) };
+      const saving = await saveCard({ viewId, entry, sent, edit: (change) => editMenu({ viewId }, change) });
+      if (saving.end === "saved") return;
+      if (saving.end === "refused") throw new Error(`❌ ${saving.says}`);
+      sent = entry;
+      throw new Error(
+        "Not known yet whether this was saved: the cloud does not answer. Press Save again in a moment. Nothing is saved twice.",
+      );
+    },
+    tools: () => html``,
+    content: () => {
+      const menu = newestMenu(viewId);
+      const targets = menu ? targetsOf(menu, current) : [];
+      return cardFormFields({ form, kind, errors, targets, set, kitchen: { pickRoutes } });
+    },
+  });
+  document.getElementById("addTitle")?.focus();
+}

@@ -1,0 +1,46 @@
+import { newestMenu } from "../../../../services/menu/edits/card-entry";
+import type { Menu } from "../../../../services/menu/rules/cards/join";
+import { linkOf } from "../../../../services/menu/rules/cards/links";
+import type { CardHome, MenuCard, MenuCategory } from "../../../../services/menu/rules/menu-types";
+import type { CardOnScreen } from "../../menu/tools";
+import { getShownRecords } from "../../quick/menu";
+import { getState } from "../../state";
+import { openPath } from "./menu";
+
+/** Which stored card of a menu of cards stands behind one on screen. */
+
+export interface StoredCard extends CardHome {
+  card: MenuCard | MenuCategory;
+}
+
+export function findStored({ page, id }: CardHome, menu: Menu | undefined): StoredCard | undefined {
+  const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
+  const card = cards?.find((other) => other.id === id);
+  return card && { page, id, card };
+}
+
+const homesOf = (id: string): readonly CardHome[] => {
+  const { items = [], customizations = [] } = getShownRecords() ?? {};
+  return [...customizations, ...items].find((record) => record.id === id)?.madeOf ?? [];
+};
+
+/** Of equal cards in several submenus the one in the submenu that is open. */
+export function storedCardOf({ id, group = id }: Pick<CardOnScreen, "id" | "group">): StoredCard | undefined {
+  const menu = newestMenu(getState().viewId);
+  const homes = homesOf(group);
+  const open = openSubmenus();
+  const home = homes.find(({ page }) => page !== undefined && open.includes(page)) ?? homes[0];
+  return home && findStored(home, menu);
+}
+
+/** From the category down. */
+export function openSubmenus(): string[] {
+  const menu = newestMenu(getState().viewId);
+  const links = openPath().flatMap(({ id }) =>
+    homesOf(id).map((home) => {
+      const stored = findStored(home, menu);
+      return stored ? linkOf(stored.card, home.page === undefined) : "";
+    }),
+  );
+  return links.filter((page) => menu?.kioskSubmenus[page]);
+}
