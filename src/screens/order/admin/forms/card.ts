@@ -1,4 +1,3 @@
-import { html } from "lit-html";
 import { timedId } from "../../../../base/ids";
 import { editMenu } from "../../../../services/menu/edit-menu";
 import { newestMenu, saveCard, withPictureOf } from "../../../../services/menu/edits/card-entry";
@@ -67,7 +66,8 @@ function openForm(start: CardEntry): void {
   const named = (): CardForm => ({ ...form, newSubmenu: form.newSubmenu.trim() || form.title.trim() });
 
   const editor = openEditor({
-    name: "addCardPanel",
+    name: "addCard",
+    prefix: "card",
     size: "large",
     title: () => (start.opened ? "Edit Card" : kind === "category" ? "Add Category" : "Add Item"),
     saveLabel: () => "Save",
@@ -90,7 +90,6 @@ function openForm(start: CardEntry): void {
         "Not known yet whether this was saved: the cloud does not answer. Press Save again in a moment. Nothing is saved twice.",
       );
     },
-    tools: () => html``,
     content: () => {
       const menu = newestMenu(viewId);
       const targets = menu ? targetsOf(menu, current) : [];
