@@ -4,6 +4,7 @@ import { Timestamp } from "../database/types";
 import { WITHOUT_PRINTERS } from "./accounts";
 import { brunchMenu } from "./menu/brunch";
 import { cardDocuments, cardMenu, emptyMenu, eveningMenu, tabMenu } from "./menu/card-menu";
+import { deliveryMenu } from "./menu/delivery";
 import { largeMenu } from "./menu/large-menu";
 import { layoutOfView, layoutsOfCategories } from "./menu/layout";
 import { partOf, type QuickMenu, quickMenu } from "./menu/quick-menu";
@@ -74,6 +75,7 @@ export function branchDocuments(
   addQuickView("bar", { name: "Bar", systemType: "m2" }, partOf(counterMenu, "Drinks", "Desserts"));
   const tables = partOf(counterMenu, "Burgers", "Salads and Soups", "Sides", "Desserts", "Drinks");
   addQuickView("table", { name: "Tables", systemType: "m2" }, tables);
+  addQuickView("delivery", { name: "Delivery", systemType: "m2" }, deliveryMenu());
   if (branch === "B1") addQuickView("banquet", { name: "Banquet", systemType: "m2" }, largeMenu(openedAt));
   // as views were made before they had types
   addQuickView("catering", { name: "Catering" }, partOf(counterMenu, "Bowls and Plates", "Sides"));

@@ -1,4 +1,4 @@
-import { firstText, recordOf, textOf } from "../../../base/text";
+import { firstText, recordOf } from "../../../base/text";
 import { channelFields, readHours, type WeeklySchedule } from "./opening-hours";
 
 /** What holds for a menu while guests order from it online. */

@@ -108,7 +108,7 @@ export function orderLink({
       const bound = await bindHost(place(), wanted);
       const address = `${addressOfHost(bound.host)}/`;
       // the link was made for the host from before
-      link = link && link.replace(/^https?:\/\/[^/]+/, origin());
+      link = link.replace(/^https?:\/\/[^/]+/, origin());
       tell(
         `✅ Domain bound.\n\nHost: ${bound.host}\nView: ${bound.viewId}\n\nCustomers can now open: ${address}`,
       );

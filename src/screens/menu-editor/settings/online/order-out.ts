@@ -7,7 +7,7 @@ import {
   formatOrderOutMenuOptionText,
   truncateOrderOutMenuText,
 } from "../../../../services/channels/rules/order-out";
-import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { askBranchSettings, saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import type { OrderOutMenu } from "../../../../services/cloud/rules/channel-functions";
 import type { AnswerOf } from "../../../../services/cloud/rules/functions";
 import type { View } from "../../../../services/menu/views";
@@ -115,7 +115,10 @@ export function orderOut({
     });
     if (!approval) return;
     try {
-      const restaurantId = textOf(known().orderOutRestaurantId);
+      // this page hears a moment later of what Load Menus has brought
+      const restaurantId =
+        textOf(known().orderOutRestaurantId) ||
+        textOf((await askBranchSettings(branch)).orderOutRestaurantId);
       if (restaurantId === "") throw new Error("OrderOut Restaurant ID is required.");
       if (menuId === "") throw new Error("OrderOut Menu ID is required.");
       if (await isWithoutKey()) {

@@ -1,0 +1,121 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { BRANCH } from "../local/demo/restaurant";
+import { dateText } from "../src/base/time";
+import { startDemo } from "./journeys";
+
+const { cloud, browser, openCounter } = await startDemo();
+
+const settings = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
+
+async function openSettings(...sections: string[]): Promise<Page> {
+  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  await (await openCounter("Front counter", device)).close();
+  const page = await device.newPage();
+  await page.goto(`${cloud.address}/new-panel.html`);
+  await page.getByRole("button", { name: "Settings" }).click();
+  for (const name of sections) await page.getByRole("button", { name: new RegExp(`^${name}`) }).click();
+  return page;
+}
+
+async function uploadToUber(page: Page) {
+  await page.locator("#uploadUberMenuBtn:not([aria-busy])").click();
+  await page.getByRole("dialog", { name: "Upload Menu to Uber" }).waitFor();
+  await page.keyboard.type("1111");
+  await page.keyboard.press("Enter");
+}
+
+test("a guest orders from the sofa by the link, and hears of new hours and of a holiday", async () => {
+  const page = await openSettings("Online Ordering", "Holiday Hours");
+  const today = new Date().toLocaleDateString("en-US", { weekday: "long" });
+  await page.locator("#onlineOrderSettingsSection").getByLabel(`${today} from`).fill("00:00");
+  await page.locator("#onlineOrderSettingsSection").getByLabel(`${today} until`).fill("23:59");
+  await page.locator("#saveOnlineOrderSettingsBtn").click();
+  await page.getByText("✅ Online ordering settings saved.").waitFor();
+  await page.getByText("Only this machine can open this link.").waitFor();
+  const link = await page.locator("#onlineOrderLinkOutput").inputValue();
+
+  const guest = await browser.newPage();
+  await guest.goto(link);
+  await guest.getByText("Open until 11:59 PM").waitFor();
+  await guest.getByRole("button", { name: "Brownie" }).click();
+  await guest.getByRole("button", { name: "Add" }).click();
+  await guest.getByLabel("Your name").fill("Sofia");
+  await guest.getByRole("button", { name: "Place order" }).click();
+  await guest.getByText(/^Order \S+ is at the restaurant/).waitFor();
+  const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  expect(orders.filter(({ fields }) => fields.customerName === "Sofia")).toHaveLength(1);
+
+  await page.getByLabel("Holiday 1: date").fill(dateText(Date.now()));
+  await page.locator("#uberSettingsSection").getByText("Closed", { exact: true }).click();
+  await page.locator("#uberHolidayStoreIdInput").fill("harbor");
+  await page.locator("#saveUberHolidayHoursBtn").click();
+  await page.getByText("✅ Holiday hours saved for Online Order/Kiosk and synced to Uber").waitFor();
+  await guest.reload();
+  await guest.getByText("Closed for a holiday").waitFor();
+
+  // whoever has the old link is not let in by it any more
+  await page.locator("#generateOnlineOrderLinkBtn").click();
+  await page.getByRole("button", { name: "Rotate", exact: true }).click();
+  await expect.poll(() => page.locator("#onlineOrderLinkOutput").inputValue()).not.toBe(link);
+  await guest.reload();
+  await guest.getByText("This link does not work any more.").waitFor();
+});
+
+test("Settings say which menu guests have at Uber, whether it refuses, is silent or its answer gets lost", async () => {
+  const page = await openSettings("Holiday Hours");
+  const status = page.locator("#uberMenuStatus");
+  await page.locator("#uberHolidayStoreIdInput").fill("pier");
+  const details = { uberBody: { message: "The store is under review." }, status: 409, requestId: "req_7" };
+  cloud.switches.set({ calls: [{ name: "uberUploadMenu", refuse: "internal", details }] });
+  await uploadToUber(page);
+  const refused =
+    "The store is under review. (HTTP 409 | request_id=req_7) Guests still have the earlier menu.";
+  await status.getByText(refused).waitFor();
+  expect(settings().uberMenuLastSyncMode).toBeUndefined();
+
+  cloud.switches.set({ calls: [{ name: "uberUploadMenu", lateMs: 15_000, loseAnswer: true }] });
+  await uploadToUber(page);
+  await status.getByText("Uber has not answered yet. Guests still have the earlier menu.").waitFor();
+  await status.getByText("Full reconcile done").waitFor();
+  expect(settings()).toMatchObject({ uberStoreId: "pier", uberMenuLastSyncMode: "full_reconcile" });
+
+  cloud.switches.set({});
+  await uploadToUber(page);
+  await status.getByText("No changes detected.").waitFor();
+  const guest = await browser.newPage();
+  await guest.goto(`${cloud.address}/platforms?store=pier`);
+  await guest.getByRole("button", { name: "Brownie" }).waitFor();
+});
+
+test("OrderOut learns our dishes with a key that nobody can read afterwards", async () => {
+  const page = await openSettings("Online Ordering");
+  const key = "oo-secret-key-4711";
+  await page.getByRole("button", { name: "Set up" }).click();
+  await page.getByLabel("OrderOut API Key:").fill(key);
+  await page.getByRole("button", { name: "Load Menus" }).click();
+  await page.locator("#orderOutMenuIdSelect").selectOption("oo_all_day");
+  expect(await page.getByLabel("OrderOut API Key:").inputValue()).toBe("");
+  await expect.poll(() => settings().orderOutRestaurantId).toBe("oo_harbor");
+  await page.getByRole("button", { name: "Update IDs" }).click();
+  await page.getByRole("dialog", { name: "Update IDs" }).waitFor();
+  await page.keyboard.type("1111");
+  await page.keyboard.press("Enter");
+  await page.getByText(/^Unmatched Items \(\d+\)/).waitFor();
+  const stored = cloud.database.query({ collection: `branches/${BRANCH}/settings` });
+  expect(JSON.stringify([stored, await page.evaluate(() => ({ ...localStorage }))])).not.toContain(key);
+});
+
+test("what is saved without a connection arrives whole once it is back", async () => {
+  const page = await openSettings("Online Ordering");
+  await page.getByLabel("Stripe Checkout (Card):").fill("https://pay.example.com/harbor");
+  await page.getByRole("button", { name: "Set up" }).click();
+  await page.getByLabel("Restaurant address for delivery search:").fill("1 Pier Road");
+  cloud.switches.set({ connection: "closed" });
+  await page.locator("#saveOnlineOrderSettingsBtn").click();
+  await page.getByText("The change will be saved once the connection is back.").waitFor();
+  cloud.switches.set({});
+  await expect.poll(() => settings().deliveryRestaurantAddress, { timeout: 60_000 }).toBe("1 Pier Road");
+  const view = () => cloud.database.get(`branches/${BRANCH}/views/kiosk`)!.fields;
+  await expect.poll(() => view().onlineOrderPaymentLink).toBe("https://pay.example.com/harbor");
+});
