@@ -101,8 +101,7 @@ async function publish({ branch, viewId, storeId }: Store): Promise<void> {
   );
   try {
     change({ unsaid: menu.unsaid });
-    say("Comparing with current Uber menu...");
-    const difference = await menu.compare();
+    const difference = await telling("Comparing with current Uber menu...", menu.compare());
     const outcome = await send(menu, difference);
     const isPartial = outcome.failed > 0;
     say(outcome.text, isPartial ? "setting-failed" : "setting-done");
@@ -167,6 +166,22 @@ async function sendAll(menu: UberPublication, difference: UberDifference): Promi
 
 const SILENCE = 10 * SECOND;
 
+/** Says what is under way, and after a while what that means for guests. */
+async function telling<Answer>(doing: string, work: Promise<Answer>): Promise<Answer> {
+  say(doing);
+  const tellSilence = () =>
+    say(
+      `${doing} Uber has not answered yet. Until then guests keep the menu that they have.`,
+      "setting-waiting",
+    );
+  const timer = setTimeout(tellSilence, SILENCE);
+  try {
+    return await work;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 /**
  * A platform can have the menu long before it answers, and its answer can get lost. So the store is asked while it is silent
  * and after each failure.
@@ -218,9 +233,10 @@ async function sendChanged(menu: UberPublication, difference: UberDifference): P
   const failures = new Map<string, string>();
   let requestId = "";
   for (const [index, id] of ids.entries()) {
-    say(`Syncing changed items to Uber (${index + 1}/${ids.length})...`);
     try {
-      requestId ||= textOf((await menu.update(id)).requestId);
+      const doing = `Syncing changed items to Uber (${index + 1}/${ids.length})...`;
+      const answer = await telling(doing, menu.update(id));
+      requestId ||= textOf(answer.requestId);
     } catch (error) {
       failures.set(id, reasonOf(error, "Update failed."));
     }
