@@ -79,6 +79,8 @@ function cardsOnlyIn({ name }: Category): MenuCard[] {
       }),
       card("itm_feast", "Slow-Roasted Lamb Shoulder with Rosemary Potatoes", "ADD_TO_CART", {
         price: 24.5,
+        // sold out as soon as one of the two is
+        prep: "1 Lamb shoulder, 2 Potatoes",
         imageUrl: pictureAddress(DISHES.find((dish) => dish.name === "Steak and Rice")!),
       }),
     ];
