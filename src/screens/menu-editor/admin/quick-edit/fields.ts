@@ -140,7 +140,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
     const words = Object.fromEntries(MEASURES.map(([id], at) => [id, `Default L${at + 1}`]));
     return html`${MEASURES.map(
       ([id, priced, word], at) =>
-        html`<div class="qe-label"><span>L${at + 1}</span>${input(id, word)}${input(priced, `$ ${word}`)}</div>`,
+        html`<div class="qe-label"><span>L${at + 1}</span>${input(id, word)}${input(priced, "$")}</div>`,
     )}
     ${select("DefLvl", form.defaultLevel, words, (value) => change({ defaultLevel: value as CardForm["defaultLevel"] }))}`;
   }
