@@ -29,9 +29,10 @@ test("the owner sees which kiosk loses guests, since when and why, and lets it t
   expect(await happens("kiosk-2", "succeeded")).toEqual({ said: expect.stringContaining("takes cash now") });
 
   // what has just happened elsewhere is in the next reading
-  await page.getByLabel("Device:").selectOption("All devices");
+  await page.getByLabel("Device:").selectOption("Kiosk by the door");
+  const count = page.getByText(/ sessions shown$/);
+  const before = Number.parseInt((await count.innerText()).replace(/\D+/, ""), 10);
   await happens("kiosk-1", "failed");
   await page.locator("#kioskPaymentDiagRefreshBtn").tap();
-  const newest = page.getByRole("row").filter({ hasText: "Kiosk by the door" }).first();
-  await newest.getByText("at “processing”").waitFor();
+  await count.filter({ hasText: `— ${before + 1} of ` }).waitFor();
 });
