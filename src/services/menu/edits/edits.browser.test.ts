@@ -56,6 +56,8 @@ test("without the cloud a change holds here, and goes over what others have chan
   await own.setFaults({ connection: "closed" });
   expect(await setDish("tea", { price: 5 })).toBe("later");
   expect(shown("tea")?.price).toBe(5);
+  // what is asked for again is not there either
+  expect(await setDish("tea", { price: 5 })).toBe("later");
   await own.setFaults({});
   await updateDoc(dish("tea"), { title: "Green tea" });
   dispatchEvent(new Event("online"));

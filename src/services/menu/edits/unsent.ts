@@ -197,6 +197,21 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     await (await open()).remove(over.map(keyOf));
   }
 
+  /** For whoever asks once more for what the device shows already: whether the cloud has it. */
+  async function endOfEarlier({ branch, viewId }: Place): Promise<Saving> {
+    // a device that cannot keep edits has none
+    const all = await readAll().catch(() => new Map<string, Own>());
+    const isLeft = ({ place, sentAt, refused }: Own) =>
+      place.branch === branch && place.viewId === viewId && !sentAt && refused === undefined;
+    const left = [...all].filter(([, edit]) => isLeft(edit));
+    if (left.length === 0) return "saved";
+    await send();
+    const after = await readAll();
+    const ends = left.map(([key]) => after.get(key));
+    if (ends.some((edit) => !edit || edit.refused)) throw new Error("The cloud has refused it.");
+    return ends.every((edit) => edit?.sentAt) ? "saved" : "later";
+  }
+
   let hasBegun = false;
 
   function begin(): void {
@@ -213,7 +228,7 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
   return {
     begin,
     async add(place, changes, show) {
-      if (changes.length === 0) return "saved";
+      if (changes.length === 0) return endOfEarlier(place);
       begin();
       const edits = await keep(place, changes).catch((error) => {
         throw new Error("This device could not keep the change. Nothing was saved.", { cause: error });
