@@ -1,3 +1,4 @@
+import { messageOf } from "../../../../base/text";
 import { isFirestorePermissionDeniedError } from "../../../../services/menu/edit-menu";
 import { leadsOf, NO_LEADS } from "../../../../services/menu/rules/cards/doubles";
 import { withSubmenu } from "../../../../services/menu/rules/cards/parts";
@@ -42,7 +43,7 @@ export async function deleteSubmenu(id: string, name: string): Promise<"deleted"
     await showMessage(
       isRefused
         ? "❌ Delete blocked by permissions for overflow submenu doc."
-        : saysFailed(error, "❌ Failed to delete submenu."),
+        : saysFailed(error, `❌ Failed to delete submenu.\n${messageOf(error)}`),
     );
     return undefined;
   }

@@ -1,5 +1,6 @@
 import { onStoreChange, readJson, writeJson } from "../../../../base/store";
 import { isRecord, textOf } from "../../../../base/text";
+import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
 import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
@@ -17,7 +18,7 @@ import "./copies.css";
  * a card does so too.
  */
 
-const KEY = "m2MultiCardClipboardV1";
+const KEY = QUICK_COPIES.dishes;
 
 let isCopying = false;
 let ticked: readonly string[] = [];

@@ -1,11 +1,12 @@
 import { readJson, writeJson } from "../../../../base/store";
 import { isRecord, recordOf, textOf } from "../../../../base/text";
+import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
 import { button } from "../../../../ui/controls/button";
 import { showToast } from "../../../../ui/overlays/toast";
 
 /** One form of a dish or of a group of options, carried to another place of the menu. All order screens of a device share it. */
 
-const KEY = "m2QuickClipboardV1";
+const KEY = QUICK_COPIES.form;
 
 type Kind = "item" | "customization";
 type Draft = Record<string, unknown>;
