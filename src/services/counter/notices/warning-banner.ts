@@ -14,6 +14,8 @@ import "./warning-banner.css";
 const KEY = "ps:warningBanner:v1";
 const banner = document.createElement("div");
 banner.className = "warning-banner";
+// also on a page that runs from right to left
+banner.dir = "ltr";
 banner.setAttribute("role", "status");
 let place = document.body;
 
