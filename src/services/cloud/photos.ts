@@ -1,3 +1,5 @@
+import { MINUTE } from "../../base/time";
+import { awaitAnswer } from "./branch";
 import { storePicture } from "./pictures";
 
 /** Photos that somebody has chosen, taken or dropped: a camera's are far larger than a screen shows them. */
@@ -24,7 +26,9 @@ export async function storePhoto(
   const small = await shrink(photo, longest);
   if (small.size > LARGEST) throw new Error("Image is too large. Please choose an image under 10 MB.");
   const folders = below.map(([name, usual]) => cleaned(name, usual));
-  return storePicture([folder, ...folders, `${Date.now()}_${cleaned(photo.name, usual)}`].join("/"), small);
+  const path = [folder, ...folders, `${Date.now()}_${cleaned(photo.name, usual)}`].join("/");
+  // the kit itself would try for ten minutes
+  return awaitAnswer(storePicture(path, small), MINUTE);
 }
 
 function cleaned(name: string, usual: string): string {

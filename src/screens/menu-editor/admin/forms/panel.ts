@@ -65,6 +65,8 @@ export async function openAddCardPanel(): Promise<void> {
   const page = shownPage(getState().flow);
   const entry = { page, id: timedId(page === undefined ? "cat" : "card"), madeAt: Date.now() };
   if (panel?.isSaving) return;
+  // of one that may be on its way already there must not be two
+  if (panel?.sent && !(await guard.mayDiscard())) return;
   if (panel && kindOf(panel) === kindOf(entry)) {
     const form = panel.opened ? copiedForm(panel.form) : panel.form;
     show({ ...panel, ...entry, viewId: getState().viewId, form, opened: undefined, sent: undefined });
@@ -126,7 +128,11 @@ function takePhoto(imageUrl: string, isLinked: boolean): void {
 
 async function save(): Promise<void> {
   if (!panel || panel.isSaving) return;
-  const { viewId, opened, form, sent } = panel;
+  const { viewId, opened, form, sent, photo } = panel;
+  if (photo?.isBusy) {
+    change({ saving: { end: "refused", says: "The photo is still on its way. Save once it is there." } });
+    return;
+  }
   const errors = checkCard(form, kindOf(panel), opened?.form.target);
   const isSound = Object.keys(errors).length === 0;
   change({ errors, isSaving: isSound, saving: undefined });

@@ -7,9 +7,9 @@ import { type CardPatch, patchedForm, withCardPatch } from "../../../../services
 import { cardFormOf, checkCard, NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
-import { redraw } from "../../state";
+import { getState, redraw } from "../../state";
 import { changeMenu } from "../save";
-import { adminModeEnded } from "../state";
+import { adminModeEnded, getOpenCard } from "../state";
 
 /**
  * Changes on the spot, which save themselves once somebody pauses. A change that the cloud did not take stays, and is tried
@@ -171,11 +171,16 @@ async function send(edits: Edits): Promise<void> {
     const isGone = error === GONE;
     if (isGone) edits.queue = [];
     else edits.timer ??= setTimeout(() => send(edits), TRY_AGAIN_AFTER);
-    const next = isGone ? "" : " It is tried again.";
-    tell(edits, { kind: "error", text: `error: ${messageOf(error)}${next}` });
+    const says = `${messageOf(error)}${isGone ? "" : " It is tried again."}`;
+    // once, for who has gone on to something else
+    if (edits.status.kind !== "error" && !isOpen(spot))
+      showToast(`❌ A change of the menu is not saved: ${says}`, "error", { ttlMs: 6_500 });
+    tell(edits, { kind: "error", text: `error: ${says}` });
   }
   edits.isSending = false;
 }
+
+const isOpen = ({ id }: Spot) => getState().isAdminMode && getOpenCard()?.card.id === id;
 
 const GONE = new Error("Somebody has deleted this card.");
 
