@@ -53,7 +53,8 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
       typed = {};
     },
     async save({ name, write, done, saved }) {
-      if (isSaving) return;
+      // what was chosen meanwhile goes back on screen, too
+      if (isSaving) return redraw();
       isSaving = true;
       const sent = typed;
       say("Saving…");
