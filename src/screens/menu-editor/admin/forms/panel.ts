@@ -29,6 +29,7 @@ import { shownPage } from "../../flow/flow";
 import { getState, onDraw, redraw } from "../../state";
 import type { CardOnScreen } from "../../tools";
 import { changeMenu } from "../save";
+import { openCard } from "../state";
 import { cardDeleted, isEdited, setEdited } from "./edited";
 import { type PhotoStatus, photoZone } from "./photo-zone";
 import "./panel.css";
@@ -93,6 +94,8 @@ export async function openEditCardPanel({ card: { id }, page }: CardOnScreen): P
 
 function show(next: Panel | undefined): void {
   panel = next;
+  // two forms of one card would be one too many
+  if (next) openCard(undefined);
   setEdited(next?.opened && { id: next.id, page: next.page, viewId: next.viewId });
   draw();
   redraw();

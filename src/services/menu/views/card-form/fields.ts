@@ -193,7 +193,7 @@ function choiceFields(fields: CardFields) {
     placeholder: "e.g. size, drink",
   })}
   ${checkBox({
-    label: "Required",
+    label: "Required:",
     checked: least > 0,
     onChange: (isRequired) => set({ minNumber: isRequired ? String(Math.max(1, least)) : "0" }),
   })}
