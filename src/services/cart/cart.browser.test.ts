@@ -1,7 +1,10 @@
 import { render } from "lit-html";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { openRecords } from "../../base/records";
+import { recordOf } from "../../base/text";
 import type { OrderItem } from "../orders/rules/order-document";
+import { recoverUnsentWork } from "../outbox/journal";
 import { Cart } from "./cart";
 import { addLine, openLines, orderItemsOf } from "./rules/lines";
 import { cartRows, type RowOptions } from "./views/rows";
@@ -23,7 +26,7 @@ function show(cart: Cart, options: RowOptions = {}) {
   return (name: string) => page.getByRole("listitem").filter({ hasText: name });
 }
 
-test("one changed line redraws one row of a hundred, and a reload brings all of them back", async () => {
+test("one changed line redraws one row of a hundred, and a reload or a power cut brings all of them back", async () => {
   const cart = new Cart("test:cart");
   cart.set(
     openLines(
@@ -42,8 +45,19 @@ test("one changed line redraws one row of a hundred, and a reload brings all of 
   expect([...touched].map((item) => item?.querySelector(".first-line")?.textContent)).toEqual(["Dish 41"]);
   watch.disconnect();
 
+  const onDisk = { ...localStorage };
   await row("Dish 7").first().getByTitle("Remove item").click();
   await row("Dish 8").first().getByTitle("Remove note").click();
+  const stored = { ...localStorage };
+  const journal = await openRecords("unsent");
+  const noted = async () => [...(await journal.read("zel:cart:")).entries()];
+  await expect
+    .poll(async () => (await noted()).filter(([key, note]) => recordOf(note).text !== stored[key]))
+    .toEqual([]);
+  // the browser had not written the last taps to the disk
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  await recoverUnsentWork();
   const again = new Cart("test:cart");
   expect(again.lines).toHaveLength(99);
   expect(orderItemsOf(again.lines)).toEqual(orderItemsOf(cart.lines));

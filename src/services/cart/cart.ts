@@ -6,6 +6,7 @@ import { branchKey } from "../identity/branch-key";
 import { readLine } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
 import type { OrderItem } from "../orders/rules/order-document";
+import { noteChange } from "../outbox/journal";
 import { CART_MODES, type CartLine, type CartMode } from "./rules/lines";
 
 type Lines = readonly CartLine[];
@@ -23,12 +24,23 @@ export const orderCart = (place: string) => new Cart(`order:${place}`);
 
 /** Of all screens and branches: when the account leaves the device. */
 export function forgetCarts(): void {
-  for (const key of keysWith(CARTS)) remove(key);
+  for (const key of keysWith(CARTS)) drop(key);
+}
+
+/** With the journal, as after a power cut a guest would else miss the dishes that were tapped last. */
+function keep(key: string, value: unknown): void {
+  writeJson(key, value);
+  noteChange(key);
+}
+
+function drop(key: string): void {
+  remove(key);
+  noteChange(key);
 }
 
 /**
  * The cart of one screen. Lines never change themselves: whoever changes the cart gives it others. It is kept on the
- * device, one entry a line, and is there again after a reload.
+ * device, one entry a line, and is there again after a reload or a power cut.
  */
 export class Cart {
   readonly changed = createSignal();
@@ -49,7 +61,7 @@ export class Cart {
   }
 
   note(notes: Record<string, unknown>): void {
-    writeJson(notesKey(branchKey(this.name)), notes);
+    keep(notesKey(branchKey(this.name)), notes);
   }
 
   get lines(): Lines {
@@ -90,11 +102,11 @@ function storeCart(key: string, before: Lines, { lines, ...content }: Content): 
   for (const line of lines) {
     if (before.includes(line)) continue;
     const { stored, picks } = line;
-    writeJson(lineKey(key, line.lineId), { item: toOrderItem(line), stored, picks } satisfies StoredLine);
+    keep(lineKey(key, line.lineId), { item: toOrderItem(line), stored, picks } satisfies StoredLine);
   }
   const order = lines.map(({ lineId }) => lineId);
-  writeJson(key, { order, ...content });
-  for (const { lineId } of before) if (!order.includes(lineId)) remove(lineKey(key, lineId));
+  keep(key, { order, ...content });
+  for (const { lineId } of before) if (!order.includes(lineId)) drop(lineKey(key, lineId));
 }
 
 function readCart(key: string): Content {

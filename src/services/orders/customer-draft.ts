@@ -1,5 +1,6 @@
 import { keysWith, readJson, remove, writeJson } from "../../base/store";
 import { branchKey } from "../identity/branch-key";
+import { noteChange } from "../outbox/journal";
 import { type CustomerInfo, readCustomerInfo, WALK_IN } from "./rules/customer-info";
 
 /**
@@ -15,11 +16,17 @@ export function loadCustomerInfoDraft(page = ""): CustomerInfo {
 }
 
 export function saveCustomerInfoDraft(info: CustomerInfo, page = ""): void {
-  if (info === WALK_IN) remove(keyOf(page));
-  else writeJson(keyOf(page), info);
+  const key = keyOf(page);
+  if (info === WALK_IN) remove(key);
+  else writeJson(key, info);
+  // after a power cut the cart comes back, and must not meet the guest before
+  noteChange(key);
 }
 
 /** Of all screens and branches: when the account leaves the device. */
 export function forgetCustomerInfoDrafts(): void {
-  for (const key of keysWith(DRAFT)) remove(key);
+  for (const key of keysWith(DRAFT)) {
+    remove(key);
+    noteChange(key);
+  }
 }

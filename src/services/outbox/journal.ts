@@ -31,6 +31,12 @@ interface Note {
 const LAST_CHANGE = "zel:outboxChanges:v1";
 const RETRY_AFTER = 5 * SECOND;
 
+let tellRecovered = () => {};
+/** From then on the small store says what stood in it when the device went off. */
+export const recovered = new Promise<void>((resolve) => {
+  tellRecovered = resolve;
+});
+
 /** Work came back only after the start, as the device had no room for it before. */
 export const workFoundLate = createSignal();
 
@@ -126,6 +132,10 @@ async function writeNotes(): Promise<void> {
  * it had sent does not go out again.
  */
 export async function recoverUnsentWork(): Promise<void> {
+  await recover().finally(tellRecovered);
+}
+
+async function recover(): Promise<void> {
   const records = await open();
   const notes = (await records.read("")) as Map<string, Note>;
   const known = lastChange();

@@ -1,6 +1,7 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { getActiveViewIdSafe } from "../../../services/menu/place";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { recovered } from "../../../services/outbox/journal";
 import { startSwitches } from "../../../services/platform/start-settings";
 import { findFrame } from "../find-frame";
 
@@ -41,7 +42,9 @@ function shellAddress(asked: string): URL {
 export function prewarmFrames(): void {
   const isWanted = (name: Parameters<typeof startSwitches>[0]) =>
     startSwitches(name).find((wish) => wish !== undefined) ?? true;
-  if (isWanted("m2Prewarm")) setTimeout(() => warm(findFrame("m2Frame"), orderScreenAddress()), 120);
+  // it reads its cart as soon as it is loaded
+  const warmOrderScreen = () => recovered.then(() => warm(findFrame("m2Frame"), orderScreenAddress()));
+  if (isWanted("m2Prewarm")) setTimeout(warmOrderScreen, 120);
   if (isWanted("paymentPrewarm"))
     setTimeout(() => warm(findFrame("paymentFrame"), paymentScreenAddress()), 300);
 }

@@ -13,6 +13,7 @@ import { wasHandedOver } from "../../../services/orders/hand-over";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { recovered } from "../../../services/outbox/journal";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderScreenAddress } from "../boot/frames";
@@ -83,6 +84,7 @@ const WAITS_FOR = HOUR;
 
 /** A till that was switched off has forgotten its tabs, and still has the cart. */
 async function findLeftOrder(): Promise<Opening | undefined> {
+  await recovered;
   const cart = orderCart("shell");
   const { mode, key, order, ...session } = recordOf(cart.readNotes().session);
   const [own, clientOrderId] = [textOf(session.nonce), textOf(key)];
