@@ -16,9 +16,7 @@ async function openEditor(branch: string): Promise<Page> {
   await logIn(page, { email: "two@corvanta.test", password: PASSWORD });
   await page.getByRole("button", { name: `Front counter Zuriz Ivere • ${branch}` }).click();
   await card(page, "Burgers").waitFor();
-  await press(page, "Admin Mode");
-  await enterPin(page);
-  await page.getByRole("button", { name: "Exit Admin" }).waitFor();
+  await enterAdminMode(page);
   return page;
 }
 
@@ -27,9 +25,11 @@ const card = (page: Page, name: string) =>
 const open = (page: Page, name: string) => card(page, name).getByText(name).first().click();
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
-async function enterPin(page: Page): Promise<void> {
+async function enterAdminMode(page: Page): Promise<void> {
+  await press(page, "Admin Mode");
   await page.getByPlaceholder("PIN").fill("1111");
   await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Exit Admin" }).waitFor();
 }
 
 async function says(page: Page, text: string): Promise<void> {
@@ -60,8 +60,7 @@ test("a Sunday menu is made of the daily one and of dishes from the other restau
   await here.locator("#submenuTitleInput").fill("Sandwiches");
   await press(here, "Save");
   await says(here, "✅ Submenu settings saved.");
-  const list = async () => press(here, "Show all submenus in this view");
-  await list();
+  await press(here, "Show all submenus in this view");
   await press(here, "Merge Duplicates");
   await here.getByText("4 submenu(s) will be removed.").waitFor();
   await press(here, "Merge");
@@ -83,7 +82,10 @@ test("a Sunday menu is made of the daily one and of dishes from the other restau
   await press(there, "Done Copy");
   await says(there, "✅ 3 card(s) copied (with 3 submenu(s)).");
 
-  await press(here, "Main Menu");
+  // no card has led to this page, so nobody sells from it
+  await press(here, "Exit Admin");
+  await card(here, "Burgers").waitFor();
+  await enterAdminMode(here);
   await open(here, "Desserts");
   const before = menuOf("B1", "sunday");
   cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", refuse: "write" }] });

@@ -7,11 +7,11 @@ import {
 } from "../../../../services/menu/rules/cards/copies";
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { shownPage } from "../../flow/flow";
-import { openPage } from "../../flow/steps";
 import { takeMenu } from "../../menu/menu";
-import { change, getState } from "../../state";
+import { getState } from "../../state";
 import { forgetIdsFor, newIdsFor } from "../new-ids";
 import { readMenu, saysFailed } from "../save";
+import { jumpTo } from "./jump";
 
 /** A second submenu like the one on screen, to change without a mark on the first. It opens, and Back leads to the first. */
 export async function duplicateShown(): Promise<void> {
@@ -35,9 +35,7 @@ export async function duplicateShown(): Promise<void> {
     forgetIdsFor(what);
     takeMenu();
     const now = getState();
-    if (now.menu && now.viewId === viewId && shownPage(now.flow) === from) {
-      change({ flow: openPage(now.menu, now.flow, id).flow });
-    }
+    if (now.viewId === viewId && shownPage(now.flow) === from) jumpTo(id);
     const count = submenu.cards?.length ?? 0;
     await showMessage(`✅ Submenu duplicated: ${name}\n(${count} cards copied with new IDs)`);
   } catch (error) {

@@ -15,8 +15,9 @@ import { checkBox } from "../../../../ui/controls/choices";
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { openModal } from "../../../../ui/overlays/modal";
 import { shownPage } from "../../flow/flow";
-import { change, getState } from "../../state";
+import { getState } from "../../state";
 import { changeMenu, readMenu, saysFailed } from "../save";
+import { jumpAway } from "./jump";
 import { some, whatLeads } from "./says";
 
 /** One submenu in the place of several that have the same name. */
@@ -38,8 +39,7 @@ export async function joinDoubles(): Promise<void> {
       const going = await askWhich(shown, doubles);
       if (!going) return;
       const kept = joinedInto(doubles, going);
-      const { flow } = getState();
-      change({ flow: { ...flow, way: flow.way.map((id) => kept.get(id) ?? id) } });
+      jumpAway(kept);
       const left = await changeMenu((menu) => mergeSubmenus(menu, kept), { viewId, shown, to: "own" });
       if (left.length === 0) return await showMessage(saysDone(shown, kept), NAME);
       await showMessage("Somebody has just changed one of these submenus. Look at them once more.", NAME);

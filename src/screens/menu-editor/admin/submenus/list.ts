@@ -11,12 +11,12 @@ import { button } from "../../../../ui/controls/button";
 import { type Modal, openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
 import { shownPage } from "../../flow/flow";
-import { openPage } from "../../flow/steps";
 import { takeMenu } from "../../menu/menu";
-import { change, getState } from "../../state";
+import { getState } from "../../state";
 import { readMenu } from "../save";
 import { deleteSubmenu } from "./delete";
 import { joinDoubles } from "./join";
+import { jumpTo } from "./jump";
 import { whatLeads } from "./says";
 import "./submenus.css";
 
@@ -68,8 +68,7 @@ export function openSubmenuList(): void {
   };
   const open = (id: string) => {
     modal.close();
-    const { menu, flow } = getState();
-    if (menu) change({ flow: openPage(menu, flow, id).flow });
+    jumpTo(id);
   };
   const remove = async ({ id, name }: Row) => {
     if ((await deleteSubmenu(id, name)) === "shown") modal.close();
