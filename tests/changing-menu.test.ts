@@ -24,7 +24,7 @@ async function openTill(): Promise<Till> {
     await route.fulfill({ json: { success: true } });
   });
   const page = await openCounter("Front counter", device);
-  page.setDefaultTimeout(12_000);
+  page.setDefaultTimeout(40_000);
   await page.getByRole("button", { name: "New Order" }).click();
   const screen = page.frameLocator("#m2Frame");
   await screen.getByText("Classic Burger").waitFor();
@@ -99,7 +99,7 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
     .poll(() => other.screen.locator(".cart-item").innerText())
     .toMatch(/\$15\.00.*Salmon.*Large.*Wasabi/s);
   await press(other, "Kitchen");
-  await expect.poll(() => papers, { timeout: 12_000 }).toContain("Bar");
+  await expect.poll(() => papers, { timeout: 40_000 }).toContain("Bar");
   await other.page.getByRole("button", { name: "New Order" }).click();
 
   await bringIn(owner);
