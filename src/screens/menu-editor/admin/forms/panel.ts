@@ -26,6 +26,7 @@ import { form as formElement } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { shownPage } from "../../flow/flow";
+import { takeMenu } from "../../menu/menu";
 import { getState, onDraw, redraw } from "../../state";
 import type { CardOnScreen } from "../../tools";
 import { changeMenu } from "../save";
@@ -167,8 +168,10 @@ const cancel = async () => {
 
 // what the cloud did not answer, the menu tells once it comes
 brainEvents.listen(() => {
-  if (panel?.saving?.end === "unknown" && panel.sent && hasArrived(panel.viewId, panel.sent))
-    close(panel.sent);
+  if (panel?.saving?.end !== "unknown" || !panel.sent || !hasArrived(panel.viewId, panel.sent)) return;
+  // others' news waits in Admin Mode, and this is its own
+  takeMenu();
+  close(panel.sent);
 });
 
 cardDeleted.listen((card) => {
