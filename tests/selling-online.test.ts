@@ -66,6 +66,7 @@ test("Settings say which menu guests have at Uber, whether it refuses, is silent
   const page = await openSettings("Holiday Hours");
   const status = page.locator("#uberMenuStatus");
   await page.locator("#uberHolidayStoreIdInput").fill("pier");
+  await page.locator("#uberMenuViewSelect").selectOption("delivery");
   const details = { uberBody: { message: "The store is under review." }, status: 409, requestId: "req_7" };
   cloud.switches.set({ calls: [{ name: "uberUploadMenu", refuse: "internal", details }] });
   await uploadToUber(page);
@@ -78,14 +79,14 @@ test("Settings say which menu guests have at Uber, whether it refuses, is silent
   await uploadToUber(page);
   await status.getByText("Uber has not answered yet. Guests still have the earlier menu.").waitFor();
   await status.getByText("Full reconcile done").waitFor();
-  expect(settings()).toMatchObject({ uberStoreId: "pier", uberMenuLastSyncMode: "full_reconcile" });
+  await expect.poll(() => settings().uberMenuLastSyncMode).toBe("full_reconcile");
 
   cloud.switches.set({});
   await uploadToUber(page);
   await status.getByText("No changes detected.").waitFor();
   const guest = await browser.newPage();
   await guest.goto(`${cloud.address}/platforms?store=pier`);
-  await guest.getByRole("button", { name: "Brownie" }).waitFor();
+  await guest.getByRole("button", { name: "Wings" }).waitFor();
 });
 
 test("OrderOut learns our dishes with a key that nobody can read afterwards", async () => {

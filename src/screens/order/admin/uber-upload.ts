@@ -79,7 +79,8 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
     textOf((await readBranchSettings(branch).catch((): Record<string, unknown> => ({}))).uberStoreId);
   if (store === "") {
     throw new Error(
-      "Missing Uber store id. Pass { storeId } or set branches/{branch}/settings/config.uberStoreId",
+      "Missing Uber store id. Pass { storeId } or set branches/{branch}/settings/config.uberStoreId\n" +
+        "The menu editor's Settings have a field for it, under Holiday Hours.",
     );
   }
   const { payload, missing } = buildM2UberMenuPayloadFromQuickData(await readQuickData(source));

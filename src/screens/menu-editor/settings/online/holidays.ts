@@ -24,7 +24,7 @@ import { askAdminPin } from "../../admin/pin";
 import { createForm } from "../form";
 import type { OpenSection } from "../section";
 import { getUpload, say, showUpload, uploadToUber } from "./uber-upload";
-import { allViewOptions, chosenView } from "./view-options";
+import { allViewOptions, viewChoice } from "./view-options";
 import "./online.css";
 
 interface Values {
@@ -37,6 +37,7 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
   const form = createForm<Values>(redraw);
   let views: readonly View[] | undefined;
   let isAsking = false;
+  const choice = viewChoice(branch, "uberMenuViewId", redraw);
   showUpload(redraw);
   readViews(branch).then(
     (found) => {
@@ -122,7 +123,7 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
   };
 
   const uberMenu = (known: Record<string, unknown>, values: Values): TemplateResult => {
-    const chosen = chosenView(views, known.uberMenuViewId, known.onlineOrderViewId);
+    const chosen = choice.current(views, known, known.onlineOrderViewId);
     const options = allViewOptions(views, chosen);
     const { isRunning, text, look, unsaid } = getUpload();
     const quick = options.filter(({ label }) => /\[m2\]/i.test(label)).length;
@@ -130,9 +131,7 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
     const synced = syncedAt > 0 ? ` Last menu sync: ${new Date(syncedAt).toLocaleString()}.` : "";
     const chooseView = (viewId: string) => {
       say(`Selected view: ${viewId}`);
-      void saveBranchSettings(branch, { uberMenuViewId: viewId }).catch((error) =>
-        say(messageOf(error), "setting-waiting"),
-      );
+      void choice.pick(viewId).catch((error) => say(messageOf(error), "setting-waiting"));
     };
     return html`<div>
       ${textField({

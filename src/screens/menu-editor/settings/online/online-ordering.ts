@@ -24,7 +24,7 @@ import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
 import type { OnlineValues } from "./values";
-import { cardViewOptions, chosenView } from "./view-options";
+import { cardViewOptions, viewChoice } from "./view-options";
 import "./online.css";
 
 /** Ticked again with each load of the page. */
@@ -35,6 +35,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
   const { branch, stored, redraw } = settings;
   const form = createForm<OnlineValues>(redraw);
   const steps = oneAtATime(redraw);
+  const choice = viewChoice(branch, "onlineOrderViewId", redraw);
   let views: readonly View[] | undefined;
   /** The menu that is shown, with its document once it is read. */
   let viewId = "";
@@ -158,7 +159,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     });
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    const chosen = chosenView(views, known.onlineOrderViewId, "main");
+    const chosen = choice.current(views, known, "main");
     if (chosen !== viewId) follow(chosen);
     const picker = selectField({
       label: "View:",

@@ -106,6 +106,7 @@ export function orderLink({
     }
     try {
       const bound = await bindHost(place(), wanted);
+      typedHost = bound.host;
       const address = `${addressOfHost(bound.host)}/`;
       // the link was made for the host from before
       link = link.replace(/^https?:\/\/[^/]+/, origin());

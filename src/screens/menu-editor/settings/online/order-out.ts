@@ -21,7 +21,7 @@ import type { Settings } from "../section";
 import type { Steps } from "./steps";
 import { showOrderOutSyncResultModal } from "./sync-result";
 import type { OnlineValues } from "./values";
-import { allViewOptions, chosenView } from "./view-options";
+import { allViewOptions, viewChoice } from "./view-options";
 
 type Status = AnswerOf<"getOrderOutSetupStatus">;
 
@@ -52,9 +52,10 @@ export function orderOut({
   let key = "";
   let sync = { text: "", look: "" };
   const known = () => stored() ?? {};
+  const choice = viewChoice(branch, "thirdPartyViewId", redraw);
   const thirdPartyView = () => {
-    const { thirdPartyViewId, thirdPartyOrderViewId, orderOutViewId } = known();
-    return chosenView(views(), thirdPartyViewId, thirdPartyOrderViewId, orderOutViewId);
+    const { thirdPartyOrderViewId, orderOutViewId } = known();
+    return choice.current(views(), known(), thirdPartyOrderViewId, orderOutViewId);
   };
 
   const askStatus = () => callChannel("getOrderOutSetupStatus", { branchCode: branch }, 8 * SECOND);
@@ -246,10 +247,7 @@ export function orderOut({
           value: thirdPartyView(),
           options: allViewOptions(views(), thirdPartyView()),
           hint: "Used by Uber / DoorDash / Grubhub incoming orders to backfill kitchen fields (prep / printToKitchen).",
-          onInput: (chosen) =>
-            void saveBranchSettings(branch, { thirdPartyViewId: chosen }).catch((error) =>
-              fail(messageOf(error)),
-            ),
+          onInput: (chosen) => void choice.pick(chosen).catch((error) => fail(messageOf(error))),
         })}
         ${selectField({
           label: "OrderOut Menu:",

@@ -1,4 +1,6 @@
 import { naturalOrder, textOf } from "../../../../base/text";
+import { UnsentWrite } from "../../../../services/cloud/branch";
+import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import { formatViewOptionLabel, type View } from "../../../../services/menu/views";
 import { getState } from "../../state";
 
@@ -28,7 +30,37 @@ export function cardViewOptions(views: readonly View[] | undefined, chosen: stri
 const optionOf = (view: View, mark = "") => ({ value: view.id, label: formatViewOptionLabel(view) + mark });
 
 /** The first of these that is set and still there. */
-export function chosenView(views: readonly View[] | undefined, ...stored: unknown[]): string {
+function chosenView(views: readonly View[] | undefined, ...stored: unknown[]): string {
   const isThere = (id: string) => id !== "" && (!views || views.some((view) => view.id === id));
   return [...stored.map(textOf), getState().viewId].find(isThere) ?? "main";
+}
+
+/**
+ * A list of views whose choice is saved at once. It holds on this page from the tap on: the copy of the settings follows a
+ * moment later, and a menu that is sent out in between would be another one.
+ */
+export function viewChoice(branch: string, field: string, redraw: () => void) {
+  let picked: string | undefined;
+  return {
+    current(
+      views: readonly View[] | undefined,
+      settings: Record<string, unknown>,
+      ...others: unknown[]
+    ): string {
+      if (settings[field] === picked) picked = undefined;
+      return picked ?? chosenView(views, settings[field], ...others);
+    },
+    /** Fails as a save does. A refused choice is taken back. */
+    async pick(viewId: string): Promise<void> {
+      picked = viewId;
+      redraw();
+      try {
+        await saveBranchSettings(branch, { [field]: viewId });
+      } catch (error) {
+        if (!(error instanceof UnsentWrite)) picked = undefined;
+        redraw();
+        throw error;
+      }
+    },
+  };
 }
