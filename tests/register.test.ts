@@ -73,9 +73,11 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.getByRole("button", { name: "Pay", exact: true }).click();
   drawer += await takeCash(register);
   await begin(register, "Yusuf", "Desserts", "Chocolate Sundae");
-  // the page closes while the order is being made
+  // the page closes while the order is being made, and the order screen does not come back with it
+  await register.route("**/m2.html*", (route) => route.abort());
   await register.reload();
   await register.locator("#editOrderCartContainer").getByText("Chocolate Sundae").waitFor();
+  await register.unroute("**/m2.html*");
   await register.getByRole("button", { name: "Checkout" }).click();
   drawer += await takeCash(register);
   await register.reload();

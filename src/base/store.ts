@@ -132,6 +132,17 @@ export async function ifFree(name: string, work: () => Promise<void>): Promise<v
   await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
 }
 
+/** Takes the name until this window is closed. Answers false when another one has it. */
+export function holdIfFree(name: string): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const hold = () => {
+      resolve(true);
+      return new Promise<void>(() => {});
+    };
+    ifFree(name, hold).then(() => resolve(false), reject);
+  });
+}
+
 /**
  * Keeps the work going in one window of the device, and in the next one when that is closed. `begin` answers how it ends;
  * the function given back ends it here.

@@ -57,9 +57,10 @@ export interface Session {
   startDetails?: OrderDetails | undefined;
 }
 
-/** Screens around this one share its browser: the shell, the register, or none. */
-export const place =
-  parent === window ? "own" : new URLSearchParams(location.search).get("kiosk") ? "register" : "shell";
+/** Screens around this one share its browser: the shell, registers that each give their name, or none. */
+const register = new URLSearchParams(location.search).get("kiosk");
+export const place = parent === window ? "own" : register || "shell";
+export const isInRegister = place === register;
 
 /** The lines of the order. They come back after a reload, as does what was noted beside them. */
 export const cart = orderCart(place);

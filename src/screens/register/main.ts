@@ -14,7 +14,7 @@ import { fitToWindow } from "../../ui/fit";
 import { detailsView } from "./details/details";
 import { registerDevice } from "./device";
 import { startEditor } from "./edit/editor";
-import { goOnEditing } from "./edit/state";
+import { goOnEditing, takeWindowName } from "./edit/state";
 import { ordersView } from "./list";
 import { installRegisterAlertToNotice } from "./notices";
 import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
@@ -55,6 +55,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
     await startCounter(context, { notices: document.body });
     daysChanged.listen(startPastDays((now) => daysOf(getFilters(), now)));
     takeUpCharges();
+    await takeWindowName();
     startEditor();
     goOnEditing();
   } catch (error) {

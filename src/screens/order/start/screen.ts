@@ -13,7 +13,7 @@ import { startMenu } from "../menu/menu";
 import type { Regions } from "../regions";
 import { keepOrder } from "../session/keep";
 import { startSession } from "../session/open";
-import { change, onDraw, place, redraw } from "../state";
+import { change, isInRegister, onDraw, redraw } from "../state";
 import { answerTechnicians } from "./debug";
 import { followLook } from "./look";
 
@@ -27,7 +27,7 @@ export function startScreen(context: RestaurantContext, { header, menu, cart, ba
   startMenu(menu, viewId);
   keepOrder();
   startSession();
-  if (place === "register") {
+  if (isInRegister) {
     void loadForSure(() => import("../kiosk")).then(({ startKiosk }) => startKiosk(bar));
   } else {
     startCart(cart);

@@ -1,6 +1,7 @@
 import { readNumber } from "../../../base/money";
+import { recordOf, textOf } from "../../../base/text";
 import { changeBorrowed, describeCart } from "../../../services/cart/borrowed";
-import { Cart } from "../../../services/cart/cart";
+import { Cart, orderCart } from "../../../services/cart/cart";
 import { changeEdited, type Edited } from "../../../services/cart/rules/edited";
 import { addLine, type CartLine, modeOfOrder, openLines } from "../../../services/cart/rules/lines";
 import type { KioskCart } from "../../../services/frames/messages";
@@ -21,7 +22,7 @@ import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
-import type { Menu } from "../edit/state";
+import { getWindowName, type Menu } from "../edit/state";
 import { showRegisterNotice } from "../notices";
 
 /**
@@ -29,9 +30,9 @@ import { showRegisterNotice } from "../notices";
  * to it, the same rules say as there.
  */
 
-const cart = new Cart("register");
-/** Whose cart it is. */
-let nonce = cart.readNotes().nonce;
+const cart = new Cart(getWindowName());
+/** Whose cart it is, and by which key its order is taken. */
+let { nonce, key } = cart.readNotes();
 let order: OrderRow | undefined;
 let menu: QuickMenu | undefined;
 let picks: QuickPicks | undefined;
@@ -55,7 +56,7 @@ export function startBrowser(told: (nonce: string, cart: KioskCart) => void, red
     told(name, {
       ...said,
       viewId,
-      key: `loc_${name}`,
+      key: textOf(key) || `loc_${name}`,
       selected: edited?.lineId,
       unfinished: findUnfinished(),
     });
@@ -78,9 +79,15 @@ function begin(next: string, of: OrderRow | undefined): void {
   order = of;
   if (next !== nonce) {
     nonce = next;
-    cart.note({ nonce });
+    // before a reload the order screen was there, and its dishes go on here
+    const before = orderCart(getWindowName());
+    const session = recordOf(before.readNotes().session);
+    const isBegun = session.nonce === next;
+    key = isBegun ? session.key : undefined;
+    cart.note({ nonce, key });
     const mode = of ? modeOfOrder(of) : "remove";
-    cart.set(of ? openLines(collectItemsFromTicket(of), mode) : [], mode);
+    if (isBegun) cart.set(before.lines, before.mode);
+    else cart.set(of ? openLines(collectItemsFromTicket(of), mode) : [], mode);
     close();
   }
   changed();

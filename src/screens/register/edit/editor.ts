@@ -18,6 +18,7 @@ import {
   getCart,
   getEditedOrder,
   getEditing,
+  getWindowName,
   isMenuReady,
   type Menu,
   onDraw,
@@ -105,7 +106,7 @@ function view() {
           : html`<button type="button" id="newOrderGuestBtn" @click=${openNewOrderCustomerInfoModal}>${sign("person")}${who}</button>`
       }
     </header>
-    <iframe id="kioskEditFrame" title="Menu" src="m2.html?embedded=1&kiosk=1"></iframe>
+    <iframe id="kioskEditFrame" title="Menu" src=${`m2.html?embedded=1&kiosk=${getWindowName()}`}></iframe>
     ${browser ? html`<main id="editOrderMenuContainer">${browser()}</main>` : nothing}
     ${isMenuReady() ? nothing : html`<p id="kioskEmbedLoading" role="status">Loading the menu…</p>`}
     <aside id="editOrderCartContainer">${guest ? editCart() : nothing}</aside>`;

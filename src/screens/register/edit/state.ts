@@ -1,6 +1,6 @@
 import { createHook } from "../../../base/hook";
 import { randomUuid } from "../../../base/ids";
-import { readJson, remove, writeJson } from "../../../base/store";
+import { holdIfFree, readJson, readText, remove, writeJson } from "../../../base/store";
 import { isRecord } from "../../../base/text";
 import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
@@ -39,6 +39,23 @@ export const showMenu = createHook<[]>();
 
 /** As long as it is open, so that it goes on after a reload. */
 const OPEN = "register:editing:v1";
+const openKey = (name = windowName) => branchKey(name === "register" ? OPEN : `${OPEN}:${name}`);
+
+/** Registers in one browser share its store: by its name each window has an order of its own. */
+let windowName = "register";
+export const getWindowName = (): string => windowName;
+
+const NAMES = ["register", ...Array.from({ length: 8 }, (_, index) => `register${index + 2}`)];
+
+/** A name that no open window has; first of all one whose order was left unfinished. */
+export async function takeWindowName(): Promise<void> {
+  const isLeft = (name: string) => readText(openKey(name)) !== undefined;
+  for (const name of [...NAMES.filter(isLeft), ...NAMES.filter((other) => !isLeft(other))]) {
+    if (!(await holdIfFree(`window:${name}`))) continue;
+    windowName = name;
+    return;
+  }
+}
 
 let editing: Editing | undefined;
 let cart: KioskCart | undefined;
@@ -76,11 +93,11 @@ export function changeGuest(guest: CustomerInfo, pickupTime: string): void {
 
 /** What was open when the page was closed. */
 export function goOnEditing(): void {
-  const open = readJson(branchKey(OPEN), (value) =>
+  const open = readJson(openKey(), (value) =>
     isRecord(value) && typeof value.nonce === "string" ? (value as unknown as Editing) : undefined,
   );
   if (!open || editing) return;
-  if (open.orderId !== undefined && !findOrder({ orderId: open.orderId })) remove(branchKey(OPEN));
+  if (open.orderId !== undefined && !findOrder({ orderId: open.orderId })) remove(openKey());
   else begin(open);
 }
 
@@ -92,7 +109,7 @@ function begin(next: Editing): void {
     letGo = (next.orderId && getOrdersStore()?.keepOpen({ orderId: next.orderId })) || (() => {});
   }
   editing = next;
-  writeJson(branchKey(OPEN), next);
+  writeJson(openKey(), next);
   showMenu();
   tellMenu();
   redraw();
@@ -105,7 +122,7 @@ export function closeEditOrderModal(): void {
   letGo = () => {};
   editing = undefined;
   cart = undefined;
-  remove(branchKey(OPEN));
+  remove(openKey());
   tellMenu();
   redraw();
 }
@@ -122,7 +139,7 @@ export function takeBrowserCart(said: FrameMessages["kiosk:cartUpdate"]): void {
   takeCart(said);
   if (!editing || cart !== said.payload || cart.cart.length === 0 || editing.isInBrowser) return;
   editing = { ...editing, isInBrowser: true };
-  writeJson(branchKey(OPEN), editing);
+  writeJson(openKey(), editing);
 }
 
 export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]): void {
