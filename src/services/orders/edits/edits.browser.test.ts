@@ -53,6 +53,9 @@ test("what the kitchen takes back is never more than it had", async () => {
   ]);
   // the guest does not pay for them either, and keeps the discount
   expect(await read("cancel")).toMatchObject({ total: 1.6, items: [{ voided: true }, { quantity: 1 }] });
+  const only = await order("only", { items: [soup], subtotal: 9, tax: 0.9, total: 9.9 });
+  await createCancelAfterKitchenTicket(only, soup, 3, "other");
+  expect(await read("only")).toMatchObject({ total: 0, balanceDueCents: 0 });
 });
 
 test("a guest who never came takes along what was added, unless money was taken", async () => {

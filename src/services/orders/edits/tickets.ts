@@ -124,7 +124,8 @@ async function takeBack(
 function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[]) {
   const hasVoids = items.some(({ voided }) => voided === true);
   const totals = recalcOrderTotalsFromItems(items, order, getTaxRate());
-  const figures = paidFiguresAfter(order, totals);
+  // of an order whose price is nothing, its lines say what it costs
+  const figures = paidFiguresAfter(order, { items: [...items], ...totals });
   return {
     items: plainCopy(items),
     ...totals,
