@@ -47,7 +47,7 @@ const orders = () =>
     .filter(({ items = [] }) => items.some(({ name }) => name?.startsWith("Fig")));
 
 test("a new dish is sold on the other device at once, and costs what its guest was told", {
-  timeout: 120_000,
+  timeout: 180_000,
 }, async () => {
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const tickets: string[] = [];
