@@ -153,8 +153,19 @@ async function recover(): Promise<void> {
     if (foreign && key) noteChange(key);
   });
   restoreLater(left);
+  forgetOld(records);
+  // a counter may run for weeks, and its next start reads all that is left
+  setInterval(forgetOld, DAY, records);
+}
+
+async function forgetOld(records: Records): Promise<void> {
   const isOld = ({ at, text }: Note) => text === undefined && Math.abs(Date.now() - at) > DAY;
-  await records.remove([...notes].filter(([, note]) => isOld(note)).map(([key]) => key));
+  try {
+    const notes = (await records.read("")) as Map<string, Note>;
+    await records.remove([...notes].filter(([, note]) => isOld(note)).map(([key]) => key));
+  } catch (error) {
+    console.error("[OUTBOX] The journal keeps what is long sent:", error);
+  }
 }
 
 /** Answers whether the small store now says the same; a full device has no room for it. */
