@@ -20,12 +20,15 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
     await page.getByText("No orders found.").waitFor();
     await page.evaluate(() => {
       localStorage["zel:menuBundle:v1:branches/OLD/newmenu/menustate"] = "{}";
-      localStorage["ps:warningBanner:v1"] = JSON.stringify({ msg: "A payment did not reach the cloud." });
+      const warnings = { msg: "A payment did not reach the cloud.", earlier: ["A change was not saved."] };
+      localStorage["ps:warningBanner:v1"] = JSON.stringify(warnings);
     });
     cloud.switches.set({ connection: "silent" });
     expect(await refresh()).toBe("{}");
     cloud.switches.set({});
     await page.getByText("A payment did not reach the cloud.").waitFor();
+    await page.getByRole("button", { name: "Dismiss" }).click();
+    await page.getByText("A change was not saved.").waitFor();
     expect(await refresh()).toBe(null);
   } finally {
     await browser.close();

@@ -4,6 +4,7 @@ import { isRecord, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { sign } from "../../../ui/signs";
 import { branchKey } from "../../identity/branch-key";
+import { noteChange, recovered } from "../../outbox/journal";
 import "./warning-banner.css";
 
 /**
@@ -57,10 +58,13 @@ function takeAway(warning: Warning): void {
 }
 
 function draw(): void {
-  const kept = warnings.findLast(({ persist }) => persist);
-  if (kept) writeJson(branchKey(KEY), { msg: kept.text, at: Date.now() });
-  else if (isKept) remove(branchKey(KEY));
-  isKept = kept !== undefined;
+  const key = branchKey(KEY);
+  const kept = warnings.filter(({ persist }) => persist).map(({ text }) => text);
+  if (kept.length > 0) writeJson(key, { msg: kept.at(-1), at: Date.now(), earlier: kept.slice(0, -1) });
+  else if (isKept) remove(key);
+  // refused work is gone by now, and after a power cut nothing else would tell of it
+  if (kept.length > 0 || isKept) recovered.then(() => noteChange(key));
+  isKept = kept.length > 0;
   const warning = warnings.at(-1);
   if (!warning) {
     banner.remove();
@@ -110,6 +114,12 @@ export function initPanelWarningBanner(notices: HTMLElement): void {
 }
 
 function showKept(): void {
-  const message = readJson(branchKey(KEY), (stored) => (isRecord(stored) ? textOf(stored.msg) : undefined));
-  if (message && !warnings.some(({ text }) => text === message)) showPanelWarningBanner(message);
+  const kept = readJson(branchKey(KEY), (stored) =>
+    isRecord(stored)
+      ? [...(Array.isArray(stored.earlier) ? stored.earlier : []), stored.msg].map(textOf)
+      : undefined,
+  );
+  for (const message of kept ?? []) {
+    if (!warnings.some(({ text }) => text === message)) showPanelWarningBanner(message);
+  }
 }
