@@ -10,7 +10,7 @@ import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
 import { beginDraftEdit, beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
-import { cart, change, getState, type Session } from "../state";
+import { cart, change, getState, isInRegister, type Session } from "../state";
 import { noteStart } from "./details";
 import { discountOf, putDiscountBack } from "./discount";
 import { clearOrder, leaveScreen } from "./leave";
@@ -74,7 +74,8 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
 }
 
 function sayLoaded(isOpen: boolean): void {
-  if (isOpen) showToast("Order loaded for edit.", "info", { place: "left", ttlMs: 2000 });
+  // the register has its number above the menu
+  if (isOpen && !isInRegister) showToast("Order loaded for edit.", "info", { place: "left", ttlMs: 2000 });
 }
 
 function refuse(reason: string, session: Session): void {

@@ -39,6 +39,7 @@ test("tickets stand with their order, under its number", () => {
     { id: "a", type: "order" },
     { id: "c", type: "cancel_after_kitchen", parentOrderId: "a" },
     { id: "d" },
+    { id: "f", type: "cancel_after_kitchen", orderId: "cancelled" },
   ] as OrderRow[];
   const groups = groupOrders(tickets).map(({ orderId, representative, tickets }) => [
     orderId,

@@ -52,7 +52,10 @@ export interface OrderGroup<Row extends OrderRow = OrderRow> {
   representative: Row;
 }
 
-/** Each stands where its representative does: what is added to an order does not move it. */
+/**
+ * Each stands where its representative does: what is added to an order does not move it. What the kitchen took back goes
+ * with its order when that is cancelled.
+ */
 export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): OrderGroup<Row>[] {
   const groups = new Map<string, OrderGroup<Row>>();
   for (const order of orders) {
@@ -64,7 +67,9 @@ export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): Order
   }
   const places = new Map(orders.map((order, place) => [order, place]));
   const placeOf = ({ representative }: OrderGroup<Row>) => places.get(representative)!;
-  return [...groups.values()].sort((one, other) => placeOf(one) - placeOf(other));
+  return [...groups.values()]
+    .filter(({ tickets }) => tickets.some(({ type }) => type !== "cancel_after_kitchen"))
+    .sort((one, other) => placeOf(one) - placeOf(other));
 }
 
 /** What was ordered first. Most writers leave its type out. */
