@@ -29,6 +29,7 @@ export async function openDatabase(folder: string): Promise<Database> {
   const listeners = new Set<CommitListener>();
   /** Commits that wait for the disk, in their order. */
   const waiting = new Set<Commit>();
+  const clock = createClock(store);
 
   /** What was committed before this one is on disk too. */
   function announce(safe: Commit): void {
@@ -41,6 +42,7 @@ export async function openDatabase(folder: string): Promise<Database> {
 
   return {
     time: () => unpackTime(lastTime(store)),
+    moment: clock,
     get: (path) => readDocument(store, path),
     query: (query) => findDocuments(store, readyQuery(query)),
     async transaction<T>(work: (transaction: Transaction) => T): Promise<T> {
@@ -48,7 +50,7 @@ export async function openDatabase(folder: string): Promise<Database> {
       let commit: Commit | undefined;
       try {
         await store.root.childTransaction(() => {
-          const open = beginTransaction(store);
+          const open = beginTransaction(store, clock());
           result = work(open.transaction);
           commit = open.end();
           if (commit) waiting.add(commit);
@@ -86,9 +88,11 @@ function tell(listener: CommitListener, { changes, time }: Commit): void {
   }
 }
 
-function beginTransaction(store: Store): { transaction: Transaction; end(): Commit | undefined } {
+function beginTransaction(
+  store: Store,
+  version: Timestamp,
+): { transaction: Transaction; end(): Commit | undefined } {
   const time = Timestamp.fromMillis(Date.now());
-  const version = nextVersion(store);
   const changes = new Map<string, DocumentChange>();
   let ended = false;
 
@@ -132,11 +136,14 @@ function beginTransaction(store: Store): { transaction: Transaction; end(): Comm
   };
 }
 
-/** Clients drop what seems older than what they have. */
-function nextVersion(store: Store): Timestamp {
-  const last = lastTime(store);
-  const now = BigInt(Date.now()) * 1_000n;
-  return unpackTime(now > last ? now : last + 1n);
+/** Clients drop what seems older than what they have. So no moment comes twice, also when the clock was set back. */
+function createClock(store: Store): () => Timestamp {
+  let latest = lastTime(store);
+  return () => {
+    const now = BigInt(Date.now()) * 1_000n;
+    latest = now > latest ? now : latest + 1n;
+    return unpackTime(latest);
+  };
 }
 
 function lastTime({ about }: Store): bigint {

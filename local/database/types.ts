@@ -93,6 +93,8 @@ export interface DocumentChange {
 export interface Database extends Reader {
   /** The moment of the latest commit that reads can see. Never goes back. */
   time(): Timestamp;
+  /** Now, later than every commit and every such moment before it. What is committed next is later still. */
+  moment(): Timestamp;
   /** All or nothing, and one at a time. An error thrown inside leaves everything as it was. */
   transaction<T>(work: (transaction: Transaction) => T): Promise<T>;
   /** Hears each commit once it is safe on disk, in the order of the commits. */

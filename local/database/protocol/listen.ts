@@ -5,9 +5,8 @@ import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
 import { noteMissingIndex } from "../store/indexes";
-import { packTime, unpackTime } from "../store/packing";
 import { splitPath } from "../store/store";
-import type { Database, Query, StoredDocument, Timestamp } from "../types";
+import type { Database, Query, StoredDocument } from "../types";
 import { compareTimes } from "../values";
 import type { Channel, Stream } from "./channel";
 import { documentText, listAt, readName, recordAt, timeText } from "./json";
@@ -64,8 +63,6 @@ export function createListeners(
   /** The paths of the latest changes, and how many were there before them. */
   const recent: string[] = [];
   let forgotten = 0;
-  /** The time of the latest news, in microseconds. */
-  let told = 0n;
 
   database.onCommit((changes) => {
     for (const { path } of changes) recent.push(path);
@@ -165,19 +162,12 @@ export function createListeners(
     });
   }
 
-  /** Ends what belongs together. Without a time the client makes no snapshot, with an older one neither. */
-  function snapshotText(): string {
-    return JSON.stringify({ targetChange: { readTime: timeText(nextTime()) } });
-  }
-
   /**
-   * Later than all that was told before, also without a commit between: the windows of a device share one connection, and
-   * each looks in their common copy only for documents that came later than those it knows.
+   * Ends what belongs together. Without a time the client makes no snapshot, with an older one neither. The windows of a
+   * device share one connection, and each looks in their common copy only for what came later than what it knows.
    */
-  function nextTime(): Timestamp {
-    const times = [BigInt(Date.now()) * 1_000n, packTime(database.time()), told + 1n];
-    told = times.reduce((latest, time) => (time > latest ? time : latest));
-    return unpackTime(told);
+  function snapshotText(): string {
+    return JSON.stringify({ targetChange: { readTime: timeText(database.moment()) } });
   }
 
   function resumeToken(): string {

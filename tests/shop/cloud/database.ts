@@ -28,6 +28,7 @@ export function openMemoryDatabase(now: () => number): Database {
 
   return {
     time: () => toTimestamp(time),
+    moment: () => toTimestamp(++time),
     get: (path) => documents.get(path),
     query: (query) => find(documents, query),
     async transaction(work) {
