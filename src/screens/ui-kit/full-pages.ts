@@ -48,8 +48,6 @@ const PAGES = {
       message: "The network is away and this device has no copy yet. Connect it, then try again.",
       retry: () => location.reload(),
     }),
-  "not-built": () =>
-    pageState({ state: "notBuilt", title: "Not here yet", message: "The kitchen board comes later." }),
 } satisfies Record<string, () => TemplateResult>;
 
 export function fullPage(name: string): TemplateResult | undefined {

@@ -17,6 +17,7 @@ const cards = (title: string) => ({
 const titleNow = () => getMenuState(card)?.kioskMenuData.cards?.[0]?.title;
 
 test("what a device has comes back as it was, and nothing else does", async () => {
+  localStorage.clear();
   Object.assign(localStorage, { restaurantUid: "owner", restaurantBranch: "MAIN" });
   await keepQuickMenu(main, { items: [{ id: "soup", level: "level1", price: 6 }], customizations: [] });
   const others = { "zel:outbox:panel:payments:v1:1": "{}", "zel:employeeSession:v1:MAIN": "{}" };

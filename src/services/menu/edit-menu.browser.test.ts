@@ -1,4 +1,4 @@
-import { deleteDoc, doc, getDoc, setDoc } from "firebase/firestore";
+import { doc, getDoc, runTransaction, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { Brain } from "./brain";
@@ -79,7 +79,8 @@ test("a change is here at once, also in a submenu of its own, and everybody hear
   await expect.poll(pricesHere).toEqual([6, 4]);
   // what has not changed is not drawn anew
   expect(cardsHere("drinks")![1]).toBe(coffee);
-  await deleteDoc(at("sub__drinks"));
+  // as another device does: this one's own deletion would be here before the cloud has it
+  await runTransaction(own.cloud.database, async (transaction) => void transaction.delete(at("sub__drinks")));
   await expect.poll(pricesHere).toEqual([6, 1]);
 });
 

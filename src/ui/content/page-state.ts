@@ -5,27 +5,20 @@ import "./page.css";
 
 export type PageState =
   | { state: "loading"; title: string; message?: string }
-  | { state: "failed"; title: string; message: string; retry: () => void }
-  | { state: "notBuilt"; title: string; message: string };
+  | { state: "failed"; title: string; message: string; retry: () => void };
 
 /** In place of a whole screen that has nothing to show yet. */
 export function pageState(props: PageState): TemplateResult {
   const { state, title, message } = props;
   return html`<main class="ui-state ui-state-${state}" role=${state === "failed" ? "alert" : "status"}>
     <span class="ui-state-sign">
-      ${state === "loading" ? html`<span class="ui-spinner"></span>` : sign(state === "failed" ? "alert" : "plate")}
+      ${state === "loading" ? html`<span class="ui-spinner"></span>` : sign("alert")}
     </span>
     <h1>${title}</h1>
     ${message ? html`<p>${message}</p>` : nothing}
     ${
       props.state === "failed"
         ? button({ label: "Try again", sign: "refresh", look: "main", large: true, onTap: props.retry })
-        : nothing
-    }
-    ${
-      // in a frame, the screen around it has the way out
-      state === "notBuilt" && window.parent === window
-        ? html`<a class="ui-button ui-button-main ui-button-large" href="./">Back to the start</a>`
         : nothing
     }
   </main>`;

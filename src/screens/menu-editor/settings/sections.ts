@@ -1,7 +1,6 @@
 import { html } from "lit-html";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
-import { notBuiltText } from "../../../ui/not-built";
 import { logOut } from "../header/log-out";
 import { getState } from "../state";
 import { adminSections } from "../tools";
@@ -43,7 +42,13 @@ export const SECTIONS: readonly Section[] = [
     title: "Devices Management",
     note: "Manage registered devices for your restaurant.",
     isWide: true,
-    open: () => ({ head: () => button({ label: "Open Devices", disabled: notBuiltText("Devices") }) }),
+    open: () => ({
+      head: () =>
+        button({
+          label: "Open Devices",
+          disabled: "Each device is set up on itself: in its Settings, under Device.",
+        }),
+    }),
   },
   {
     id: "onlineOrderSettingsSection",

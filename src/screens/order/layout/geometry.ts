@@ -1,7 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { isRecord, recordOf } from "../../../base/text";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
-import { QUICK_LEVELS, rankOf } from "../../../services/menu/rules/quick/quick-levels";
+import { QUICK_LEVELS } from "../../../services/menu/rules/quick/quick-levels";
 
 /**
  * The menu is divided into areas, one for the categories and one for each level. Their places are fractions of the
@@ -73,7 +73,7 @@ const LEVEL_COLS = 7;
 export function defaultAreas(deepest: number): Standing["areas"] {
   const levels = DEFAULT_ROWS[Math.min(6, Math.max(3, deepest))]!;
   let above = 0;
-  return eachLevel((level, rank) => {
+  return eachLevel((_level, rank) => {
     if (rank === 0) return { left: 0, top: 0, width: 0.12, height: 1, cols: 1, rows: 10, isShown: true };
     const rows = levels[rank - 1] ?? 1;
     const top = Math.min(9, above) / 10;

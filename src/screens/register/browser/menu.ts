@@ -94,7 +94,7 @@ function begin(next: string, of: OrderRow | undefined): void {
 }
 
 /** What the register asks of the frame, too. */
-export const hearRegister: Menu = (type, fields) => {
+export const hearRegister: Menu = (_type, fields) => {
   if ("payload" in fields) begin(fields.__nonce, fields.payload.order as OrderRow);
   else if ("__nonce" in fields) begin(fields.__nonce, undefined);
   else if ("by" in fields) {

@@ -5,7 +5,6 @@ import { coverBoard } from "../../../services/counter/orders";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { autoSetupGdiPrinterOnStartup } from "../../../services/printing/first-printer";
 import { button } from "../../../ui/controls/button";
-import { notBuiltText } from "../../../ui/not-built";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
@@ -145,14 +144,11 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
   function tileView(tile: Tile): TemplateResult {
     const { key, icon, title, hint } = tile;
     const news = tile.news?.() ?? {};
-    const missing = tile.action || tile.page ? undefined : notBuiltText(title);
     return html`<button
       type="button"
       class="settings-tile"
       data-ps-tile=${key}
-      aria-disabled=${missing ? "true" : nothing}
-      title=${missing ?? nothing}
-      @click=${() => (missing ? showToast(missing) : void tap(tile))}
+      @click=${() => void tap(tile)}
     >
       <i aria-hidden="true">${icon}</i><b>${title}</b><span>${news.hint ?? hint}</span>
       ${news.mark ? html`<mark>${news.mark}</mark>` : nothing}

@@ -16,7 +16,7 @@ import { printersPage } from "./printers/page";
 import { factoryReset } from "./reset";
 import { installDownloaded, updatePage, updateTileNews } from "./update";
 
-/** What Settings offers, in the order in which it stands there. Without an action and a page a tile says that it is missing. */
+/** What Settings offers, in the order in which it stands there. */
 export interface Tile {
   key: string;
   icon: string;

@@ -60,12 +60,12 @@ export async function updateMenuItem(
   const changes = sanitizeMenuUpdates(updates);
   const { branch } = getRestaurantContext();
   const path = legacyMenuPathFor(branch);
-  const { item, count } = await changeTogether(async (transaction) => {
+  const item = await changeTogether(async (transaction) => {
     const reference = doc(getCloud().database, path);
     const menu = withChange((await transaction.get(reference)).data() ?? {}, id, changes);
     const { kioskMenuData, kioskSubmenus } = menu;
     transaction.update(reference, { kioskMenuData, kioskSubmenus, updatedAt: serverTimestamp() });
-    return { item: menu.item, count: kioskMenuData.cards.length };
+    return menu.item;
   });
   return { item };
 }

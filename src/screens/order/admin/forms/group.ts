@@ -30,7 +30,6 @@ import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { sign } from "../../../../ui/signs";
-import { getState } from "../../state";
 import { showLevel } from "../arrange/levels";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
@@ -69,7 +68,6 @@ const WORDS: Record<Mode, { title: string; save: string; done: string }> = {
 function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
   if (!hasMenu()) return;
   const { start } = opening;
-  const { viewId } = getState();
   const offered = opening.mode === "edit" ? ownPlace(start.place, currentRecords().items) : offeredPlaces();
   const levels = [...new Set([...LEVELS, start.place.level])].map((value) => ({
     value,

@@ -29,7 +29,6 @@ import { numberField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { moveCard } from "../../layout/arrange";
 import { readItemFont } from "../../menu/item-font";
-import { getState } from "../../state";
 import { showLevel } from "../arrange/levels";
 import { openNewItem } from "../open-item";
 import { selectItem } from "../state";
@@ -90,7 +89,6 @@ const WORDS: Record<Mode, { title: string; save: string; done: string }> = {
 
 function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: QuickItem; cell?: Cell }): void {
   if (!hasMenu()) return;
-  const { viewId } = getState();
   const levels = levelsFor(start.place.level);
   const offered = opened ? ownPlace(start.place, currentRecords().items) : offeredPlaces();
   // made once: a second try must not make a second dish
