@@ -98,7 +98,7 @@ export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
   const choice = choiceOn(page, card);
   if (choice) {
     const counts = new Map(chosenOf(menu, flow, choice).map(({ entry }) => [entry.id, entry.count]));
-    const missing = isAdminMode ? 0 : missingOf(menu, flow, choice);
+    const missing = isAdminMode || isOut ? 0 : missingOf(menu, flow, choice);
     return {
       ...face,
       isSoldOut: isOut,
@@ -107,7 +107,7 @@ export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
         id: option.id,
         label: option.label,
         price: option.price,
-        count: counts.get(option.entry.id) ?? 0,
+        count: isGone ? 0 : (counts.get(option.entry.id) ?? 0),
         repeats: choice.rules.allowMultiple,
         isSoldOut: !isAdminMode && isOptionSoldOut(menu, option),
       })),

@@ -7,7 +7,7 @@ import { sizeOf, withCount } from "../../../services/menu/rules/quick/quick-entr
 import { reachableLeast } from "../../../services/menu/rules/quick/quick-missing";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
 import type { PathEntry } from "../../../services/orders/rules/items/line";
-import { behaviorOf } from "./card";
+import { behaviorOf, isSoldOut } from "./card";
 import { cardsOn, type Flow, type FlowMenu, type Pick } from "./flow";
 
 /** A card of whose options some can or have to be chosen. */
@@ -129,7 +129,9 @@ function isTooMuch(menu: FlowMenu, flow: Flow, choice: Choice): boolean {
 export function awaitedBy(menu: FlowMenu, flow: Flow, page: string, step: MenuCard): MenuCard[] {
   const keys = Array.isArray(step.dependsOnChoiceKeys) ? step.dependsOnChoiceKeys.map(textOf) : [];
   return [...new Set(keys)].flatMap((key) => {
-    const card = cardsOn(menu, page).find((other) => key !== "" && choiceOn(page, other)?.key === key);
+    const card = cardsOn(menu, page).find(
+      (other) => key !== "" && choiceOn(page, other)?.key === key && !isSoldOut(menu, other),
+    );
     const choice = card && choiceOn(page, card);
     return choice && (missingOf(menu, flow, choice) > 0 || isTooMuch(menu, flow, choice)) ? [card] : [];
   });
@@ -142,10 +144,13 @@ export function findLacking(menu: FlowMenu, flow: Flow): string | undefined {
   );
 }
 
-/** The choices on the way; one page after the other, each in the order of its cards. */
+/**
+ * The choices on the way; one page after the other, each in the order of its cards. One that is sold out as a whole takes no
+ * tap, so it demands nothing: else its dish could not be sold.
+ */
 export function choicesOnWay(menu: FlowMenu, { way }: Flow): Choice[] {
   return [...new Set(way)].flatMap((page) =>
-    cardsOn(menu, page).flatMap((card) => choiceOn(page, card) ?? []),
+    cardsOn(menu, page).flatMap((card) => (isSoldOut(menu, card) ? [] : (choiceOn(page, card) ?? []))),
   );
 }
 

@@ -127,10 +127,10 @@ export function withDefaults(menu: FlowMenu, flow: Flow): Flow {
   const page = shownPage(flow);
   if (page === undefined) return flow;
   return cardsOn(menu, page).reduce((changed, card) => {
+    if (isSoldOut(menu, card)) return changed;
     const choice = choiceOn(page, card);
     if (choice) return withDefaultOption(menu, changed, choice);
-    const isOn = isExtra(card) && readFlag(card.default) && !isSoldOut(menu, card);
-    return isOn ? withExtra(changed, page, card) : changed;
+    return isExtra(card) && readFlag(card.default) ? withExtra(changed, page, card) : changed;
   }, flow);
 }
 
