@@ -71,7 +71,9 @@ export async function openAddCardPanel(): Promise<void> {
   if (panel?.sent && !(await guard.mayDiscard())) return;
   if (panel && kindOf(panel) === kindOf(entry)) {
     const form = panel.opened ? copiedForm(panel.form) : panel.form;
-    show({ ...panel, ...entry, viewId: getState().viewId, form, opened: undefined, sent: undefined });
+    // what was said of the other card, or is still on its way to it, is not about this one
+    const fresh = { opened: undefined, sent: undefined, saving: undefined, photo: undefined, errors: {} };
+    show({ ...panel, ...entry, viewId: getState().viewId, form, ...fresh });
   } else if (await guard.mayDiscard()) {
     const form = newCardForm(kindOf(entry));
     show({ ...entry, viewId: getState().viewId, form, start: form, errors: {}, isSaving: false });
