@@ -111,6 +111,8 @@ export interface MenuSubmenu {
 }
 
 export type CardBehavior =
+  /** It opens what it leads to, waits for a step on its page, or goes into the cart. */
+  | ""
   | "ADD_TO_CART"
   | "OPEN_SUBMENU"
   | "NEXT"

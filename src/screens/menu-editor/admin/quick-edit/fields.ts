@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { textOf } from "../../../../base/text";
 import { type CardPatch, patchedForm } from "../../../../services/menu/rules/cards/save-card";
 import {
   type CardForm,
@@ -24,6 +25,7 @@ export function startQuickEdit(): void {
 }
 
 const BEHAVIORS: Record<string, string> = {
+  "": "(default)",
   ADD_TO_CART: "Add to Cart",
   OPEN_SUBMENU: "Open Submenu",
   NEXT: "Next",
@@ -82,7 +84,8 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
     ><input type="checkbox" class="ui-tick" .checked=${live(checked)} @change=${(event: Event) => onChange((event.target as HTMLInputElement).checked)} />
     <small>${hint}</small></label
   >`;
-  const { behavior } = form;
+  // without one a card opens what it leads to, or waits for the page's next step
+  const behavior = typedOf(spot).behavior ?? textOf(card.behavior).toUpperCase();
   const { kind, text: says } = statusOf(spot);
   return html`<div class="card-quick-edit" dir="ltr">
     ${text("Title", "title")}

@@ -4,7 +4,7 @@ import { newRow } from "../editing/group-form";
 import type { MenuCard } from "../menu-types";
 import type { Menu } from "./join";
 import { buildImageUrlFromTemplate, withPicturesOf } from "./picture-template";
-import { type CardEntry, submenuNamed, targetsOf, withCardEntry } from "./save-card";
+import { type CardEntry, submenuNamed, targetsOf, withCardEntry, withCardPatch } from "./save-card";
 
 const steak = {
   id: "steak",
@@ -68,6 +68,14 @@ describe("the form of a card", () => {
       ),
       "nothing was changed",
     ).toEqual(menu);
+  });
+
+  test("on the card itself its behavior can be taken away and given, and nothing else goes with it", () => {
+    const without = withCardPatch(menu, "grill", "steak", { behavior: "" });
+    expect(cardsOf(without)[0]).toEqual({ ...steak, behavior: "" });
+    expect(withCardPatch(without, "grill", "steak", { behavior: "CHOICE" })).toEqual(menu);
+    const named = withCardPatch(without, "grill", "steak", { title: "Rib" });
+    expect(cardsOf(named)[0]).toEqual({ ...steak, behavior: "", title: "Rib" });
   });
 
   test("puts a new dish on a free place, with the submenu that it opens", () => {

@@ -84,8 +84,10 @@ export type CardPatch = Partial<Omit<CardForm, "levels">> & { levels?: Partial<C
 export function withCardPatch(menu: Menu, page: string, id: string, patch: CardPatch): Menu {
   const card = menu.kioskSubmenus[page]?.cards?.find((other) => other.id === id);
   if (!card) return menu;
-  const base = patch.behavior === undefined ? card : { ...card, behavior: patch.behavior };
-  const opened = { card: base, form: cardFormOf(base, "card") };
+  const behavior = patch.behavior === undefined ? {} : { behavior: patch.behavior };
+  const base = patch.behavior === undefined ? card : { ...card, ...behavior };
+  // a form reads a card without a behavior as one that goes into the cart
+  const opened = { card: base, form: { ...cardFormOf(base, "card"), ...behavior } };
   const next = withCardEntry(
     withCard(menu, page, id, () => base),
     { page, id, madeAt: Date.now(), opened, form: patchedForm(opened.form, patch) },
