@@ -1,4 +1,5 @@
 import { textOf } from "../../src/base/text";
+import { isKiosk } from "../access/rules";
 import { SERVER_TIME } from "../database/types";
 import { branchOf } from "./caller";
 import { type CallableFunction, Refusal } from "./types";
@@ -8,6 +9,9 @@ const QUICK_RECORDS = ["menustate/m2QuickItems", "menustate/m2QuickCustomization
 
 /** A copy keeps all ids, and nothing stays of the menu that was there. Tills follow a quick menu by its version. */
 export const cloneViewMenu: CallableFunction<"cloneViewMenu"> = async (data, context) => {
+  if (isKiosk(context.caller)) {
+    throw new Refusal("permission-denied", "Menus are copied at another device, not at a kiosk.");
+  }
   const branch = branchOf(data, context);
   const [source, target] = [textOf(data.sourceViewId), textOf(data.targetViewId)];
   if ([source, target].some((id) => id === "" || id.includes("/"))) {

@@ -6,7 +6,7 @@ import { branchOf } from "./caller";
 import { mayDo } from "./employees";
 import { readAmount } from "./orders/amounts";
 import { readId } from "./orders/store";
-import { isCurrentPin, verifyEmployeePin } from "./staff";
+import { findApprover, isCurrentPin, verifyEmployeePin } from "./staff";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
 /** Cash taken out of a drawer. A till repeats what it has heard no answer to, and then it is recorded once. */
@@ -49,9 +49,11 @@ async function payee(
   const pin = textOf(data.employeePin);
   if (pin === "") {
     const id = textOf(data.employeeId);
-    const name = firstText(data.employeeName, id, context.caller.email);
+    const said = firstText(data.employeeName, id, context.caller.email);
     const isConfirmed = id !== "" && (await isCurrentPin(branch, id, textOf(data.pinMark), context));
-    return { id, name: isConfirmed ? name : `${name} (not confirmed)` };
+    // the mark proves whose PIN it was, not the name that came with it
+    const name = findApprover(context.database, branch, id)?.name ?? said;
+    return { id, name: isConfirmed ? name : `${said} (not confirmed)` };
   }
   const { valid, error, employeeId, employeeName, roleId } = await verifyEmployeePin(
     { pin, branchCode: branch },

@@ -5,7 +5,7 @@ import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/servi
 import { isKiosk } from "../access/rules";
 import { addLogEntry, type LogEntry } from "../access/security-log";
 import { allowStaffChanges, forgetApprovals, logStaffChange } from "../access/staff-changes";
-import { type Fields, Timestamp } from "../database/types";
+import { type Fields, type Reader, Timestamp } from "../database/types";
 import { branchOf } from "./caller";
 import {
   currentMark,
@@ -80,6 +80,10 @@ async function checkPin(
 /** Whoever has a PIN of the deployment. */
 const OWNER: Employee = { id: "bootstrap", name: "Owner", roleId: "boss", isActive: true };
 
+export function findApprover(database: Reader, branch: string, id: string): Employee | undefined {
+  return id === OWNER.id ? OWNER : findEmployee(database, branch, id);
+}
+
 function ownersPins(branch: string, { database, settings }: FunctionContext): string[] {
   const { ownerPin = "", bootstrapPin } = settings;
   return [ownerPin, hasOwner(database, branch) ? "" : bootstrapPin].filter((pin) => pin !== "");
@@ -96,7 +100,7 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
   const [employeeId, permission, reason] = [data.employeeId, data.requiredPermissionKey, data.reason].map(
     textOf,
   ) as [string, string, string];
-  const employee = employeeId === OWNER.id ? OWNER : findEmployee(context.database, branch, employeeId);
+  const employee = findApprover(context.database, branch, employeeId);
   const isValid =
     employee?.isActive === true &&
     mayDo(context.database, branch, employee.roleId, permission) &&

@@ -23,6 +23,7 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel 
     const dish = items.get(textOf(line.id));
     if (!dish) throw new Error("This dish is not on the menu any more.");
     const quantity = countOf(line.quantity);
+    if (quantity === 0) throw new Error(`${said(dish)}: order between 1 and 99.`);
     const chosen = (dish.modifier_group_ids?.ids ?? []).flatMap((id) => {
       const { title, modifier_options, quantity_info } = groups.get(id)!;
       const counts = recordOf(recordOf(line.options)[id]);

@@ -32,8 +32,9 @@ async function call<Name extends FunctionName>(
   name: Name,
   data: Partial<RequestOf<Name>>,
   branches = [BRANCH],
+  claims = {},
 ) {
-  const caller = { uid: "owner", email: "", claims: {}, branches };
+  const caller = { uid: "owner", email: "", claims, branches };
   const context = { database: cloud.database, caller, settings: cloud.settings, now: () => 1 };
   const work = callableFunctions[name] as (data: object, context: object) => unknown;
   return (await work(data, context)) as Record<string, unknown>;
@@ -106,6 +107,25 @@ test("a store belongs to the branch that used it first, and keeps its menu when 
     ...payload,
     items: [{ ...payload.items[0]!, price_info }, ...payload.items.slice(1)],
   });
+});
+
+test("a guest who asks for no portion or for a hundred is refused, not served one", async () => {
+  const { payload } = buildUberMenuPayloadFromViewState(readView("bar"));
+  await call("uberUploadMenu", { storeId: "counted", menuPayload: payload });
+  for (const quantity of [0, 100]) {
+    const body = JSON.stringify({ storeId: "counted", lines: [{ id: payload.items[0]!.id, quantity }] });
+    const answer = await fetch(`${cloud.address}/platforms/order`, { method: "POST", body });
+    expect(await answer.json()).toEqual({ error: expect.stringContaining("between 1 and 99") });
+  }
+});
+
+test("a kiosk replaces no menu, and changes nothing that is sold elsewhere", async () => {
+  const asKiosk = <Name extends FunctionName>(name: Name, data: Partial<RequestOf<Name>>) =>
+    call(name, data, [BRANCH], { kiosk: true });
+  await expect(asKiosk("cloneViewMenu", { sourceViewId: "bar", targetViewId: "main" })).rejects.toThrow(
+    "not at a kiosk",
+  );
+  await expect(asKiosk("generateOnlineOrderToken", { viewId: "kiosk" })).rejects.toThrow("A kiosk may not");
 });
 
 test("OrderOut learns our ids by the names of dishes, with the key that it was given once", async () => {

@@ -67,12 +67,12 @@ function openDish(item) {
   const groups = (item.modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id));
   const rule = ({ min_permitted: least = 0, max_permitted: most }) => least === most ? "Choose " + least : least > 0 ? "Choose " + least + " to " + most : "Up to " + most;
   dialog.innerHTML = "<form><h2 style='margin-top:0'>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
-    "<fieldset><legend>" + escaped(said(group)) + "</legend><p>" + rule(group.quantity_info.quantity) + "</p>" + group.modifier_options.map(({ id }) => {
+    "<fieldset><legend>" + escaped(said(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
       const option = shop.items.get(id);
       const most = option.quantity_info.overrides[0].quantity.max_permitted;
       const field = 'data-group="' + escaped(group.id) + '" name="' + escaped(id) + '"';
       return '<label class="option"><span>' + escaped(said(option)) + '</span><span class="money">' + (option.price_info.price ? "+" + money(option.price_info.price) : "") + "</span>" +
-        (most > 1 ? '<input type="number" min="0" value="0" max="' + most + '" ' + field + ">" : '<input type="checkbox" ' + field + ">") + "</label>";
+        (most > 1 ? '<input type="number" min="0" value="0" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + field + ">") + "</label>";
     }).join("") + "</fieldset>").join("") +
     '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button><button class="main">Add</button></div></form>';
   dialog.showModal();

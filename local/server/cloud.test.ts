@@ -252,10 +252,10 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   // what waited in a till's queue
   const { employeeId: bossId, pinMark } = await ask(bossPin);
   for (const mark of [pinMark, "guessed"]) {
-    const payout = { branchCode: branch, amount: 5, employeeId: bossId, employeeName: "Boss", pinMark: mark };
+    const payout = { branchCode: branch, amount: 5, employeeId: bossId, employeeName: "Ann", pinMark: mark };
     await call("createPayout", { ...payout, idempotencyKey: `late ${mark}` });
     const { createdBy } = cloud.database.get(`branches/${branch}/payouts/late ${mark}`)!.fields;
-    expect(createdBy).toBe(mark === pinMark ? "Boss" : "Boss (not confirmed)");
+    expect(createdBy).toBe(mark === pinMark ? "Boss" : "Ann (not confirmed)");
   }
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
@@ -463,6 +463,9 @@ test("pages carry their settings, and nothing outside their folder is served", a
   expect(page.headers["cache-control"]).toBe("no-cache");
   expect((await get(script)).headers["cache-control"]).toContain("immutable");
   expect((await get("/payment.html", { "if-none-match": page.headers.etag! })).status).toBe(304);
+  cloud.switches.set({ desktopUpdate: "</script><script>alert()" as "works" });
+  expect((await get("/payment.html")).body).not.toContain("<script>alert");
+  cloud.switches.set({});
   for (const path of ["/../local/main.js", "/..%2flocal%2fmain.js", "/assets/%00", "/%"]) {
     expect([path, (await get(path)).status]).toEqual([path, 404]);
   }

@@ -3,7 +3,7 @@ export type DesktopUpdate = "works" | "slow" | "stalled" | "fails";
 
 /** For the head of a page: with it, the page believes itself in the desktop host. */
 export function desktopHostScript(update: DesktopUpdate): string {
-  return `<script>(${standIn})(${JSON.stringify(update)})</script>`;
+  return `<script>(${standIn})(${JSON.stringify(update).replaceAll("<", "\\u003c")})</script>`;
 }
 
 /** Runs in the page, so it uses nothing from outside itself. */
