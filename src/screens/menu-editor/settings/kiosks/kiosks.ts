@@ -1,18 +1,18 @@
 import { html, type TemplateResult } from "lit-html";
-import { messageOf, textOf } from "../../../../base/text";
+import { messageOf } from "../../../../base/text";
 import { followKioskMenu, saveKioskMenu } from "../../../../services/channels/kiosks";
 import { readKioskMenu, readTipEntry, starterPhotoOf } from "../../../../services/channels/rules/kiosk-menu";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { awaitWrites } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import { isSame } from "../../../../services/menu/rules/same";
-import { formatViewOptionLabel, readViews, type View } from "../../../../services/menu/views";
+import { readViews, type View } from "../../../../services/menu/views";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
 import { selectField, textField } from "../../../../ui/controls/field";
-import { getState } from "../../state";
 import { changedFields, createForm } from "../form";
 import { kioskLogs } from "../logs/logs";
+import { cardViewOptions, kioskViewOf } from "../online/view-options";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
 import { paymentType } from "./payment-type";
@@ -168,13 +168,13 @@ export const kiosksSection: OpenSection = (settings) => {
     <p id="kioskStarterPhotoStatus" class="setting-status ${photoStatus.look}" role="status">${photoStatus.text}</p>`;
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    const chosen = kioskViewOf(known, views);
+    const chosen = kioskViewOf(views, known);
     if (chosen !== viewId) follow(chosen);
     const picker = selectField({
       label: "View:",
       name: "kioskViewSelect",
       value: chosen,
-      options: viewOptions(views ?? getState().views ?? [], chosen),
+      options: cardViewOptions(views, chosen),
       hint: "Guests at the kiosks have this menu now. Another one holds at once.",
       onInput: chooseView,
     });
@@ -229,20 +229,6 @@ export const kiosksSection: OpenSection = (settings) => {
     },
   };
 };
-
-/** The stored one, unless somebody has deleted it. */
-function kioskViewOf(settings: Record<string, unknown>, views: readonly View[] | undefined): string {
-  const isThere = (id: string) => id !== "" && (!views || views.some((view) => view.id === id));
-  const candidates = [textOf(settings.kioskViewId), "main", getState().viewId];
-  return candidates.find(isThere) ?? "main";
-}
-
-/** Kiosks show menus of cards. One of another kind that they already have stays chosen until somebody changes it. */
-function viewOptions(views: readonly View[], chosen: string) {
-  const listed = views.filter(({ id, systemType }) => systemType === "new_panel" || id === chosen);
-  const all = listed.some(({ id }) => id === chosen) ? listed : [{ id: chosen, name: chosen }, ...listed];
-  return all.map((view) => ({ value: view.id, label: formatViewOptionLabel(view) }));
-}
 
 function isWebAddress(text: string): boolean {
   return /^https?:\/\//i.test(text) && URL.canParse(text);

@@ -101,11 +101,15 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
             "✅ Holiday hours saved for Online Order and Kiosk.\nUber sync skipped because Store ID is empty.";
           return;
         }
-        form.say("Saving holiday hours and syncing to Uber...");
+        form.say(
+          "Saving holiday hours and syncing to Uber... Online ordering and kiosks have these dates already.",
+        );
         const request = { branchCode: branch, storeId, holidayHours: hours };
         const answer = await callChannel("uberUpdateHolidayHours", request).catch((error) => {
           const reason = getFirebaseCallableErrorMessage(error, "Uber did not take the dates.");
-          throw new Error(`Online ordering and kiosks have these dates, Uber does not: ${reason}`);
+          throw new Error(
+            `Online ordering and kiosks have these dates, Uber has not confirmed them: ${reason}`,
+          );
         });
         const status = readNumber(answer.status) ?? null;
         const label = status === null ? "" : ` (status ${status})`;

@@ -24,7 +24,7 @@ import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
 import type { OnlineValues } from "./values";
-import { cardViewOptions, viewChoice } from "./view-options";
+import { cardViewOptions, kioskViewOf, viewChoice } from "./view-options";
 import "./online.css";
 
 /** Ticked again with each load of the page. */
@@ -77,15 +77,17 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     );
   };
 
-  const chooseView = (chosen: string) => {
-    form.forget();
-    void form.save({
-      name: "The view for online orders and its settings",
-      done: "✅ Online ordering view saved.",
-      saved: "View changed. Generate a new link for this view.",
-      write: () => saveBranchSettings(branch, { onlineOrderViewId: chosen }),
+  /** A step like all others: a link that is being made would come out with the name of another menu. */
+  const chooseView = (chosen: string) =>
+    steps.run("view", () => {
+      form.forget();
+      return form.save({
+        name: "The view for online orders and its settings",
+        done: "✅ Online ordering view saved.",
+        saved: "View changed. Generate a new link for this view.",
+        write: () => saveBranchSettings(branch, { onlineOrderViewId: chosen }),
+      });
     });
-  };
 
   const valuesOf = (known: Record<string, unknown>, before: Record<string, unknown>): OnlineValues => {
     const { hours, paymentLink } = readOnlineMenu(before);
@@ -128,7 +130,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         onlineOrderDeliveryEnabled: values.hasDelivery,
         deliveryRestaurantAddress: values.address.trim(),
         orderOutPosRestaurantId: values.posId,
-        ...(isForKiosks && { kioskViewId: textOf(known.kioskViewId) || viewId }),
+        ...(isForKiosks && { kioskViewId: kioskViewOf(views, known) }),
       };
       const kiosks = isForKiosks ? new Set([viewId, wanted.kioskViewId!]) : [];
       let links: string[] = [];
@@ -167,7 +169,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       value: chosen,
       options: cardViewOptions(views, chosen),
       hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
-      onInput: chooseView,
+      onInput: (next) => void chooseView(next),
     });
     if (!view) {
       const loading = { state: "loading" } as const;
@@ -175,7 +177,8 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       return html`<div>${picker}${rowsNote(failure === undefined ? loading : failed, "")}</div><div></div>`;
     }
     const values = valuesOf(known, view);
-    const kioskView = views?.find(({ id }) => id === known.kioskViewId)?.name ?? textOf(known.kioskViewId);
+    const kioskViewId = kioskViewOf(views, known);
+    const kioskView = views?.find(({ id }) => id === kioskViewId)?.name ?? kioskViewId;
     return html`<div>
         ${picker}
         <h3>Weekly schedule</h3>
@@ -196,7 +199,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         })}
         ${checkBox({
           label: "Apply for Kiosk",
-          hint: `Save also replaces the hours of the kiosks${kioskView ? ` (${kioskView})` : ""} by these.`,
+          hint: `Save also replaces the hours of the kiosks (${kioskView}) by these.`,
           checked: isForKiosks,
           onChange(isChecked) {
             isForKiosks = isChecked;

@@ -128,8 +128,9 @@ export function orderOut({
         );
       }
       saySync("Saving settings...");
-      await saveBranchSettings(branch, { orderOutMenuId: menuId, thirdPartyViewId: thirdPartyView() });
+      // a key that is refused changes nothing
       await sendKey();
+      await saveBranchSettings(branch, { orderOutMenuId: menuId, thirdPartyViewId: thirdPartyView() });
       saySync("Running sync (exact-name match)...");
       const request = { branchCode: branch, apiKey: "", dryRun: false } as const;
       const result = await callChannel("orderOutSyncMenuIds", request);

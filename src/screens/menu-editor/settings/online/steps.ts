@@ -14,6 +14,8 @@ export function oneAtATime(redraw: () => void): Steps {
       if (running !== undefined) {
         if (running !== name)
           showToast("One moment: the last step has not ended yet.", "info", { place: "top" });
+        // what was chosen meanwhile goes back on screen
+        redraw();
         return;
       }
       running = name;

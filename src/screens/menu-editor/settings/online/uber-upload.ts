@@ -241,11 +241,9 @@ async function sendChanged(menu: UberPublication, difference: UberDifference): P
       failures.set(id, reasonOf(error, "Update failed."));
     }
   }
-  if (failures.size > 0) {
-    // only an answer may have got lost
-    const found = await withinSilence(menu.compare()).catch(() => undefined);
-    for (const id of failures.keys()) if (found && !found.changedItemIds.includes(id)) failures.delete(id);
-  }
+  // only an answer may have got lost
+  const found = failures.size > 0 ? await withinSilence(menu.compare()).catch(() => undefined) : undefined;
+  for (const id of failures.keys()) if (found && !found.changedItemIds.includes(id)) failures.delete(id);
   const failed = failures.size;
   const updated = ids.length - failed;
   const summary = `Updated ${updated}/${ids.length} changed item(s). ${unchangedCount} unchanged (not touched).`;
@@ -256,13 +254,16 @@ async function sendChanged(menu: UberPublication, difference: UberDifference): P
     return { ...about, ...counts, status: 204, text: summary, message };
   }
   const text = `${summary} Failed: ${failed}.`;
+  const guests = found
+    ? "Guests have these as they were before."
+    : "Whether guests have these as they are now is not known: upload again once Uber answers.";
   const examples = [...failures].slice(0, 3).map(([id, reason]) => `${id}: ${reason}`);
   const message = `⚠️ Uber item sync completed with partial failures.\n\n${text}\n\nExamples:\n${examples.join("\n")}`;
   return {
     ...about,
     ...counts,
     status: 207,
-    text: `${text} Guests have these as they were before.`,
+    text: `${text} ${guests}`,
     message,
   };
 }

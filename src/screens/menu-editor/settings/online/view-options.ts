@@ -35,6 +35,11 @@ function chosenView(views: readonly View[] | undefined, ...stored: unknown[]): s
   return [...stored.map(textOf), getState().viewId].find(isThere) ?? "main";
 }
 
+/** The menu that guests at the kiosks have. */
+export function kioskViewOf(views: readonly View[] | undefined, settings: Record<string, unknown>): string {
+  return chosenView(views, settings.kioskViewId, "main");
+}
+
 /**
  * A list of views whose choice is saved at once. It holds on this page from the tap on: the copy of the settings follows a
  * moment later, and a menu that is sent out in between would be another one.
