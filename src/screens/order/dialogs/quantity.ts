@@ -12,7 +12,7 @@ import { tappedLine } from "../cart/edit";
 import { mayChange } from "../cart/locked";
 import { canHaveMore } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
-import { cart, change, getState } from "../state";
+import { cart, change, getState, isInRegister } from "../state";
 import "./dialogs.css";
 
 /** The Qty button: how many of the line that is open, else of the dish that is being chosen. */
@@ -22,6 +22,13 @@ export function openQuantity(): void {
   if (line) {
     ask("Quantity:", line.name, line.quantity, (quantity) => {
       const now = cart.lines.find(({ lineId }) => lineId === line.lineId);
+      if (isInRegister && now?.stored?.sentToKitchen && quantity < now.quantity) {
+        // the register asks there who may void, and why
+        showToast("The kitchen has this already. Tap − in the cart to take some back.", "info", {
+          place: "left",
+        });
+        return;
+      }
       if (now && (quantity <= now.quantity || canHaveMore(now)))
         cart.set(replaceLine(cart.lines, { ...now, quantity }));
     });

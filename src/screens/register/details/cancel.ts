@@ -7,13 +7,14 @@ import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
 import { form, numberField, selectField, textField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { showRegisterNotice, showRegisterPaidOrderMessage } from "../notices";
 
 /** Takes something off a ticket, by the rules that its state allows. */
-export function handleOrderItemCancel(ticket: TodayOrderRow, index: number): void {
+export async function handleOrderItemCancel(ticket: TodayOrderRow, index: number): Promise<void> {
   const item = ticket.items?.[index];
   if (!item) return;
   if (moneyOf(ticket).isLocked) showRegisterPaidOrderMessage("itemDelete");
@@ -21,11 +22,15 @@ export function handleOrderItemCancel(ticket: TodayOrderRow, index: number): voi
     alert("This item was not sent to the kitchen. Use Edit Order to remove it.");
   else if (isLikelyLocalRow(ticket))
     alert("This order is on its way to the cloud. Try again in a moment, or use Edit Order.");
-  else openCancelAfterKitchenDialog(item, ticket);
+  else {
+    // as for one unit less in the editor: what the kitchen has is taken back only by somebody who may
+    const approval = await psRequirePin("void", { reason: "Void item", action: "void" });
+    if (approval) openCancelAfterKitchenDialog(item, ticket, approval.employee.name);
+  }
 }
 
 /** The kitchen hears of it by a ticket of its own, and the guest does not pay for it. */
-function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow): void {
+function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow, voidedBy: string): void {
   const { name, quantity } = readLine(item);
   let count = "1";
   let reason: string = CANCEL_REASONS[0];
@@ -39,7 +44,7 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow): vo
     const units = Math.min(quantity, Math.max(1, Math.floor(readNumber(count) ?? 1)));
     const why = reason === "other" ? other.trim() || "other" : reason;
     try {
-      await createCancelAfterKitchenTicket(order, item, units, why);
+      await createCancelAfterKitchenTicket(order, item, units, { reason: why, voidedBy });
       showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
     } catch (error) {
       alert(`Failed to create cancel ticket: ${messageOf(error)}`);

@@ -58,7 +58,7 @@ function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateRe
     ${renderCartItemsList(lines, {
       isRefunded: isRefund,
       refundMethod: textOf(ticket.refundMethod),
-      ...(mayCancel && { onCancel: (index: number) => handleOrderItemCancel(ticket, index) }),
+      ...(mayCancel && { onCancel: (index: number) => void handleOrderItemCancel(ticket, index) }),
     })}
     <p class="register-sums ui-number">
       Subtotal: ${formatCurrency(subtotal)} • Tax: ${formatCurrency(tax)} • Total: ${formatCurrency(total)}

@@ -33,7 +33,7 @@ export function editCart(): TemplateResult {
       {
         selected: cart.selected,
         onOpen: ({ lineId }) => openLine(lineId),
-        onStep: (line, by) => (by < 0 ? void takeOff(line, mode) : changeLine({ lineId: line.lineId, by })),
+        onStep: (line, by) => (by < 0 ? void takeOff(line) : changeLine({ lineId: line.lineId, by })),
         onLocked: () => showRegisterPaidOrderMessage("quantity"),
         remark: (line) => (line.voided ? reasonOf(line) : isLocked(line, mode) ? "🔒 Locked" : ""),
       },

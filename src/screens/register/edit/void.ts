@@ -1,4 +1,4 @@
-import type { CartLine, CartMode } from "../../../services/cart/rules/lines";
+import type { CartLine } from "../../../services/cart/rules/lines";
 import { accountName } from "../../../services/orders/edits/writer";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { askText } from "../../../ui/overlays/dialog";
@@ -7,9 +7,9 @@ import { changeLine } from "./state";
 const REASON = "customer_changed_mind";
 
 /** One unit less. What the kitchen has is voided: by somebody who may, and with a reason. */
-export async function takeOff(line: CartLine, mode: CartMode): Promise<void> {
+export async function takeOff(line: CartLine): Promise<void> {
   const { lineId, quantity, stored, isNote } = line;
-  const isInKitchen = mode === "void" && !isNote && stored?.sentToKitchen === true;
+  const isInKitchen = !isNote && stored?.sentToKitchen === true;
   if (!isInKitchen) {
     changeLine({ lineId, by: -1 });
     return;

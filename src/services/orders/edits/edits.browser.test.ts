@@ -38,9 +38,9 @@ test("what the kitchen takes back is never more than it had", async () => {
   const fee = { id: "fee_1", name: "Service", type: "fixed", value: 0.5, amount: 0.5 };
   const terms = { discountType: "percent", discountValue: 50, serviceFees: [fee] };
   const row = await order("cancel", { displayNumber: "A7", ...terms });
-  const two = () => createCancelAfterKitchenTicket(row, soup, 2, "other");
+  const two = () => createCancelAfterKitchenTicket(row, soup, 2, { reason: "other" });
   await Promise.all([two(), two()]);
-  await expect(createCancelAfterKitchenTicket(row, soup, 1, "other")).rejects.toThrow("already");
+  await expect(createCancelAfterKitchenTicket(row, soup, 1, { reason: "other" })).rejects.toThrow("already");
   for (const item of [soup, tea]) expect(await cancelItemAfterKitchen("cancel", "main", item)).toBe(false);
   const tickets = (await ticketsOf("cancel")).map((ticket) => [
     ticket.subId,
@@ -54,8 +54,8 @@ test("what the kitchen takes back is never more than it had", async () => {
   // the guest does not pay for them either, and keeps the discount
   expect(await read("cancel")).toMatchObject({ total: 1.6, items: [{ voided: true }, { quantity: 1 }] });
   const only = await order("only", { items: [soup], subtotal: 9, tax: 0.9, total: 9.9 });
-  await createCancelAfterKitchenTicket(only, soup, 3, "other");
-  expect(await read("only")).toMatchObject({ total: 0, balanceDueCents: 0 });
+  await createCancelAfterKitchenTicket(only, soup, 3, { reason: "other", voidedBy: "Ana" });
+  expect(await read("only")).toMatchObject({ total: 0, balanceDueCents: 0, items: [{ voidedBy: "Ana" }] });
 });
 
 test("a guest who never came takes along what was added, unless money was taken", async () => {

@@ -27,17 +27,20 @@ export async function createCancelAfterKitchenTicket(
   order: OrderRow,
   item: OrderItem,
   cancelQty: number,
-  reason: string,
+  { reason, voidedBy }: Pick<TakeBack, "reason" | "voidedBy">,
 ): Promise<void> {
   const orderId = (order.orderId || orderIdOf(order)) as CloudOrderId;
-  const isDone = await takeBack({ id: orderIdOf(order), item, count: cancelQty, reason }, async () => ({
-    orderId,
-    subId: nextCancelSubId(await cancelSubIdsOf(orderId)),
-    isVisibleToKitchen: true,
-    status: "NEW",
-    orderStatus: "NEW",
-    meta: { sourceSubId: order.subId || "main", reason },
-  }));
+  const isDone = await takeBack(
+    { id: orderIdOf(order), item, count: cancelQty, reason, voidedBy },
+    async () => ({
+      orderId,
+      subId: nextCancelSubId(await cancelSubIdsOf(orderId)),
+      isVisibleToKitchen: true,
+      status: "NEW",
+      orderStatus: "NEW",
+      meta: { sourceSubId: order.subId || "main", reason },
+    }),
+  );
   if (!isDone) throw new Error("Everything of this item has been cancelled already.");
 }
 
@@ -67,11 +70,13 @@ interface TakeBack {
   item: OrderItem;
   count: number;
   reason: string;
+  /** The employee who allowed it; else the account answers for it. */
+  voidedBy?: string | undefined;
 }
 
 /** The ticket and the order's own line change together: else Pay would charge what the guest does not get. */
 async function takeBack(
-  { id, item, count, reason }: TakeBack,
+  { id, item, count, reason, voidedBy }: TakeBack,
   describe: () => Promise<Partial<OrderDoc>>,
 ): Promise<boolean> {
   const by = accountName();
@@ -80,7 +85,11 @@ async function takeBack(
     // the kit runs it again when it gets no answer
     if ((await transaction.get(ticket)).exists()) return true;
     const found = await readUnpaidOrder(transaction, id, "itemDelete");
-    const change = cancelUnits(found.items ?? [], item, count, { reason, by, at: currentTime() });
+    const change = cancelUnits(found.items ?? [], item, count, {
+      reason,
+      by: voidedBy || by,
+      at: currentTime(),
+    });
     if (!change) return false;
     // after the order was read: who takes something back at the same time gets another number
     const own = await describe();
