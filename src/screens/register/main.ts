@@ -53,7 +53,10 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
   try {
     followOrders();
     await startCounter(context, { notices: document.body });
-    daysChanged.listen(startPastDays((now) => daysOf(getFilters(), now)));
+    const showDays = startPastDays((now) => daysOf(getFilters(), now));
+    daysChanged.listen(showDays);
+    // "Yesterday" is another day after midnight
+    addEventListener("ps:v2:today-store", ({ detail }) => detail.event === "day_rollover" && showDays());
     takeUpCharges();
     await takeWindowName();
     startEditor();

@@ -15,8 +15,20 @@ export interface TaxRateForm {
   end(): void;
 }
 
+interface TaxRateOptions {
+  /** Hears of the branch's new rate, and says it. */
+  saved?: (rate: number) => void;
+  /** An emptied field is none; otherwise it means 0. */
+  needsNumber?: boolean;
+}
+
+const sayRate = (rate: number) => showToast(`The tax rate is ${rate}% now.`, "success", { place: "left" });
+
 /** The branch's tax rate, for whoever may open the settings around it. */
-export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRateForm {
+export function createTaxRateForm(
+  redraw: () => void,
+  { saved = sayRate, needsNumber = false }: TaxRateOptions = {},
+): TaxRateForm {
   /** Nothing as long as the field shows the branch's rate. */
   let typed: string | undefined;
   let error = "";
@@ -25,7 +37,7 @@ export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRate
   const shown = () => typed ?? (isTaxRateMissing() ? "" : String(getTaxRate()));
 
   const save = async () => {
-    const rate = typed?.trim() === "" ? 0 : readNumber(shown());
+    const rate = typed?.trim() === "" && !needsNumber ? 0 : readNumber(shown());
     const isRate = rate !== undefined && rate >= 0 && rate <= 100;
     error = isRate ? "" : "Please enter a valid tax rate between 0 and 100.";
     isSaving = isRate;
@@ -33,8 +45,7 @@ export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRate
     if (!isRate) return;
     try {
       await saveTaxRate(rate);
-      showToast(`The tax rate is ${rate}% now.`, "success", { place: "left" });
-      saved();
+      saved(rate);
     } catch (reason) {
       error =
         reason instanceof UnsentWrite
@@ -78,9 +89,13 @@ export function createTaxRateForm(redraw: () => void, saved = () => {}): TaxRate
 
 export function openTaxRate(): void {
   const close = () => {
-    rate.end();
+    rateForm.end();
     modal.close();
   };
-  const rate = createTaxRateForm(() => modal.redraw(), close);
-  const modal = openModal({ title: "Tax Rate", onDismiss: close, content: rate.view });
+  const saved = (rate: number) => {
+    sayRate(rate);
+    close();
+  };
+  const rateForm = createTaxRateForm(() => modal.redraw(), { saved });
+  const modal = openModal({ title: "Tax Rate", onDismiss: close, content: rateForm.view });
 }
