@@ -1,4 +1,5 @@
 import { openRecords, type Records } from "../../base/records";
+import { createSignal } from "../../base/signal";
 import { onStoreChange, readText, remove, writeJson } from "../../base/store";
 import { recordOf, textOf } from "../../base/text";
 import { findRestaurantContext } from "../identity/context";
@@ -45,9 +46,13 @@ function parse(text: string | undefined): unknown {
   }
 }
 
+/** In whichever window of this device somebody has copied or pasted. */
+export const copiedCardsChanged = createSignal();
+
 let count: number | undefined;
 onStoreChange(KEY, () => {
   count = undefined;
+  copiedCardsChanged.emit();
 });
 
 /** How many cards there are to paste. */

@@ -1,5 +1,5 @@
 import { type DocumentSnapshot, doc, serverTimestamp, type Transaction } from "firebase/firestore";
-import { textOf, wordOf } from "../../base/text";
+import { messageOf, textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { changeTogether } from "../cloud/branch";
 import { callFunction, getCloud } from "../cloud/client";
@@ -97,14 +97,19 @@ export async function cloneView(
   if (found.isThere && !mayReplace) return { kind: "taken", id: place.viewId };
   // first: a view without a menu would sell the one that the branch had before it had views
   const request = { branchCode: branch, sourceViewId: viewId, targetViewId: place.viewId };
-  const { ok } = await callFunction("cloneViewMenu", request);
+  const { ok } = await callFunction("cloneViewMenu", request).catch(failWith("Failed to clone menu data: "));
   if (ok !== true) throw new Error("Failed to clone menu data: Unexpected response");
   const added = await changeTogether((transaction) =>
     writeView(transaction, place, view, { mayReplace: true, merge: true }),
-  );
+  ).catch(failWith("Failed to create view doc: "));
   await refreshView(place).catch(() => undefined);
   return added;
 }
+
+/** Says which of the steps it was. */
+const failWith = (step: string) => (cause: unknown) => {
+  throw new Error(step + messageOf(cause), { cause });
+};
 
 const placeOfNew = ({ name }: NewView, { branch }: AddOptions) =>
   cloudPlaceOf({ branch, viewId: createSafeDocumentId(name) });

@@ -7,7 +7,7 @@ import { textSizeOf } from "../cards/face";
 import { shownPage } from "../flow/flow";
 import { getState, redraw } from "../state";
 import { isBusy, runOnce } from "./busy";
-import { changeMenu } from "./save";
+import { changeMenu, saysFailed } from "./save";
 import { adminModeEnded } from "./state";
 
 /** The page's name and the size of its texts; of the main menu the size alone. */
@@ -102,9 +102,8 @@ async function savePage(page: string | undefined, name: string, size: number | u
     if (left.length > 0) throw new Error("The submenu is gone.");
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
-    await showMessage(
-      page === undefined ? "❌ Failed to save main menu text size." : "❌ Failed to save submenu settings.",
-    );
+    const what = page === undefined ? "main menu text size" : "submenu settings";
+    await showMessage(saysFailed(error, `❌ Failed to save ${what}.`));
     return;
   }
   // what was typed since stays

@@ -1,6 +1,10 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../../base/text";
-import { countCopiedCards, keepCopiedCards } from "../../../../services/menu/copied-cards";
+import {
+  copiedCardsChanged,
+  countCopiedCards,
+  keepCopiedCards,
+} from "../../../../services/menu/copied-cards";
 import { getBranchSafe } from "../../../../services/menu/place";
 import { copyCards } from "../../../../services/menu/rules/cards/copies";
 import { linkOf } from "../../../../services/menu/rules/cards/links";
@@ -19,6 +23,8 @@ let isCopying = false;
 let ticked: { place: string; ids: readonly string[] } = { place: "", ids: [] };
 
 adminModeEnded.listen(() => endCopying());
+// another window can have copied or pasted them
+copiedCardsChanged.listen(redraw);
 
 function placeOnScreen(): string {
   const { viewId, flow } = getState();

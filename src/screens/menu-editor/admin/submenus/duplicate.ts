@@ -1,10 +1,11 @@
 import { messageOf } from "../../../../base/text";
-import { editMenu } from "../../../../services/menu/edit-menu";
+import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import {
   duplicateSubmenu,
   nameOfDuplicate,
   newSubmenuId,
 } from "../../../../services/menu/rules/cards/copies";
+import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { shownPage } from "../../flow/flow";
 import { takeMenu } from "../../menu/menu";
@@ -13,11 +14,15 @@ import { forgetIdsFor, newIdsFor } from "../new-ids";
 import { readMenu, saysFailed } from "../save";
 import { jumpTo } from "./jump";
 
+/** The ids of duplicates that may have been saved: the next try is for the same one. */
+const unanswered = new Map<string, string>();
+
 /** A second submenu like the one on screen, to change without a mark on the first. It opens, and Back leads to the first. */
 export async function duplicateShown(): Promise<void> {
   const { viewId, flow } = getState();
   const from = shownPage(flow);
   if (from === undefined) return;
+  const what = JSON.stringify([viewId, from]);
   try {
     const shown = await readMenu(viewId);
     const submenu = shown.kioskSubmenus[from];
@@ -26,12 +31,13 @@ export async function duplicateShown(): Promise<void> {
       return;
     }
     const name = nameOfDuplicate(submenu);
-    const id = newSubmenuId(shown, name);
-    const what = JSON.stringify([viewId, from, id]);
-    await editMenu({ viewId }, (menu) => duplicateSubmenu(menu, from, id, newIdsFor(what)), {
-      shown,
-      to: "own",
-    });
+    const id = unanswered.get(what) ?? newSubmenuId(shown, name);
+    unanswered.set(what, id);
+    // a try that was given up has arrived
+    const copy = (menu: Menu) =>
+      menu.kioskSubmenus[id] ? menu : duplicateSubmenu(menu, from, id, newIdsFor(what));
+    await editMenu({ viewId }, copy, { shown, to: "own" });
+    unanswered.delete(what);
     forgetIdsFor(what);
     takeMenu();
     const now = getState();
@@ -40,6 +46,7 @@ export async function duplicateShown(): Promise<void> {
     await showMessage(`✅ Submenu duplicated: ${name}\n(${count} cards copied with new IDs)`);
   } catch (error) {
     console.warn("[DUPLICATE]", error);
+    if (!(error instanceof MaybeSavedError)) unanswered.delete(what);
     await showMessage(saysFailed(error, `❌ Failed to duplicate submenu: ${messageOf(error)}`));
   }
 }

@@ -41,7 +41,7 @@ export async function joinDoubles(): Promise<void> {
       const kept = joinedInto(doubles, going);
       jumpAway(kept);
       const left = await changeMenu((menu) => mergeSubmenus(menu, kept), { viewId, shown, to: "own" });
-      if (left.length === 0) return await showMessage(saysDone(shown, kept), NAME);
+      if (left.length === 0) return await showMessage(saysDone(shown, doubles, kept), NAME);
       await showMessage("Somebody has just changed one of these submenus. Look at them once more.", NAME);
     }
   } catch (error) {
@@ -51,7 +51,12 @@ export async function joinDoubles(): Promise<void> {
   }
 }
 
-function saysDone({ kioskMenuData, kioskSubmenus }: Menu, kept: ReadonlyMap<string, string>): string {
+function saysDone(
+  { kioskMenuData, kioskSubmenus }: Menu,
+  doubles: readonly Doubles[],
+  kept: ReadonlyMap<string, string>,
+): string {
+  const joined = doubles.filter(({ others }) => others.some(({ id }) => kept.has(id)));
   const categories = (kioskMenuData.categories ?? []).filter((entry) => relink(entry, kept, true) !== entry);
   const cards = Object.entries(kioskSubmenus)
     .filter(([id]) => !kept.has(id))
@@ -59,7 +64,7 @@ function saysDone({ kioskMenuData, kioskSubmenus }: Menu, kept: ReadonlyMap<stri
     .filter((card) => relink(card, kept) !== card);
   return [
     "✅ Duplicates merged successfully!\n",
-    `Groups merged: ${new Set(kept.values()).size}`,
+    `Groups merged: ${joined.length}`,
     `Submenus removed: ${kept.size}`,
     `Category links remapped: ${categories.length}`,
     `Card links remapped: ${cards.length}\n`,

@@ -1,5 +1,6 @@
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
-import { placeCard, positionOf } from "../places/card-places";
+import { placeCard } from "../places/card-places";
+import { normalizeEntityPlacement } from "../places/placement";
 import type { CopiedCards } from "./copies";
 
 /** Of a copied card that stood nowhere: in the corner at the top left. */
@@ -29,7 +30,11 @@ export function beforePaste({ cards, submenus }: CopiedCards, { createdAt, route
     return [id, { ...submenu, ...(submenu.cards && { cards: submenu.cards.map(printed) }) }];
   });
   return {
-    cards: cards.map((card) => ({ ...printed(placeCard(card, positionOf(card) ?? CORNER)), createdAt })),
+    cards: cards.map((card) => {
+      // older menus name a cell alone
+      const { position = CORNER } = normalizeEntityPlacement<MenuCard | MenuCategory>(card, "position");
+      return { ...printed(placeCard(card, position)), createdAt };
+    }),
     submenus: Object.fromEntries(pages),
   };
 }

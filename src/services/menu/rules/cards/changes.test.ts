@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { beforePaste } from "./before-paste";
 import { changeDocuments, documentsOf, moveOut, type Target } from "./changes";
 import table from "./changes-cases.json";
 import {
@@ -103,4 +104,15 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   );
   expect(Object.fromEntries(changed.map((name) => [name, documents[name]]))).toEqual(row.after);
   expect(allLeft).toEqual(row.left ?? []);
+});
+
+test("copied cards stand where they stood, also those of older menus, which name a cell", () => {
+  const { cards } = beforePaste(
+    { cards: [{ id: "a", cellNumber: 11 }, { id: "b" }], submenus: {} },
+    { createdAt: "" },
+  );
+  expect(cards.map(({ position }) => position)).toEqual([
+    { left: 10, right: 80, top: 8, bottom: 84 },
+    { left: 2, right: 54, top: 2, bottom: 74 },
+  ]);
 });

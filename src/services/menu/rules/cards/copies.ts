@@ -69,8 +69,9 @@ export function pasteCards(
     if (!opened) {
       // nobody could order a dish that stands on the main menu itself
       const name = firstText(card.title, card.name, submenuId);
-      const dish = copyCard(card as MenuCard, ids, newId);
-      withCopies.kioskSubmenus[submenuId] = { id: submenuId, name, title: name, cards: [dish] };
+      // a category whose submenu is gone gets an empty one: inside itself it would lead nowhere
+      const dishes = isCategoryLikeCard(card) ? [] : [copyCard(card as MenuCard, ids, newId)];
+      withCopies.kioskSubmenus[submenuId] = { id: submenuId, name, title: name, cards: dishes };
     }
     return asCategory(card, id, submenuId);
   });
