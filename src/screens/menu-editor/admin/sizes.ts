@@ -13,7 +13,7 @@ import { sizeOfPage, textSizeOf } from "../cards/face";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { saveCardPosition } from "./place-card";
-import { changeMenu } from "./save";
+import { changeMenu, saysFailed } from "./save";
 
 /** One size for all cards of a page: it is taken from one of them, or typed, and given to others. */
 
@@ -89,6 +89,7 @@ export function useStandard(card: CardOnScreen): unknown {
 const sizeText = ({ widthPct, heightPct }: CardSize) => `${widthPct}% x ${heightPct}%`;
 
 async function saveStandard({ page }: CardOnScreen, size: CardSize, font?: number): Promise<boolean> {
+  let failure: unknown;
   try {
     const left = await changeMenu((menu) => {
       if (page !== undefined)
@@ -103,11 +104,9 @@ async function saveStandard({ page }: CardOnScreen, size: CardSize, font?: numbe
     if (left.length === 0) return true;
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
+    failure = error;
   }
-  await showMessage(
-    page === undefined
-      ? "❌ Failed to save category standard size."
-      : "❌ Failed to save standard card size.",
-  );
+  const what = page === undefined ? "category standard size" : "standard card size";
+  await showMessage(saysFailed(failure, `❌ Failed to save ${what}.`));
   return false;
 }
