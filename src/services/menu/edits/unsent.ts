@@ -143,8 +143,9 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
       while (isAsked) {
         isAsked = false;
         while (await withLock(`menuEdits:${name}`, sendNext));
+        // inside, as one more can come meanwhile
+        await tidyUp();
       }
-      await tidyUp();
     } catch (error) {
       console.warn("[MENU] Changes are still on their way:", error);
       retry = setTimeout(send, RETRY_AFTER);
@@ -201,8 +202,9 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
   async function endOfEarlier({ branch, viewId }: Place): Promise<Saving> {
     // a device that cannot keep edits has none
     const all = await readAll().catch(() => new Map<string, Own>());
-    const isLeft = ({ place, sentAt, refused }: Own) =>
-      place.branch === branch && place.viewId === viewId && !sentAt && refused === undefined;
+    const own = getCloud().auth.currentUser?.uid;
+    const isLeft = ({ uid, place, sentAt, refused }: Own) =>
+      uid === own && place.branch === branch && place.viewId === viewId && !sentAt && refused === undefined;
     const left = [...all].filter(([, edit]) => isLeft(edit));
     if (left.length === 0) return "saved";
     await send();
