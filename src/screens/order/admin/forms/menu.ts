@@ -21,6 +21,8 @@ export function openPath(): QuickItem[] {
 
 /** Says so when the device has no menu yet: nobody could know where something new belongs. */
 export function hasMenu(): boolean {
+  // a form that has loaded late must not stand over an order
+  if (!getState().isAdminMode) return false;
   if (getQuickMenu()) return true;
   showToast("The menu is being loaded. Try again in a moment.");
   return false;

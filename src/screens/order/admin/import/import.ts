@@ -26,7 +26,9 @@ export async function importMenu(): Promise<void> {
   const file = await chooseFile();
   if (!file) return;
   try {
-    await importQuickItemsFromJsonText(await file.text());
+    const text = await file.text();
+    // an order may have begun while the file was chosen
+    if (getState().isAdminMode) await importQuickItemsFromJsonText(text);
   } catch (error) {
     console.warn("[QUICK IMPORT] Failed:", error);
     const message = messageOf(error);

@@ -1,5 +1,6 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../../base/money";
+import { isCardView } from "../../../../services/menu/place";
 import { button } from "../../../../ui/controls/button";
 import { numberField, selectField } from "../../../../ui/controls/field";
 import { askConfirm } from "../../../../ui/overlays/dialog";
@@ -55,10 +56,7 @@ export function menuTools({ redraw, close }: Host): () => TemplateResult {
   const isRunning = (work: { name: string }) => running === work.name;
 
   return () => html`
-    <section id="m2MaintenanceSection">
-      <div><h3>Maintenance (m2)</h3><p>Only available for m2 views.</p></div>
-      ${MAINTENANCE.map((tool) => button({ ...tool, onTap: () => tool.run(close) }))}
-    </section>
+    ${isCardView(getState().viewId) ? nothing : maintenance(close)}
     <section>
       <div>
         <h3>Menu Items Font Size</h3>
@@ -84,6 +82,16 @@ export function menuTools({ redraw, close }: Host): () => TemplateResult {
       </div>
       ${button({ id: "applyM2GridStepBtn", label: "Apply Grid", busy: isRunning(applyGrid), onTap: run(applyGrid) })}
     </section>`;
+}
+
+function maintenance(close: () => void): TemplateResult {
+  // the settings of a screen without a shell are open to everybody
+  const run = (tool: (typeof MAINTENANCE)[number]) =>
+    getState().isAdminMode ? tool.run(close) : refuse("Enable Admin Mode first.");
+  return html`<section id="m2MaintenanceSection">
+    <div><h3>Maintenance (m2)</h3><p>Only available for m2 views.</p></div>
+    ${MAINTENANCE.map((tool) => button({ ...tool, onTap: () => run(tool) }))}
+  </section>`;
 }
 
 /** Each closes the settings first, when it shows something of its own. */
