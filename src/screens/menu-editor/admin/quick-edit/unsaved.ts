@@ -8,6 +8,7 @@ import { cardFormOf, checkCard, NEW_SUBMENU } from "../../../../services/menu/ru
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { getState, redraw } from "../../state";
+import { cardDeleted } from "../forms/edited";
 import { changeMenu } from "../save";
 import { adminModeEnded, getOpenCard } from "../state";
 
@@ -103,6 +104,13 @@ const saveAll = () => {
 };
 adminModeEnded.listen(saveAll);
 document.addEventListener("visibilitychange", () => document.hidden && saveAll());
+
+// what was typed into it goes with it, or the page would ask about it for ever
+cardDeleted.listen(({ viewId, page = "", id }) => {
+  const key = keyOf({ viewId, page, id });
+  clearTimeout(all.get(key)?.timer);
+  all.delete(key);
+});
 
 function merge(one: CardPatch, other: CardPatch): CardPatch {
   const levels = { ...one.levels, ...other.levels };
