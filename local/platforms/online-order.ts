@@ -125,7 +125,15 @@ function withoutSoldOut(menu: UberMenuPayload, settings: object, now: number): U
     ...category,
     entities: category.entities.filter(isThere),
   }));
-  return { ...menu, categories: categories.filter(({ entities }) => entities.length > 0) };
+  const groups = menu.modifier_groups.map((group) => ({
+    ...group,
+    modifier_options: group.modifier_options.filter(isThere),
+  }));
+  return {
+    ...menu,
+    categories: categories.filter(({ entities }) => entities.length > 0),
+    modifier_groups: groups,
+  };
 }
 
 async function order(text: string, place: OrderPlace, cloud: Cloud): Promise<object> {

@@ -27,6 +27,12 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel 
     const chosen = (dish.modifier_group_ids?.ids ?? []).flatMap((id) => {
       const { title, modifier_options, quantity_info } = groups.get(id)!;
       const counts = recordOf(recordOf(line.options)[id]);
+      // left out in silence, it would be missed at the table
+      if (Object.keys(counts).some((chosen) => !modifier_options.some((option) => option.id === chosen))) {
+        throw new Error(
+          `${said(dish)}: a choice of yours is not on the menu any more. Open this page again.`,
+        );
+      }
       const taken = modifier_options.flatMap((option) => {
         const count = countOf(counts[option.id]);
         return count > 0 ? { item: items.get(option.id)!, count } : [];

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { buildUberMenuSyncPlan } from "../../src/services/channels/rules/uber/compare";
 import { buildUberMenuPayloadFromViewState } from "../../src/services/channels/rules/uber/from-cards";
 import { orderSomething, orderThere, type Sold } from "../../src/services/channels/rules/uber/test-guest";
+import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
 import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
 import type { FunctionName, RequestOf } from "../../src/services/cloud/rules/functions";
 import { quickRecordsOf } from "../../src/services/menu/rules/cards/card-menu";
@@ -166,4 +167,27 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   await expect(call("setOnlineDomainMapping", other, ["OTHER"])).rejects.toThrow(
     "belongs to another restaurant",
   );
+});
+
+test("a choice that is sold out cannot be had online", async () => {
+  const place = { branch: BRANCH, viewId: "kiosk" };
+  const { token } = await call("generateOnlineOrderToken", {
+    viewId: "kiosk",
+    branchCode: BRANCH,
+    rotate: true,
+  });
+  const link = new URLSearchParams({ ...place, token: String(token) });
+  const readOptions = async (): Promise<string[]> => {
+    const answer = await fetch(`${cloud.address}/online-order/menu?${link}`);
+    const { menu } = (await answer.json()) as { menu: UberMenuPayload };
+    const ids = new Set(menu.modifier_groups.flatMap((group) => group.modifier_options.map(({ id }) => id)));
+    return menu.items.filter(({ id }) => ids.has(id)).map(({ title }) => title.translations.en_us);
+  };
+  const [gone, ...others] = await readOptions();
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, {
+      outOfStockByItem: { gone: { id: gone!, label: gone!, active: true } },
+    }),
+  );
+  expect(await readOptions()).toEqual(others.filter((name) => name !== gone));
 });
