@@ -59,8 +59,13 @@ async function reportDeadTasks(): Promise<void> {
         appVersion: textOf(window.__appVersion),
         reportedAt: serverTimestamp(),
       };
-      await setDoc(doc(branchCollection("deadLetterTasks", branch), id), report, { merge: true });
-      reported.add(nameOf(task));
+      try {
+        await setDoc(doc(branchCollection("deadLetterTasks", branch), id), report, { merge: true });
+        reported.add(nameOf(task));
+      } catch (error) {
+        // one that the cloud never takes must not hold up the others
+        console.warn(`[OUTBOX] ${id} was given up and could not be reported:`, error);
+      }
     }
   }
 }
