@@ -1,6 +1,9 @@
 import { timedId } from "../../../base/ids";
 import { messageOf } from "../../../base/text";
+import { namesOf } from "../../../services/payments/card/names";
+import { isFreeFor } from "../../../services/payments/card/run";
 import { takeTogether } from "../../../services/payments/take-payment";
+import { showRegisterNotice } from "../notices";
 import type { PaymentForm } from "./parts";
 import { showPaid } from "./success";
 
@@ -9,6 +12,11 @@ export function takeSimulatedCard({ getTickets, getDue, isNew, close }: PaymentF
   const { due, fees } = getDue();
   const tickets = getTickets();
   if (due <= 0) return;
+  // it may be paid by a real card at this moment
+  if (!isFreeFor({ tender: "cash", names: tickets.flatMap(namesOf) })) {
+    showRegisterNotice("This order is being paid by card.", { ttlMs: 6_500 });
+    return;
+  }
   const amounts = { appliedCents: due, receivedCents: due, serviceFees: fees };
   try {
     takeTogether(tickets, { tender: "card", paymentId: timedId("card_test"), ...amounts });
