@@ -66,10 +66,10 @@ async function fetchRemoteManifest(menu: DocumentReference): Promise<MenuManifes
 }
 
 /** The system's own copies have the document alone, so what older applications read is taken out of it here. */
-function readCache(key: string, store = STORE): Fields | undefined {
+function readCache(key: string, store?: TextStore | null): Fields | undefined {
   let text: string | null | undefined;
   try {
-    text = store.getItem(key);
+    text = (store ?? STORE).getItem(key);
   } catch {
     return undefined;
   }
@@ -79,9 +79,9 @@ function readCache(key: string, store = STORE): Fields | undefined {
     : undefined;
 }
 
-function writeCache(key: string, bundle: Fields, store = STORE): boolean {
+function writeCache(key: string, bundle: Fields, store?: TextStore | null): boolean {
   try {
-    store.setItem(key, JSON.stringify(bundle));
+    (store ?? STORE).setItem(key, JSON.stringify(bundle));
     return true;
   } catch {
     return false;
@@ -99,7 +99,7 @@ interface RefreshOptions {
   menuDocRef: DocumentReference;
   menuPath?: string;
   cacheKey?: string;
-  storage?: TextStore;
+  storage?: TextStore | null;
 }
 
 async function refreshMenuBundle({ menuDocRef, menuPath, cacheKey: wanted, storage }: RefreshOptions) {
