@@ -72,8 +72,21 @@ export async function chooseView(viewId: string): Promise<void> {
   opening = "";
   if (isChosen) {
     selectItem(undefined);
-    openView(viewId);
+    openBetweenOrders(viewId);
   }
   showToast(says, isChosen ? "info" : "error");
   redraw();
+}
+
+/** A guest may have come while the cloud was asked: that order ends in the menu in which it has begun. */
+function openBetweenOrders(viewId: string): void {
+  if (cart.lines.length === 0) {
+    openView(viewId);
+    return;
+  }
+  const unlisten = cart.changed.listen(() => {
+    if (cart.lines.length > 0) return;
+    unlisten();
+    openView(viewId);
+  });
 }
