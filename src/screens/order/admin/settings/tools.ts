@@ -89,7 +89,12 @@ function maintenance(close: () => void): TemplateResult {
   const run = (tool: (typeof MAINTENANCE)[number]) =>
     getState().isAdminMode ? tool.run(close) : refuse("Enable Admin Mode first.");
   return html`<section id="m2MaintenanceSection">
-    <div><h3>Maintenance (m2)</h3><p>Only available for m2 views.</p></div>
+    <div>
+      <h3>Maintenance (m2)</h3>
+      <p>Search any menu item and see its category and full path in the current view.</p>
+      <p>Fix hidden items by resetting m2 quick-items behavior for this view (writes to Firebase).</p>
+      <p>Only available for m2 views.</p>
+    </div>
     ${MAINTENANCE.map((tool) => button({ ...tool, onTap: () => run(tool) }))}
   </section>`;
 }
