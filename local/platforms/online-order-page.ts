@@ -20,7 +20,16 @@ ${SHOP_BODY}
 ${SHOP_SCRIPT}
 const order = document.getElementById("order");
 order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" autocomplete="name" placeholder="Your name" aria-label="Your name"><input id="phone" type="tel" autocomplete="tel" placeholder="Phone, if we may call" aria-label="Phone"></div><p id="pay"></p>');
-const sendOrder = (lines) => fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ lines, name: document.getElementById("name").value, phone: document.getElementById("phone").value }) });
+// an order whose answer got lost is sent again under its key, so that nobody cooks it twice
+let sent = {};
+async function sendOrder(lines) {
+  const order = { lines, name: document.getElementById("name").value, phone: document.getElementById("phone").value };
+  const text = JSON.stringify(order);
+  if (sent.text !== text) sent = { text, key: Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("") };
+  const response = await fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ ...order, key: sent.key }) });
+  sent = {};
+  return response;
+}
 
 async function start() {
   const state = document.getElementById("state");

@@ -137,7 +137,7 @@ function withoutSoldOut(menu: UberMenuPayload, settings: object, now: number): U
 }
 
 async function order(text: string, place: OrderPlace, cloud: Cloud): Promise<object> {
-  const { name, phone, lines } = recordOf(JSON.parse(text));
+  const { name, phone, lines, key } = recordOf(JSON.parse(text));
   const { menu, isOpen, says } = readShop(cloud.database, place, cloud.now());
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
   const customerName = textOf(name).slice(0, 80);
@@ -155,7 +155,8 @@ async function order(text: string, place: OrderPlace, cloud: Cloud): Promise<obj
     customerPhone: textOf(phone).slice(0, 30),
     sentToKitchen: true,
   };
-  const request = { clientOrderId: `online_${randomText(16)}`, items, metadata };
+  const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
+  const request = { clientOrderId: `online_${orderKey}`, items, metadata };
   const caller = { uid: "online", email: "", claims: {}, branches: [place.branch] };
   const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
   return { orderNumber: placed.orderNumber, cents, total: placed.total };

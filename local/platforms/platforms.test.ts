@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { WEEK_DAYS } from "../../src/services/channels/rules/opening-hours";
 import { buildUberMenuSyncPlan } from "../../src/services/channels/rules/uber/compare";
 import { buildUberMenuPayloadFromViewState } from "../../src/services/channels/rules/uber/from-cards";
 import { orderSomething, orderThere, type Sold } from "../../src/services/channels/rules/uber/test-guest";
@@ -169,25 +170,43 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   );
 });
 
-test("a choice that is sold out cannot be had online", async () => {
+test("a choice that is sold out cannot be had online, and an order that is sent again is made once", async () => {
   const place = { branch: BRANCH, viewId: "kiosk" };
-  const { token } = await call("generateOnlineOrderToken", {
-    viewId: "kiosk",
-    branchCode: BRANCH,
-    rotate: true,
-  });
+  const wanted = { branchCode: BRANCH, viewId: "kiosk", rotate: true };
+  const { token } = await call("generateOnlineOrderToken", wanted);
   const link = new URLSearchParams({ ...place, token: String(token) });
-  const readOptions = async (): Promise<string[]> => {
+  const readShop = async () => {
     const answer = await fetch(`${cloud.address}/online-order/menu?${link}`);
     const { menu } = (await answer.json()) as { menu: UberMenuPayload };
-    const ids = new Set(menu.modifier_groups.flatMap((group) => group.modifier_options.map(({ id }) => id)));
-    return menu.items.filter(({ id }) => ids.has(id)).map(({ title }) => title.translations.en_us);
+    const choices = new Set(
+      menu.modifier_groups.flatMap((group) => group.modifier_options.map(({ id }) => id)),
+    );
+    const options = menu.items
+      .filter(({ id }) => choices.has(id))
+      .map(({ title }) => title.translations.en_us);
+    const dishes = new Set(menu.categories.flatMap(({ entities }) => entities.map(({ id }) => id)));
+    return {
+      options,
+      plain: menu.items.find(({ id, modifier_group_ids: groups }) => dishes.has(id) && !groups),
+    };
   };
-  const [gone, ...others] = await readOptions();
-  await cloud.database.transaction((transaction) =>
-    transaction.merge(`branches/${BRANCH}/settings/config`, {
-      outOfStockByItem: { gone: { id: gone!, label: gone!, active: true } },
-    }),
+  const { options, plain } = await readShop();
+  const gone = options[0]!;
+  const always = Object.fromEntries(
+    WEEK_DAYS.map((day) => [day, { closed: false, enabled: true, start: "", end: "" }]),
   );
-  expect(await readOptions()).toEqual(others.filter((name) => name !== gone));
+  await cloud.database.transaction((transaction) => {
+    const mark = { id: gone, label: gone, active: true };
+    transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem: { gone: mark } });
+    transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule: always } });
+  });
+  expect((await readShop()).options).toEqual(options.filter((name) => name !== gone));
+
+  const lines = [{ id: plain!.id, quantity: 1 }];
+  const body = JSON.stringify({ name: "Sofia", key: "a1".repeat(16), lines });
+  const send = async () =>
+    (await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body })).json();
+  const placed = await send();
+  expect(placed).toMatchObject({ orderNumber: expect.anything() });
+  expect(await send()).toEqual(placed);
 });
