@@ -40,7 +40,8 @@ export async function fixHiddenItems(): Promise<void> {
       ttlMs: 5_200,
     });
   } catch (error) {
-    const refused = explainRefusal(error, { action: "fix_hidden_items", where: "m2QuickItems" });
+    const about = { action: "fix_hidden_items", where: "m2QuickItems", count, source: "cloud" };
+    const refused = explainRefusal(error, about)?.replace("Cloud save denied", "Cloud write denied");
     showToast(refused ?? `❌ Failed: ${messageOf(error)}`, "error", { ttlMs: -1 });
   }
   tellOfLost();
