@@ -9,7 +9,6 @@ import { mayRead, mayWrite } from "../local/access/rules";
 import { openDatabase } from "../local/database/database";
 import { databaseService } from "../local/database/service";
 import { type Database, Timestamp } from "../local/database/types";
-import { cardMenu } from "../local/demo/menu/card-menu";
 import type { Service } from "../local/http";
 import { startServer } from "../local/server/server";
 import { createSwitches } from "../local/switches/switches";
@@ -180,6 +179,8 @@ test("full documents that waited for the network arrive, and one saved again as 
   const server = await serve(database);
   const tab = await browser.newPage();
   await tab.goto(server.address);
+  // just below the largest document; short fields grow most on their way
+  const dish = { name: "Tomato soup", price: 5, isShown: true, printer: "kitchen" };
   const isPending = await tab.evaluate(
     async (fields) => {
       const { kit, till } = page;
@@ -197,7 +198,7 @@ test("full documents that waited for the network arrive, and one saved again as 
       await kit.getDocFromServer(documents[0]!);
       return news.at(-1);
     },
-    { branch: "A", copies: Array(16).fill(cardMenu()) },
+    { branch: "A", dishes: Array(18_000).fill(dish) },
   );
   expect(isPending).toBe(false);
   expect(database.query({ collection: "branches/A/orders" })).toHaveLength(6);
