@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { recoverUnsentWork } from "../../../services/outbox/journal";
 import { orderScreenAddress, paymentScreenAddress, prewarmFrames, refreshM2IfBranchChanged } from "./frames";
 
 beforeEach(() => {
@@ -25,6 +26,9 @@ test("a frame is loaded ahead, and follows the view unless somebody works in it"
   ];
   prewarmFrames();
   await expect.poll(() => payment.src).toContain("prewarm=1");
+  // the order screen would read a cart that a power cut has taken back
+  expect(order.src).toBe("");
+  await recoverUnsentWork();
   const placeOf = () => order.contentWindow!.location.search;
   await expect.poll(placeOf).toContain("viewId=lunch");
   localStorage.setItem("m2CurrentView", "bar");
