@@ -112,9 +112,10 @@ test("a guest who has been told the total pays that, whatever fee is set meanwhi
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await press(page, "Pay");
   const payment = page.frameLocator("#paymentFrame");
-  const total = () => payment.locator(".pay-total").innerText();
+  // a fee belongs to a way to pay, so each names what it costs
+  const total = () => payment.locator("[data-method=cash]").innerText();
   const fees = () => page.evaluate((branch) => localStorage[`ps:serviceFeesConfig:${branch}`], BRANCH);
-  await payment.getByText("Service Fee:").waitFor();
+  await expect.poll(total).toContain("$");
   await expect.poll(fees).toContain('"Service Fee"');
   const told = await total();
   const [first, second, ofCash] = ofBranch().serviceFees as { value: number }[];
