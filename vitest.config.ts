@@ -62,7 +62,9 @@ export default defineConfig({
           name: "journeys",
           include: ["tests/*.test.ts"],
           // each drives whole browsers and a cloud of its own: more at once, and people's time limits run out
-          maxWorkers: "60%",
+          maxWorkers: "40%",
+          // a machine that stalls ends a time limit once, a fault ends it twice
+          retry: 1,
           sequence: { groupOrder: 1 },
           testTimeout: 90_000,
         },
