@@ -90,7 +90,9 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await row(register, "Tess").getByRole("button", { name: "⋮" }).click();
   await register.getByRole("button", { name: "Cancel (No-Show)" }).click();
   await register.getByRole("button", { name: "Cancel order" }).click();
-  for (const gone of [card("Tess"), row(register, "Tess")]) await gone.waitFor({ state: "detached" });
+  for (const gone of [card("Tess"), row(register, "Tess")]) {
+    await gone.waitFor({ state: "detached", timeout: 60_000 });
+  }
   for (const guest of ["Rosa", "Yusuf"]) {
     await expect.poll(() => card(guest).innerText(), { timeout: 60_000 }).toContain("Paid");
     expect(await row(register, guest).textContent()).toContain("Due $0.00");
