@@ -52,10 +52,6 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
     }
     const items = isLocked ? withPaid(sent, order.items ?? []) : withStored(sent, order.items ?? []);
-    // of a paid line nothing changes, so an edit of such lines alone would pass for saved
-    if (isLocked && haveSameLines(order.items ?? [], items)) {
-      throw new Refusal("failed-precondition", PAID_EDIT.nothingNew);
-    }
     const terms = isLocked
       ? {}
       : {
