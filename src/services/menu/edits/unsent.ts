@@ -122,7 +122,8 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
       const { device = randomUuid(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
       edits = changes.map((change, at) => {
         const awaitedUntil = Date.now() + KEPT_FOR;
-        return { device, number: last + at + 1, uid, place, change, awaitedUntil };
+        // by account: whoever signs in next on this device counts on, and the cloud knows only the latest number
+        return { device: `${device}-${uid}`, number: last + at + 1, uid, place, change, awaitedUntil };
       });
       const counter: Counter = { device, last: last + changes.length };
       return [[COUNTER, counter], ...edits.map((edit): [string, Own] => [keyOf(edit), edit])];
