@@ -22,6 +22,8 @@ export interface EditOptions {
   to?: Target;
   /** The menu from which a form or a question was made. Without it the change gets the newest that the device has. */
   shown?: Menu;
+  /** Told when the account may not write submenus' own documents, and the menu's has taken what it could. */
+  onFallback?: () => void;
   /** Fields that say of the menu document when and as what it was published. */
   stamp?: Fields;
 }
@@ -47,7 +49,7 @@ export class MaybeSavedError extends Error {
 export function editMenu(
   place: Partial<Place>,
   change: (menu: Menu) => Menu,
-  { to = "there", shown, stamp }: EditOptions = {},
+  { to = "there", shown, stamp, onFallback }: EditOptions = {},
 ): Promise<string[]> {
   return inOrder(place, async (where) => {
     const before = shown ?? joinMenu(await readMenuDocuments(where));
@@ -80,7 +82,12 @@ export function editMenu(
       }
     };
     const until = performance.now() + (names.length > MANY ? LIMITS.many : LIMITS.few);
-    const { now, left } = (await save(false, until)) ?? (await save(true, until))!;
+    let saved = await save(false, until);
+    if (!saved) {
+      saved = (await save(true, until))!;
+      onFallback?.();
+    }
+    const { now, left } = saved;
     await keepMenuDocuments(where, now);
     return left;
   });

@@ -133,15 +133,14 @@ export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapsh
     // a menu that was deleted stays on the device until there is another
     if (readMenuBundleByPath(sourcePath)) return false;
     writeCopy(MENU_CACHE_PREFIX + sourcePath, bundle);
-    // from now on the view shows the older one, which may have come before
+    // from now on the view shows the older one, which may have come before, or is known to have none
     const legacy = readMenuBundleByPath(legacyMenuPathFor(place.branch));
-    const isShown = legacy !== undefined && !isMissing(legacy);
-    if (isShown)
-      tellOf(
-        { ...legacy, branch: place.branch, viewId: "legacy", sourcePath: legacyMenuPathFor(place.branch) },
-        via,
-      );
-    return isShown;
+    if (!legacy || (isMissing(legacy) && !hasNoMenu(place))) return false;
+    tellOf(
+      { ...legacy, branch: place.branch, viewId: "legacy", sourcePath: legacyMenuPathFor(place.branch) },
+      via,
+    );
+    return true;
   }
   maybeCacheLayoutFromMenustate(place, menustate.layout, via ?? "refresh");
   return keepMenu(bundle, via);
@@ -160,6 +159,12 @@ function tellOf(
   via?: "snapshot" | "saveMenuState",
 ): void {
   brainEvents.emit({ event: "menu_updated", branch, viewId, menuPath, via });
+}
+
+/** The cloud has said that there is no menu yet, neither the view's nor an older one. */
+export function hasNoMenu(place: Place): boolean {
+  const copies = [menuPathFor(place), legacyMenuPathFor(place.branch)].map(readMenuBundleByPath);
+  return copies.every((copy) => copy !== undefined && isMissing(copy));
 }
 
 /** The copy of a document that the cloud does not have. */

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { pause } from "../../../base/pause";
 import { messageOf } from "../../../base/text";
 import {
   isFirestoreDocSizeExceededError,
@@ -80,9 +81,15 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
     tell({ text: "Cancelled." });
     return;
   }
-  tell({ text: "Saving whole-view layout..." });
+  tell({ text: "Loading view data..." });
+  // a large view takes a moment, and until then the screen says so
+  await pause(100);
+  const layOut = (menu: Menu) => {
+    tell({ text: "Saving whole-view layout..." });
+    return layOutView(menu);
+  };
   try {
-    const { menu, before, categories, cards, notes, steps, putBack } = await arrange(layOutView, viewId);
+    const { menu, before, categories, cards, notes, steps, putBack } = await arrange(layOut, viewId);
     const own = getSubmenus({ branch: getBranchSafe(), viewId });
     const pages = Object.entries(menu.kioskSubmenus);
     const inside = pages.filter(([id]) => !own[OWN_DOCUMENT + id]);

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { firstText } from "../../../base/text";
+import type { Menu } from "../../../services/menu/rules/cards/join";
 import { withSubmenu } from "../../../services/menu/rules/cards/parts";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { textSizeOf } from "../cards/face";
@@ -85,20 +86,30 @@ export function titleBar(tools: unknown): TemplateResult {
   </div>`;
 }
 
+// without a size none of the older fields may give one either
+
+function withMainSize(menu: Menu, size: number | undefined): Menu {
+  const { kioskMenuData: main } = menu;
+  const { standardCategoryFontSizePx, standardCategoryCardFontSizePx, viewFontSizePx, ...automatic } = main;
+  const sized = size === undefined ? automatic : { ...main, standardCategoryFontSizePx: size };
+  return { ...menu, kioskMenuData: sized };
+}
+
+function withNameAndSize(menu: Menu, page: string, name: string, size: number | undefined): Menu {
+  return withSubmenu(menu, page, (submenu) => {
+    if (!submenu) return undefined;
+    const { menuFontSize, viewFontSize, ...automatic } = submenu;
+    const sized = size === undefined ? automatic : submenu;
+    return { ...sized, name, title: name, textSizePx: size ?? null };
+  });
+}
+
 async function savePage(page: string | undefined, name: string, size: number | undefined): Promise<void> {
   const before = typed;
   try {
-    const left = await changeMenu((menu) => {
-      if (page !== undefined) {
-        const textSizePx = size ?? null;
-        return withSubmenu(menu, page, (submenu) => submenu && { ...submenu, name, title: name, textSizePx });
-      }
-      const { standardCategoryFontSizePx, ...main } = menu.kioskMenuData;
-      return {
-        ...menu,
-        kioskMenuData: size === undefined ? main : { ...main, standardCategoryFontSizePx: size },
-      };
-    });
+    const left = await changeMenu((menu) =>
+      page === undefined ? withMainSize(menu, size) : withNameAndSize(menu, page, name, size),
+    );
     if (left.length > 0) throw new Error("The submenu is gone.");
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);

@@ -58,10 +58,9 @@ function cardsOf(menu: EditorMenu) {
     page === undefined
       ? categoryFace(menu, card as MenuCategory, textSize)
       : cardFace(shown, card as MenuCard);
-  const cards = (page === undefined ? (menu.main.categories ?? []) : cardsOn(menu, page)).filter(
-    ({ position }) => position,
-  );
-  if (cards.length === 0) return emptyPage(page);
+  const all = page === undefined ? (menu.main.categories ?? []) : cardsOn(menu, page);
+  const cards = all.filter(({ position }) => position);
+  if (cards.length === 0) return emptyPage(page, all.length);
   const font = textOf(menu.main.viewFontFamily);
   // a card that comes again on another page is another one: else its picture would be the old one's for a moment
   return html`<div class="editor-cards" style=${font && font.length <= 120 ? `font-family:${fontText(font)}` : nothing}>
@@ -86,13 +85,23 @@ function stateOf({ imageUrl, isChosen, isSoldOut, toDo, options, levels }: Photo
 /** Only names of fonts, as the text stands in a style. */
 const fontText = (font: string) => font.replace(/[^\w\s,"'-]/g, "");
 
-function emptyPage(page: string | undefined) {
+/** Menus from elsewhere can have cards that stand nowhere. */
+function emptyPage(page: string | undefined, unplaced: number) {
+  const { isAdminMode } = getState();
+  const isMain = page === undefined;
+  if (unplaced > 0) {
+    const begin = isAdminMode ? "Tap" : "Open Admin Mode and tap";
+    return html`<div class="editor-none">
+      <h2>${unplaced} ${isMain ? "category(ies)" : "card(s)"} without a place on the page</h2>
+      <p>${begin} "Auto Layout" to give them one.</p>
+    </div>`;
+  }
   return html`<div class="editor-none">
-    <h2>${page === undefined ? "This view has no categories yet" : "There is nothing on this page yet"}</h2>
+    <h2>${isMain ? "This view has no categories yet" : "There is nothing on this page yet"}</h2>
     <p>
       ${
-        getState().isAdminMode
-          ? `Begin with "Add ${page === undefined ? "Category" : "Card"}" above.`
+        isAdminMode
+          ? `Begin with "Add ${isMain ? "Category" : "Card"}" above.`
           : "Open Admin Mode to add cards, or choose another view there."
       }
     </p>

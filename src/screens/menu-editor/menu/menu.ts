@@ -1,6 +1,7 @@
 import { type BrainEventDetail, brainEvents } from "../../../services/menu/events";
-import { getMenuState } from "../../../services/menu/menus";
+import { getMenuState, hasNoMenu } from "../../../services/menu/menus";
 import { followStock, isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
+import { placeOf } from "../../../services/menu/place";
 import type { MenuState } from "../../../services/menu/rules/menu-types";
 import { normalizeKioskMenuData, normalizeSubmenuMap } from "../../../services/menu/rules/places/placement";
 import { showMessage } from "../../../ui/overlays/dialog";
@@ -33,8 +34,8 @@ function takeNews(news: BrainEventDetail): void {
 export function takeMenu(): void {
   hasNews = false;
   const { viewId, flow: before } = getState();
-  const found = viewId === "" ? undefined : getMenuState({ viewId });
-  const menu = found && menuOf(found.raw);
+  const stored = viewId === "" ? undefined : storedMenu(viewId);
+  const menu = stored && menuOf(stored);
   if (!menu) {
     change({ menu });
     return;
@@ -42,6 +43,11 @@ export function takeMenu(): void {
   const { flow, says } = keepFlow(menu, before);
   change({ menu, flow });
   if (says) void showMessage(says);
+}
+
+/** A view can be there without a menu: it begins with an empty one. */
+function storedMenu(viewId: string): MenuState | undefined {
+  return getMenuState({ viewId })?.raw ?? (hasNoMenu(placeOf({ viewId })) ? {} : undefined);
 }
 
 /** Its type is not always known, so the cards are read as those of a card view. Unchanged ones stay the same records. */

@@ -24,29 +24,40 @@ export async function duplicateShown(): Promise<void> {
   if (from === undefined) return;
   const what = JSON.stringify([viewId, from]);
   try {
-    const shown = await readMenu(viewId);
-    const submenu = shown.kioskSubmenus[from];
-    if (!submenu) {
-      await showMessage(`❌ Submenu not found: ${from}`);
-      return;
-    }
-    const name = nameOfDuplicate(submenu);
-    const id = unanswered.get(what) ?? newSubmenuId(shown, name);
-    unanswered.set(what, id);
-    // a try that was given up has arrived
-    const copy = (menu: Menu) =>
-      menu.kioskSubmenus[id] ? menu : duplicateSubmenu(menu, from, id, newIdsFor(what));
-    await editMenu({ viewId }, copy, { shown, to: "own" });
-    unanswered.delete(what);
-    forgetIdsFor(what);
+    // somebody else can have duplicated it at the same moment: this one gets the next id
+    let made = await duplicate(viewId, from, what);
+    for (let tries = 1; tries < 3 && made === "taken"; tries++) made = await duplicate(viewId, from, what);
+    if (made === "gone") return await showMessage(`❌ Submenu not found: ${from}`);
+    if (made === "taken") throw new Error("Somebody else is changing this menu. Try again in a moment.");
     takeMenu();
     const now = getState();
-    if (now.viewId === viewId && shownPage(now.flow) === from) jumpTo(id);
-    const count = submenu.cards?.length ?? 0;
-    await showMessage(`✅ Submenu duplicated: ${name}\n(${count} cards copied with new IDs)`);
+    if (now.viewId === viewId && shownPage(now.flow) === from) jumpTo(made.id);
+    await showMessage(`✅ Submenu duplicated: ${made.name}\n(${made.cards} cards copied with new IDs)`);
   } catch (error) {
     console.warn("[DUPLICATE]", error);
     if (!(error instanceof MaybeSavedError)) unanswered.delete(what);
     await showMessage(saysFailed(error, `❌ Failed to duplicate submenu: ${messageOf(error)}`));
   }
+}
+
+interface Duplicate {
+  id: string;
+  name: string;
+  cards: number;
+}
+
+async function duplicate(viewId: string, from: string, what: string): Promise<Duplicate | "taken" | "gone"> {
+  const shown = await readMenu(viewId);
+  const submenu = shown.kioskSubmenus[from];
+  if (!submenu) return "gone";
+  const name = nameOfDuplicate(submenu);
+  const id = unanswered.get(what) ?? newSubmenuId(shown, name);
+  unanswered.set(what, id);
+  // a try that was given up has arrived
+  const copy = (menu: Menu) =>
+    menu.kioskSubmenus[id] ? menu : duplicateSubmenu(menu, from, id, newIdsFor(what));
+  const left = await editMenu({ viewId }, copy, { shown, to: "own" });
+  unanswered.delete(what);
+  forgetIdsFor(what);
+  return left.length > 0 ? "taken" : { id, name, cards: submenu.cards?.length ?? 0 };
 }

@@ -40,8 +40,16 @@ export async function joinDoubles(): Promise<void> {
       if (!going) return;
       const kept = joinedInto(doubles, going);
       jumpAway(kept);
-      const left = await changeMenu((menu) => mergeSubmenus(menu, kept), { viewId, shown, to: "own" });
-      if (left.length === 0) return await showMessage(saysDone(shown, doubles, kept), NAME);
+      let isFallback = false;
+      const left = await changeMenu((menu) => mergeSubmenus(menu, kept), {
+        viewId,
+        shown,
+        to: "own",
+        onFallback: () => {
+          isFallback = true;
+        },
+      });
+      if (left.length === 0) return await showMessage(saysDone(shown, doubles, kept, isFallback), NAME);
       await showMessage("Somebody has just changed one of these submenus. Look at them once more.", NAME);
     }
   } catch (error) {
@@ -55,6 +63,7 @@ function saysDone(
   { kioskMenuData, kioskSubmenus }: Menu,
   doubles: readonly Doubles[],
   kept: ReadonlyMap<string, string>,
+  isFallback: boolean,
 ): string {
   const joined = doubles.filter(({ others }) => others.some(({ id }) => kept.has(id)));
   const categories = (kioskMenuData.categories ?? []).filter((entry) => relink(entry, kept, true) !== entry);
@@ -67,8 +76,9 @@ function saysDone(
     `Groups merged: ${joined.length}`,
     `Submenus removed: ${kept.size}`,
     `Category links remapped: ${categories.length}`,
-    `Card links remapped: ${cards.length}\n`,
-    "No cards were duplicated — kept submenus are unchanged.",
+    `Card links remapped: ${cards.length}`,
+    ...(isFallback ? ["⚠️ Some writes used permissions fallback."] : []),
+    "\nNo cards were duplicated — kept submenus are unchanged.",
   ].join("\n");
 }
 

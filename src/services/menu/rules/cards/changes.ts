@@ -15,7 +15,10 @@ export type Target = "own" | "there";
 export interface DocumentChanges {
   /** The documents as they are to be; null for one that goes. */
   write: Documents;
-  /** What was changed here and is gone there, or deleted here and has got a new card there. Then nothing is written. */
+  /**
+   * What was changed here and is gone there, deleted here and has got a new card there, or made here and there under one id.
+   * Then nothing is written.
+   */
   left: string[];
 }
 
@@ -208,6 +211,12 @@ const submenus: Lay = (now, shown, wanted, left) => {
     if (after!.has(id) || !there!.has(id)) continue;
     const known = new Set(cardsOf(submenu).map(idOf));
     if (cardsOf(there!.get(id)).some((card, index) => !known.has(idOf(card, index)))) left.push(id);
+  }
+  // somebody else has just made one with the same id: nothing of the two belongs together
+  for (const [id, submenu] of after!) {
+    if (before!.has(id) || !there!.has(id)) continue;
+    const [own, others] = [submenu, there!.get(id)].map((made) => cardsOf(made).map(idOf));
+    if (own!.length > 0 && others!.length > 0 && !own!.some((card) => others!.includes(card))) left.push(id);
   }
   return Object.fromEntries(layThings(there!, before!, after!, laySubmenu, left));
 };

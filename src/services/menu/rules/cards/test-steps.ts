@@ -2,7 +2,15 @@ import { cardFormOf, NEW_SUBMENU, newCardForm } from "../editing/card-form";
 import type { CardPosition, MenuCard } from "../menu-types";
 import { beforePaste } from "./before-paste";
 import type { Target } from "./changes";
-import { copyCards, duplicateSubmenu, mergeSubmenus, type NewId, pasteCards } from "./copies";
+import {
+  copyCards,
+  duplicateSubmenu,
+  mergeSubmenus,
+  type NewId,
+  nameOfDuplicate,
+  newSubmenuId,
+  pasteCards,
+} from "./copies";
 import { findDoubles, joinedInto } from "./doubles";
 import type { Menu } from "./join";
 import { layOutPage, layOutView } from "./layout";
@@ -175,7 +183,9 @@ export const MENU_STEPS: Record<string, MakeStep> = {
     to: "own",
     change: (menu) => {
       const page = findPage(menu, random);
-      return page ? duplicateSubmenu(menu, page, newId("sub", page), newId) : undefined;
+      // two people can make the same id of one name
+      const id = page && newSubmenuId(menu, nameOfDuplicate(menu.kioskSubmenus[page]!));
+      return page && id ? duplicateSubmenu(menu, page, id, newId) : undefined;
     },
   }),
   "merges two submenus": (random) => ({

@@ -106,14 +106,18 @@ function gridOf(count: number, gap: number, band: Band): CardPosition[] {
   let size = sizeWith(shape.columns);
   while (size.height < size.width / 2 && size.columns < count) size = sizeWith(size.columns + 1);
   const { columns, width, height } = size;
+  // what is left of the width lies on both sides; cards without room for their height need all of it
+  const free = height > STEP ? 100 - columns * width - (columns - 1) * gap : 0;
+  const margin = wholeSteps(free / 2);
   return Array.from({ length: count }, (_, at) => {
-    const left = (at % columns) * (width + gap);
+    const left = margin + (at % columns) * (width + gap);
     const top = from + Math.floor(at / columns) * (height + gap);
     return snapPosition({ left, right: 100 - left - width, top, bottom: 100 - top - height });
   });
 }
 
-const evenDown = (percent: number) => Math.max(STEP, Math.floor(percent / STEP) * STEP);
+const wholeSteps = (percent: number) => Math.floor(percent / STEP) * STEP;
+const evenDown = (percent: number) => Math.max(STEP, wholeSteps(percent));
 const evenUp = (percent: number) => Math.ceil(percent / STEP) * STEP;
 
 const GAP = 2;
@@ -128,9 +132,14 @@ export function withNewCard<Entry extends Card>(cards: readonly Entry[], card: E
   const taken = cards.flatMap((other) => positionOf(other) ?? []);
   const isStep = kindOf(card) === "step";
   const below = isStep || end === 100 ? [] : [{ left: 0, right: 0, top: end, bottom: 0 }];
+  // as those beside which it is to stand
+  const beside = cards
+    .filter((other) => kindOf(other) === "card")
+    .flatMap((other) => positionOf(other) ?? []);
+  const margin = isStep || beside.length === 0 ? 0 : wholeSteps(Math.min(...beside.map(({ left }) => left)));
   for (const size of sizesFor(cards, card)) {
     for (const gap of [GAP, 0]) {
-      const place = freePlace([...taken, ...below], size, gap, isStep);
+      const place = freePlace([...taken, ...below], size, { gap, isFromEnd: isStep, margin });
       if (place) return [...cards, placeCard(card, place)];
     }
   }
@@ -166,16 +175,23 @@ function sizesFor(cards: readonly Card[], card: Card): Size[] {
   return [most.size, least.size];
 }
 
+interface Search {
+  gap: number;
+  /** From the bottom right. */
+  isFromEnd: boolean;
+  /** How far from the side the rows begin. */
+  margin: number;
+}
+
 /** Row by row from the top left, or from the bottom right. */
 function freePlace(
   taken: readonly CardPosition[],
   { width, height }: Size,
-  gap: number,
-  isFromEnd: boolean,
+  { gap, isFromEnd, margin }: Search,
 ): CardPosition | undefined {
   const [freeX, freeY] = [100 - width, 100 - height];
   for (let y = 0; y <= freeY; y += STEP) {
-    for (let x = 0; x <= freeX; x += STEP) {
+    for (let x = margin; x <= freeX; x += STEP) {
       const [left, top] = isFromEnd ? [freeX - x, freeY - y] : [x, y];
       const isFree = taken.every(
         (other) =>
@@ -187,5 +203,5 @@ function freePlace(
       if (isFree) return { left, right: freeX - left, top, bottom: freeY - top };
     }
   }
-  return undefined;
+  return margin > 0 ? freePlace(taken, { width, height }, { gap, isFromEnd, margin: 0 }) : undefined;
 }
