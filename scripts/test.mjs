@@ -11,19 +11,22 @@ process.exit(run("npx", ["vitest", "run", ...process.argv.slice(2)], { cwd: root
 function installChromium() {
   const named = process.env.CHROMIUM_PATH;
   if (named && !existsSync(named)) stop(`CHROMIUM_PATH names ${named}, which is not there.`);
-  const hasChromium =
+  const hasChromium = () =>
     Boolean(named) || onPath("chromium", "chromium-browser", "google-chrome", "google-chrome-stable");
   const missing = [
-    ...(hasChromium ? [] : ["chromium"]),
+    // the one without a window starts with a quarter of the work
+    ...(named || onPath("chromium-headless-shell") ? [] : ["chromium-headless-shell"]),
     // screenshots show the emoji of some buttons, which a bare machine has no font for
     ...(existsSync("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf") ? [] : ["fonts-noto-color-emoji"]),
   ];
+  const install = (names) => run("apt-get", ["install", "-yq", "--no-install-recommends", ...names]);
   if (missing.length > 0 && process.getuid?.() === 0 && onPath("apt-get")) {
     console.log(`Installing for the tests: ${missing.join(", ")} …`);
     run("apt-get", ["update", "-q"]);
-    if (run("apt-get", ["install", "-yq", "--no-install-recommends", ...missing])) return;
+    // older systems have no package of it
+    if (install(missing) || hasChromium() || install(["chromium"])) return;
   }
-  if (!hasChromium) {
+  if (!hasChromium() && !onPath("chromium-headless-shell")) {
     stop("The tests need Chromium. Install it, or name the program in CHROMIUM_PATH, and try again.");
   }
 }
