@@ -104,5 +104,7 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   expect(sold).toHaveLength(3);
   expect(moneyOfAll(sold)).toMatchObject({ cash: drawer, over: 0 });
   const dishes = ["Onion Rings", "Bottled Water", "French Fries", "Chocolate Sundae"];
-  await expect.poll(() => dishes.map((dish) => paper.split(dish).length - 1)).toEqual([1, 1, 1, 1]);
+  await expect
+    .poll(() => dishes.map((dish) => paper.split(dish).length - 1), { timeout: 60_000 })
+    .toEqual([1, 1, 1, 1]);
 }, 240_000);

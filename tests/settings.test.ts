@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
+import type { Fields } from "../local/database/types";
 import { BRANCH, COUNTER, deviceIdIn } from "../local/demo/restaurant";
 import { createOrderCheck } from "../local/functions/order-check";
 import { dayKey } from "../src/base/time";
@@ -108,21 +109,24 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
 });
 
 test("a guest who has been told the total pays that, whatever fee is set meanwhile", async () => {
+  const setFee = (value: number) =>
+    cloud.database.transaction((transaction) => {
+      const [first, second, ofCash] = ofBranch().serviceFees as Fields[];
+      const serviceFees = [first!, { ...second, enabled: false }, { ...ofCash, enabled: true, value }];
+      transaction.update(`branches/${BRANCH}/settings/config`, { serviceFees });
+    });
+  await setFee(1);
   const page = await openCounter("Pickup counter");
+  const fees = () => page.evaluate((branch) => localStorage[`ps:serviceFeesConfig:${branch}`], BRANCH);
+  await expect.poll(fees).toContain('"value":1');
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await press(page, "Pay");
   const payment = page.frameLocator("#paymentFrame");
   // a fee belongs to a way to pay, so each names what it costs
   const total = () => payment.locator("[data-method=cash]").innerText();
-  const fees = () => page.evaluate((branch) => localStorage[`ps:serviceFeesConfig:${branch}`], BRANCH);
   await expect.poll(total).toContain("$");
-  await expect.poll(fees).toContain('"Service Fee"');
   const told = await total();
-  const [first, second, ofCash] = ofBranch().serviceFees as { value: number }[];
-  const serviceFees = [first!, second!, { ...ofCash!, value: 50 }];
-  await cloud.database.transaction((transaction) =>
-    transaction.update(`branches/${BRANCH}/settings/config`, { serviceFees }),
-  );
+  await setFee(50);
   await expect.poll(fees).toContain('"value":50');
   expect(await total()).toBe(told);
   await payment.getByRole("button", { name: "Back" }).click();
