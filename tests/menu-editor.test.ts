@@ -60,10 +60,20 @@ test("a guest who keeps changing the dish pays what the cart said, and the board
   const total = `$${((2 * (13.95 + 1 + 0.75) + 2.25 + 1) * 1.08).toFixed(2)}`;
   await expect.poll(() => page.locator("#cartTotal").innerText()).toBe(total);
 
+  const orders = () =>
+    cloud.database
+      .query({ collection: `branches/${BRANCH}/orders` })
+      .map(({ fields }) => fields as OrderDoc)
+      .filter(({ items = [] }) => items.some(({ name }) => name === "Lunch Box"));
+  // the guest pays while the order finds its way to the cloud
+  cloud.switches.set({ connection: "closed" });
   const opened = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Checkout" }).tap();
   const payment = await opened;
-  await expect.poll(() => payment.locator("#dueBox").innerText()).toContain(total);
+  await payment.locator("#dueBox").getByText(total).waitFor();
+  cloud.switches.set({});
+  await expect.poll(() => orders().length, { timeout: 20_000 }).toBe(1);
+  await payment.locator("#dueBox").getByText(total).waitFor();
   await payment.getByRole("button", { name: "Cash", exact: true }).click();
   await payment
     .getByRole("button", { name: /Done|Receipt/ })
@@ -71,11 +81,6 @@ test("a guest who keeps changing the dish pays what the cart said, and the board
     .click();
   await page.getByText("Cart is empty").waitFor();
 
-  const orders = () =>
-    cloud.database
-      .query({ collection: `branches/${BRANCH}/orders` })
-      .map(({ fields }) => fields as OrderDoc)
-      .filter(({ items = [] }) => items.some(({ name }) => name === "Lunch Box"));
   await expect.poll(() => orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["paid"]);
   // with the fee on cash
   const paid = `$${orders()[0]!.total!.toFixed(2)}`;

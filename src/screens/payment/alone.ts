@@ -10,10 +10,9 @@ import {
   getAllowedBranches,
   type RestaurantContext,
 } from "../../services/identity/context";
-import { isLikelyLocalId } from "../../services/orders/rules/ids";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import type { OrderDoc } from "../../services/orders/rules/order-document";
-import type { OrderRow } from "../../services/orders/rules/order-row";
+import { isLikelyLocalRow, type OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { getOrder, getPayment, say, useOrders } from "./state";
@@ -70,9 +69,10 @@ function tellOfNewTotal(known: OrderRow, copy: OrderDoc): void {
 function followOrder(orders: TodayOrdersStore): void {
   let followed = "";
   const follow = () => {
-    const id = getOrder()?.id ?? "";
+    const order = getOrder();
     // a window is there for one order, which gets its cloud id once
-    if (followed !== "" || id === "" || isLikelyLocalId(id)) return;
+    if (followed !== "" || !order?.id || isLikelyLocalRow(order)) return;
+    const { id } = order;
     followed = id;
     let known = getOrder();
     orders.keepOpen({ orderId: id });

@@ -17,11 +17,14 @@ import { cart, change, getState } from "../state";
 /** There is neither a discount nor an exemption here. */
 export const orderTerms = (): OrderTerms => ({ taxExempt: false, taxRate: getTaxRate() });
 
-/** Names the order for good, from before its first line on: no power cut makes a second one of it. */
+/**
+ * Names the order for good, from before its first line on: no power cut makes a second one of it. It begins as ids of devices
+ * do: any other would be looked for in the cloud.
+ */
 let key = "";
 
 const keyOf = (stored: unknown) =>
-  typeof stored === "string" && stored !== "" ? stored : `ord_${randomUuid()}`;
+  typeof stored === "string" && stored !== "" ? stored : `loc_${randomUuid()}`;
 
 export function keepOrderKey(): void {
   key = keyOf(cart.readNotes().key);
@@ -56,6 +59,8 @@ function take(way: "checkout" | "kitchen"): void {
     const { order } = handOver({ ...taken, viewId: getState().viewId }, way);
     const own = key;
     clearCart();
+    // the second one would only say that the cart is empty, in front of the payment
+    ignoreSecondTap();
     getOrdersStore()?.upsertLocalOrder(order);
     followSentOrder(own, way);
     if (way === "checkout") openPaymentWindow(order);
