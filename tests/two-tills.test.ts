@@ -170,7 +170,7 @@ test("two tills in an hour of bad luck: drawer, boards and cloud agree, and ever
   const isTold = () =>
     unlucky.page.evaluate(() => {
       const banner = document.querySelector<HTMLElement>(".warning-banner");
-      const isRefusal = /^Order #\w+ was not voided: Money was taken/.test(banner?.innerText ?? "");
+      const isRefusal = /^Order #\w+ was not voided: Money was taken/.test(banner?.textContent?.trim() ?? "");
       if (!isRefusal) banner?.querySelector<HTMLElement>("[aria-label=Dismiss]")?.click();
       return isRefusal;
     });
