@@ -106,12 +106,17 @@ function gridOf(count: number, gap: number, band: Band): CardPosition[] {
   let size = sizeWith(shape.columns);
   while (size.height < size.width / 2 && size.columns < count) size = sizeWith(size.columns + 1);
   const { columns, width, height } = size;
-  // what is left of the width lies on both sides; cards without room for their height need all of it
-  const free = height > STEP ? 100 - columns * width - (columns - 1) * gap : 0;
-  const margin = wholeSteps(free / 2);
+  // what is left of the width lies on both sides, and as much above; cards without room for their height need all of it
+  const rows = Math.ceil(count / columns);
+  const [freeX, freeY] =
+    height > STEP
+      ? [100 - columns * (width + gap) + gap, until - from - rows * (height + gap) + gap]
+      : [0, 0];
+  const margin = wholeSteps(freeX / 2);
+  const start = from + Math.min(margin, wholeSteps(freeY / 2));
   return Array.from({ length: count }, (_, at) => {
     const left = margin + (at % columns) * (width + gap);
-    const top = from + Math.floor(at / columns) * (height + gap);
+    const top = start + Math.floor(at / columns) * (height + gap);
     return snapPosition({ left, right: 100 - left - width, top, bottom: 100 - top - height });
   });
 }
