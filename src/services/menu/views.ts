@@ -128,7 +128,9 @@ async function findView(transaction: Transaction, place: Place, { systemType }: 
   const usual = quickMenu.exists() ? "m2" : wordOf(ofBranch.get("systemType")) || "new_panel";
   if (isThere && (wordOf(view.get("systemType")) || usual) !== systemType) {
     const other = textOf(view.get("name")) || place.viewId;
-    throw new Error(`"${other}" has this name already and is a menu of another kind. Choose another name.`);
+    throw new Error(
+      `"${other}" has the ID "${place.viewId}" already and is a menu of another kind. Choose another name.`,
+    );
   }
   return { view, menu, isThere };
 }

@@ -22,7 +22,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { shownPage } from "../flow/flow";
 import { getState } from "../state";
 import { askAdminPin } from "./pin";
-import { changeMenu, tellSaving } from "./save";
+import { changeMenu, saysFailed, tellSaving } from "./save";
 
 /** New places for all cards at one press: of the page on screen, or of the whole view. */
 
@@ -51,7 +51,7 @@ export async function arrangePage(): Promise<void> {
       ? "❌ Auto layout save failed: menu document is too large (>1MB)."
       : isFirestorePermissionDeniedError(error)
         ? "❌ Auto layout blocked by permissions."
-        : `❌ Auto layout failed: ${messageOf(error)}`;
+        : saysFailed(error, `❌ Auto layout failed: ${messageOf(error)}`);
     await showMessage(says, name);
   }
 }
@@ -113,8 +113,8 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
       : isFirestorePermissionDeniedError(error)
         ? ["blocked by Firestore permissions.", "blocked by permissions."]
         : [messageOf(error), `failed: ${messageOf(error)}`];
-    tell({ text: `Failed: ${status}`, isError: true });
-    await showMessage(`❌ Auto Layout Whole View ${alert}`, name);
+    tell({ text: saysFailed(error, `Failed: ${status}`), isError: true });
+    await showMessage(saysFailed(error, `❌ Auto Layout Whole View ${alert}`), name);
   }
 }
 

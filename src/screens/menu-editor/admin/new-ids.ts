@@ -10,6 +10,11 @@ const begun = new Map<string, string>();
 export function newIdsFor(what: string): NewId {
   const seed = begun.get(what) ?? `${Date.now()}_${randomText(6)}`;
   begun.set(what, seed);
+  return newIdsOf(seed);
+}
+
+/** The same ones for the same seed, also after the page was loaded anew. */
+export function newIdsOf(seed: string): NewId {
   let count = 0;
   return (kind) => `${kind}_${seed}${(count++).toString(36)}`;
 }

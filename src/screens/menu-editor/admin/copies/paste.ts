@@ -11,12 +11,13 @@ import { beforePaste } from "../../../../services/menu/rules/cards/before-paste"
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
 import { pasteCards } from "../../../../services/menu/rules/cards/copies";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
+import { fnv1a32 } from "../../../../services/menu/rules/signature";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { shownPage } from "../../flow/flow";
 import { takeMenu } from "../../menu/menu";
 import { getState } from "../../state";
-import { newIdsFor } from "../new-ids";
+import { newIdsOf } from "../new-ids";
 import { saysFailed } from "../save";
 
 /** Copied cards go into the page on screen, whichever page, view or branch they come from. */
@@ -37,13 +38,12 @@ export async function pasteCopied(): Promise<void> {
     const { name, title } = (page === undefined ? undefined : menu?.pages[page]) ?? {};
     const place =
       page === undefined ? ("main" as const) : { submenuId: page, title: firstText(name, title, page) };
-    const what = JSON.stringify([branch, viewId, page, copied.copiedAt]);
+    // a copy is pasted once: where its answer got lost, or somebody has left the page, its ids say that it has arrived
+    const seed = `${copied.copiedAt || Date.now()}_${fnv1a32(JSON.stringify([branch, viewId, page]))}_`;
     const change = (menu: Menu) => {
-      const first = newIdsFor(what)(page === undefined ? "cat" : "card", "");
       const there = page === undefined ? menu.kioskMenuData.categories : menu.kioskSubmenus[page]?.cards;
-      // a try that was given up has arrived
-      if (there?.some(({ id }) => id === first)) return menu;
-      return pasteCards(menu, pasted, place, newIdsFor(what));
+      if (there?.some(({ id }) => textOf(id).includes(seed))) return menu;
+      return pasteCards(menu, pasted, place, newIdsOf(seed));
     };
     const paste = () => editMenu({ branch, viewId }, change, { to: "own" });
     // a submenu that somebody has just deleted is made anew
