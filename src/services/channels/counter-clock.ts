@@ -1,27 +1,37 @@
 import { HOUR } from "../../base/time";
+import { branchCollection } from "../cloud/branch";
+import { followQuery } from "../cloud/follow";
 import { saveViewConfig } from "../menu/configs";
-import { readCollection } from "../menu/documents";
 import { isWebWithoutDevice } from "../platform/place";
 import { offsetFields } from "./rules/opening-hours";
 
 /**
  * Opening hours are meant by the counter's clock, and kiosks and online ordering count from Greenwich. So the counter tells
- * them how far it is from there: at its start, and when its clocks have changed.
+ * them how far it is from there: at its start, when its clocks have changed, and when an owner on a journey has given a menu
+ * its first hours.
  */
 export function keepCounterClock(branch: string): void {
   // an owner who looks at the board from abroad is no counter
   if (isWebWithoutDevice()) return;
-  let told: number | undefined;
-  const tell = async () => {
+  let views: readonly { id: string; fields: Record<string, unknown> }[] = [];
+  /** Each menu hears it once: with a counter whose clock is set wrong this one would argue for ever. */
+  const told = new Map<string, number>();
+  const tell = () => {
     const offset = -new Date().getTimezoneOffset();
-    if (offset === told) return;
-    for (const view of await readCollection(`branches/${branch}/views`)) {
-      const patch = offsetFields(view.data(), offset);
-      if (patch) await saveViewConfig({ branch, viewId: view.id, patch });
+    for (const { id, fields } of views) {
+      const patch = told.get(id) === offset ? undefined : offsetFields(fields, offset);
+      if (!patch) continue;
+      told.set(id, offset);
+      saveViewConfig({ branch, viewId: id, patch }).catch((error) => console.warn("[HOURS]", error));
     }
-    told = offset;
   };
-  const tryIt = () => tell().catch((error) => console.warn("[HOURS] The clock is told later:", error));
-  void tryIt();
-  setInterval(tryIt, HOUR);
+  followQuery(
+    branchCollection("views", branch),
+    ({ docs }) => {
+      views = docs.map((view) => ({ id: view.id, fields: view.data() }));
+      tell();
+    },
+    (error) => console.warn("[HOURS] The menus cannot be followed:", error),
+  );
+  setInterval(tell, HOUR);
 }

@@ -77,10 +77,11 @@ export function channelFields(
   channel: Channel,
   { hours, ...more }: { hours: WeeklySchedule } & Record<string, unknown>,
 ): Record<string, unknown> {
-  const { weeklySchedule, tzOffsetMinutes } = recordOf(view[channel]);
+  const { weeklySchedule } = recordOf(view[channel]);
   const before = readHours(view, channel);
   const isWhole = isSame(weeklySchedule, before) && isSame(view[`${channel}WeeklySchedule`], before);
   const changed = WEEK_DAYS.filter((day) => !isWhole || !isSame(hours[day], before[day]));
+  const offsets = [channel, ...CHANNELS].map((one) => offsetIn(view, one));
   const mirrorOf = (name: string) => `${channel}${name[0]!.toUpperCase()}${name.slice(1)}`;
   const others = Object.entries(more).filter(
     ([name, value]) => !isSame(recordOf(view[channel])[name], value) || !isSame(view[mirrorOf(name)], value),
@@ -94,7 +95,7 @@ export function channelFields(
       weeklySchedule: Object.fromEntries(changed.map((day) => [day, hours[day]])),
     }),
     // the counter's, which renews it: whoever saves may be on a journey
-    tzOffsetMinutes: tzOffsetMinutes ?? view[`${channel}TzOffsetMinutes`] ?? -new Date().getTimezoneOffset(),
+    tzOffsetMinutes: offsets.find((offset) => offset !== undefined) ?? -new Date().getTimezoneOffset(),
     ...Object.fromEntries(others),
   };
   const beside = Object.entries(fields).map(([name, value]) => [mirrorOf(name), value]);
@@ -103,18 +104,21 @@ export function channelFields(
 
 const CHANNELS: readonly Channel[] = ["onlineOrder", "kiosk"];
 
+function offsetIn(view: Record<string, unknown>, channel: Channel): unknown {
+  return recordOf(view[channel]).tzOffsetMinutes ?? view[`${channel}TzOffsetMinutes`] ?? undefined;
+}
+
 /**
  * What a view's document lacks to say the same as the counter's clock, in minutes east of Greenwich; nothing when it does.
  * A view that never had hours gets none.
  */
 export function offsetFields(view: Record<string, unknown>, offset: number): object | undefined {
   const fields = CHANNELS.flatMap((channel): [string, unknown][] => {
-    const beside = `${channel}TzOffsetMinutes`;
-    const { tzOffsetMinutes = view[beside] } = recordOf(view[channel]);
-    if (tzOffsetMinutes === undefined || tzOffsetMinutes === offset) return [];
+    const known = offsetIn(view, channel);
+    if (known === undefined || known === offset) return [];
     return [
       [channel, { tzOffsetMinutes: offset }],
-      [beside, offset],
+      [`${channel}TzOffsetMinutes`, offset],
     ];
   });
   return fields.length > 0 ? Object.fromEntries(fields) : undefined;
