@@ -1,6 +1,7 @@
 import { deleteField, doc, FieldPath, getDocFromCache, serverTimestamp, setDoc } from "firebase/firestore";
+import { recordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
-import { awaitAnswer, awaitWrite, changeTogether } from "./branch";
+import { awaitAnswer, awaitWrite, changeTogether, MAY_NOT_SAVE } from "./branch";
 import { getCloud } from "./client";
 import { followDocument, followOwnCopy, readPastCopy } from "./follow";
 import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
@@ -71,7 +72,7 @@ export function readBranchSettings(branch: string, limit = LIMIT): Promise<Branc
 /** Without a connection this fails with a sentence that says so, and the change is saved later all the same. */
 export function saveBranchSettings(branch: string, patch: SettingsPatch): Promise<void> {
   const { data, mergeFields } = toWrite(patch);
-  return awaitWrite(setDoc(settingsOf(branch), data, { mergeFields }));
+  return awaitWrite(setDoc(settingsOf(branch), data, { mergeFields }).catch(inWords));
 }
 
 /**
@@ -88,7 +89,12 @@ export async function changeBranchSettings(
     if (!patch) return;
     const { data, mergeFields } = toWrite(patch);
     transaction.set(reference, data, { mergeFields });
-  });
+  }).catch(inWords);
+}
+
+function inWords(error: unknown): never {
+  if (recordOf(error).code !== "permission-denied") throw error;
+  throw new Error(MAY_NOT_SAVE, { cause: error });
 }
 
 function settingsOf(branch: string) {

@@ -55,6 +55,9 @@ export async function changeTogether<Answer>(
   return awaitAnswer(work, limit);
 }
 
+/** In place of the kit's own words for a missing right, which say nothing to an owner. */
+export const MAY_NOT_SAVE = "This account may not change it. Sign in as the owner, then save again.";
+
 /** The kit keeps the change and sends it once the cloud answers. Only then does it turn out whether the cloud takes it. */
 export class UnsentWrite extends LateError {
   constructor(readonly end: Promise<unknown>) {

@@ -1,8 +1,8 @@
-import { FirebaseError } from "firebase/app";
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
+import { UnsentWrite } from "../cloud/branch";
 import { entries, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
 import {
@@ -108,8 +108,7 @@ async function savePatch(
     );
     return "saved";
   } catch (error) {
-    // the kit keeps a write that finds no connection
-    if (!(error instanceof FirebaseError)) return "later";
+    if (error instanceof UnsentWrite) return "later";
     keep(before);
     throw error;
   }

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
-import { UnsentWrite } from "../../../services/cloud/branch";
+import { MAY_NOT_SAVE, UnsentWrite } from "../../../services/cloud/branch";
 import { isFirestorePermissionDeniedError } from "../../../services/menu/edit-menu";
 import { isSame } from "../../../services/menu/rules/same";
 import { type Button, button } from "../../../ui/controls/button";
@@ -94,11 +94,8 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
   };
 }
 
-/** The kit's own words for a missing right say nothing to an owner. */
 export function reasonOf(error: unknown): string {
-  return isFirestorePermissionDeniedError(error)
-    ? "This account may not change it. Sign in as the owner, then save again."
-    : messageOf(error);
+  return isFirestorePermissionDeniedError(error) ? MAY_NOT_SAVE : messageOf(error);
 }
 
 const saidOf = (text: string | (() => string) | undefined) => (typeof text === "function" ? text() : text);

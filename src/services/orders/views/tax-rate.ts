@@ -47,13 +47,27 @@ export function createTaxRateForm(
       await saveTaxRate(rate);
       saved(rate);
     } catch (reason) {
-      error =
-        reason instanceof UnsentWrite
-          ? `The cloud does not answer. The tax rate is ${getTaxRate()}% until the connection is back, then ${rate}%.`
-          : `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
+      error = refusal(reason);
+      if (reason instanceof UnsentWrite) {
+        error = `The cloud does not answer. The tax rate is ${getTaxRate()}% until the connection is back, then ${rate}%.`;
+        void tellEnd(reason, rate);
+      }
     }
     typed = undefined;
     isSaving = false;
+    redraw();
+  };
+  const refusal = (reason: unknown) => `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
+  /** The form may be closed by then. */
+  const tellEnd = async ({ end }: UnsentWrite, rate: number) => {
+    const waiting = error;
+    try {
+      await end;
+      sayRate(rate);
+    } catch (reason) {
+      showToast(refusal(reason), "error", { ttlMs: -1 });
+    }
+    if (error === waiting) error = "";
     redraw();
   };
   /** An emptied field is perhaps only on its way to another rate, and a branch without tax is none to make by accident. */
