@@ -7,7 +7,7 @@ import type { Flow, FlowMenu } from "../flow/flow";
 
 /** What a card shows. It follows from the menu and from what was chosen, and drawing changes neither. */
 
-const USUAL_SIZE = 28;
+export const USUAL_SIZE = 28;
 
 /** In whole pixels from 8 to 72; nothing for what is no size. */
 export function textSizeOf(stored: unknown): number | undefined {

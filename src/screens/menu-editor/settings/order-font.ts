@@ -3,7 +3,7 @@ import { textOf } from "../../../base/text";
 import { editMenu } from "../../../services/menu/edit-menu";
 import type { Menu } from "../../../services/menu/rules/cards/join";
 import { numberField, selectField } from "../../../ui/controls/field";
-import { sizeOfView, textSizeOf } from "../cards/face";
+import { sizeOfView, textSizeOf, USUAL_SIZE } from "../cards/face";
 import { getState } from "../state";
 import { createForm } from "./form";
 import type { OpenSection } from "./section";
@@ -52,7 +52,7 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
       const font = textOf(menu.main.viewFontFamily);
       const values = form.values({
         font: FONTS.some(({ value }) => value === font) ? font : FONTS[0]!.value,
-        size: String(sizeOfView(menu.main) ?? 14),
+        size: String(sizeOfView(menu.main) ?? USUAL_SIZE),
       });
       return html`<div class="setting-body setting-row">
         ${selectField({

@@ -117,7 +117,9 @@ export const kiosksSection: OpenSection = (settings) => {
       form.say("Kiosk starter photo must be a valid http(s) URL.", "failed");
       return;
     }
-    const isSameTips = !isNewMenu && isSame(tips, readKioskMenu(before).tips);
+    const { tips: tipsBefore = [] } = readKioskMenu(before);
+    const isSameTips = !isNewMenu && isSame(tips, tipsBefore);
+    photoStatus = { text: "", look: "" };
     const wanted = {
       kioskViewId: viewId,
       kioskWithoutPayment: false,
@@ -130,6 +132,10 @@ export const kiosksSection: OpenSection = (settings) => {
     void form.save({
       name: "The kiosk settings",
       done: "✅ Kiosk settings saved.",
+      saved:
+        tips.length === 0 && tipsBefore.length > 0
+          ? `Saved, but guests still choose from these tips: ${tipsBefore.join(", ")}. For no tip, enter 0.`
+          : "Saved to branch settings.",
       async write() {
         await awaitWrites([
           saveKioskMenu({ branch, viewId: viewId! }, before, menu),
