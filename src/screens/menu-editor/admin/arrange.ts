@@ -120,8 +120,8 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
 
 interface Arranged extends LaidOut {
   before: Menu;
-  /** For who has put the cards there by hand and wants them back. */
-  putBack(): Promise<unknown>;
+  /** For who has put the cards there by hand and wants them back. Answers whether they are. */
+  putBack(): Promise<boolean>;
 }
 
 /** Begins again with the menu as it is by then, when somebody has just deleted what was laid out. */
@@ -145,23 +145,24 @@ async function arrange(layOut: (menu: Menu) => LaidOut, wholeView?: string): Pro
   throw new Error("Somebody else is changing this menu. Try again in a moment.");
 }
 
-function showResult(title: string, message: string, putBack: () => Promise<unknown>): Promise<void> {
+/** What was laid out by hand can be had back, also when the first try does not reach the cloud. */
+async function showResult(title: string, message: string, putBack: () => Promise<boolean>): Promise<void> {
+  while (await askToUndo(title, message)) if (await putBack()) return;
+}
+
+function askToUndo(title: string, message: string): Promise<boolean> {
   return new Promise((resolve) => {
-    const close = () => {
+    const answer = (isUndo: boolean) => {
       modal.close();
-      resolve();
-    };
-    const undo = () => {
-      close();
-      void putBack();
+      resolve(isUndo);
     };
     const modal = openModal({
       title,
       message,
-      onDismiss: close,
+      onDismiss: () => answer(false),
       content: () => html`<div class="ui-modal-actions">
-        ${button({ label: "Undo", title: "Puts all cards back where they stood", onTap: undo })}
-        ${button({ label: "OK", look: "main", autofocus: true, onTap: close })}
+        ${button({ label: "Undo", title: "Puts all cards back where they stood", onTap: () => answer(true) })}
+        ${button({ label: "OK", look: "main", autofocus: true, onTap: () => answer(false) })}
       </div>`,
     });
   });

@@ -26,7 +26,7 @@ export function layOutPage(menu: Menu, page: string | undefined, gap: number): L
     return { menu: { ...menu, kioskMenuData: { ...menu.kioskMenuData, categories } }, ...counts };
   }
   const { cards = [] } = menu.kioskSubmenus[page] ?? {};
-  const { positions, notes, steps } = layOut(cards, gap, END);
+  const { positions, notes, steps } = layOut(cards, gap, END - gap);
   const placed = cards.map((card, at) => placeCard(card, positions[at]!));
   const next = withSubmenu(menu, page, (submenu) => submenu && { ...submenu, cards: placed });
   return { menu: next, categories: 0, cards: cards.length, notes, steps };

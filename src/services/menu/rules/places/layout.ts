@@ -106,14 +106,12 @@ function gridOf(count: number, gap: number, band: Band): CardPosition[] {
   let size = sizeWith(shape.columns);
   while (size.height < size.width / 2 && size.columns < count) size = sizeWith(size.columns + 1);
   const { columns, width, height } = size;
-  // what is left of the width lies on both sides, and as much above; cards without room for their height need all of it
+  // what is left of the width lies on both sides; cards without room for their height need all of it
   const rows = Math.ceil(count / columns);
-  const [freeX, freeY] =
-    height > STEP
-      ? [100 - columns * (width + gap) + gap, until - from - rows * (height + gap) + gap]
-      : [0, 0];
-  const margin = wholeSteps(freeX / 2);
-  const start = from + Math.min(margin, wholeSteps(freeY / 2));
+  const [freeX, freeY] = [100 - columns * (width + gap) + gap, until - from - rows * (height + gap) + gap];
+  const margin = height > STEP ? wholeSteps(freeX / 2) : 0;
+  // as much lies above, unless notes do
+  const start = from > 0 ? from : Math.max(0, Math.min(margin, evenUp(freeY / 2)));
   return Array.from({ length: count }, (_, at) => {
     const left = margin + (at % columns) * (width + gap);
     const top = start + Math.floor(at / columns) * (height + gap);
