@@ -1,8 +1,11 @@
+import { FirebaseError } from "firebase/app";
 import {
   collection,
   connectFirestoreEmulator,
+  doc,
   documentId,
   type Firestore,
+  getDoc,
   getDocs,
   getFirestore,
   limit,
@@ -17,8 +20,9 @@ import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
 
 /**
- * Reads many documents at once, by the part of the kit that keeps no copy of them. The other one compares each with its
- * own copy, which for a large menu takes half a minute of work, and a till hears no taps meanwhile.
+ * Reads by the part of the kit that keeps no copy. The other one compares each document with its own copy, which for a
+ * large menu takes half a minute of work, and a till hears no taps meanwhile. It also does all its work in one row, so that
+ * on a slow till a single document can wait there just as long.
  */
 
 let database: Firestore | undefined;
@@ -69,12 +73,19 @@ export async function readRecords(path: string, most: number, after?: string): P
   return read(query(collection(database, path), ...rest, limit(most)));
 }
 
+/** One document as the cloud has it now; nothing when it has none. */
+export async function readRecord(path: string): Promise<CloudRecord["fields"] | undefined> {
+  database ??= connect();
+  return (await getDoc(doc(database, path)).catch(explain)).data();
+}
+
 async function read(wanted: Query): Promise<CloudRecord[]> {
-  try {
-    const { docs } = await getDocs(wanted);
-    return docs.map((document) => ({ id: document.id, fields: document.data() }));
-  } catch (error) {
-    // all that the kit says of a request that never arrived
-    throw recordOf(error).code === "unknown" ? new Error(NO_ANSWER, { cause: error }) : error;
-  }
+  const { docs } = await getDocs(wanted).catch(explain);
+  return docs.map((document) => ({ id: document.id, fields: document.data() }));
+}
+
+function explain(error: unknown): never {
+  // all that the kit says of a request that never arrived
+  if (recordOf(error).code !== "unknown") throw error;
+  throw new FirebaseError("unavailable", NO_ANSWER, { cause: error });
 }

@@ -1,19 +1,11 @@
-import {
-  type DocumentData,
-  doc,
-  getDoc,
-  getDocsFromServer,
-  serverTimestamp,
-  setDoc,
-  updateDoc,
-} from "firebase/firestore";
+import { type DocumentData, doc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
-import { askForDocument } from "../cloud/follow";
+import { askForDocumentSoon } from "../cloud/follow";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { printProfileOf } from "./binding";
@@ -36,7 +28,7 @@ export async function getDeviceDocument(
   const failures: unknown[] = [];
   for (const branch of branches) {
     try {
-      const device = await askForDocument(deviceRef(branch, deviceId), getDoc);
+      const device = await askForDocumentSoon(deviceRef(branch, deviceId));
       if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
     } catch (error) {
       failures.push(error);
@@ -67,10 +59,12 @@ export async function validateDevice(deviceId: string, branches?: string[]): Pro
  * do. Asks the cloud itself: the copy on this device would say "none" when it merely knows none.
  */
 export async function getBranchDevicesForPicker(branches = getAllowedBranches()): Promise<DeviceRecord[]> {
+  // a plain request: somebody waits for the list, and with a slow cloud the live channel takes several times as long
+  const { readRecords } = await import("../cloud/records");
   const answers = await Promise.allSettled(
     branches.map(async (branchCode) => {
-      const { docs } = await getDocsFromServer(branchCollection("devices", branchCode));
-      return docs.map((device) => ({ ...device.data(), id: device.id, branchCode }));
+      const devices = await readRecords(branchCollection("devices", branchCode).path, 1_000);
+      return devices.map(({ id, fields }) => ({ ...fields, id, branchCode }));
     }),
   );
   const failures = answers.flatMap((answer) => (answer.status === "rejected" ? [answer.reason] : []));

@@ -32,9 +32,13 @@ const REASONS = {
 };
 
 export async function selectDeviceForSetup({ id, branchCode }: DeviceRecord): Promise<void> {
-  const answer = await validateDevice(id, [branchCode]);
+  // side by side, as somebody waits for both; the secret of a device that is not taken serves nobody
+  const [answer, secret] = await Promise.all([
+    validateDevice(id, [branchCode]),
+    askForSecret(id, ["generateDeviceSecret", "createDeviceSecret"]),
+  ]);
   if (!answer.valid) throw new Error(REASONS[answer.reason]);
-  bind(answer.device, await askForSecret(id, ["generateDeviceSecret", "createDeviceSecret"]));
+  bind(answer.device, secret);
 }
 
 export interface DeviceForm {

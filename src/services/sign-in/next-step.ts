@@ -41,6 +41,9 @@ export async function findStepInto(restaurant: string, uid: string): Promise<Nex
 /** Only asks and stores nothing: meanwhile somebody else may have signed in. */
 export async function findNextStep(uid: string, need: DeviceNeed): Promise<NextStep> {
   const known = findAccount();
+  // side by side with the record, which seldom has other branches than before
+  const isKnown = known?.uid === uid && !isManagerRestaurantData(known.record);
+  const early = isKnown && need === "registered" ? checkDeviceIn(known) : undefined;
   let account: Account | undefined;
   let isConfirmed = true;
   try {
@@ -66,9 +69,13 @@ export async function findNextStep(uid: string, need: DeviceNeed): Promise<NextS
 
   if (need === "customerDisplay" && getStoredDeviceId() === "") return { kind: "setUpDevice", account };
   if (need !== "registered") return { kind: "work", account, isConfirmed };
-  const check = await checkDeviceSetup(distinctTexts([account.branch, ...account.branchCodes]));
+  const isSame = String(branchesToSearch(account)) === String(known && branchesToSearch(known));
+  const check = await ((isSame && early) || checkDeviceIn(account));
   if (check.kind === "needsSetup") return { kind: "setUpDevice", account };
   if (check.kind === "unconfirmed") return { kind: "work", account, isConfirmed: false };
   const { device } = check;
   return { kind: "work", account: { ...account, branch: device.branchCode }, device, isConfirmed };
 }
+
+const branchesToSearch = ({ branch, branchCodes }: Account) => distinctTexts([branch, ...branchCodes]);
+const checkDeviceIn = (account: Account) => checkDeviceSetup(branchesToSearch(account));

@@ -1,10 +1,9 @@
-import { doc } from "firebase/firestore";
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, recordOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
-import { readPastCopy } from "../../cloud/follow";
 import { callCloud } from "../../cloud/functions";
+import { readRecord } from "../../cloud/records";
 import type { EditedOrder, OrderEdit } from "../../cloud/rules/functions";
 import { taskKey } from "../../outbox/entries";
 import { NotYetError } from "../../outbox/failure";
@@ -99,13 +98,11 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
 }
 
 /**
- * Without the live channel, which takes its time after an outage while plain requests work at once. How long it may take,
- * the attempt decides: with a limit of its own, a slow cloud that takes new orders would never get a change.
+ * How long it may take, the attempt decides: with a limit of its own, a slow cloud that takes new orders would never get a
+ * change.
  */
-async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
-  const document = await readPastCopy(doc(branchCollection("orders"), orderId));
-  return document.data() as OrderDoc | undefined;
-}
+const readOrder = (orderId: CloudOrderId): Promise<OrderDoc | undefined> =>
+  readRecord(`${branchCollection("orders").path}/${orderId}`);
 
 /** By the reason alone: around it stands the function's name, which speaks of orders and updates. */
 const refusalOf = (error: unknown) => editRefusalOf(messageOf(recordOf(error).cause ?? error));

@@ -1,38 +1,61 @@
+import { openRecords } from "../../../base/records";
+import { withLock } from "../../../base/store";
+import { MINUTE, SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
 import { getActiveViewIdSafe } from "../../menu/place";
 import { byName, joinMenu } from "../../menu/rules/cards/join";
 import { emptyMaps, type KitchenCategoryMaps, mapMenu, mapQuickItems } from "../rules/kitchen/category-maps";
 import { createBranchReader } from "./branch-reader";
-import { findCollection, findDocument, type StoredDocument } from "./documents";
 
-const LIMIT_MS = 1_800;
+/** Nobody waits for it. */
+const LIMIT = 30 * SECOND;
+const CURRENT_FOR = 5 * MINUTE;
+const STORE = "menuCategories";
 
 /** The menu's categories, for items that do not carry their own. */
-export const menuCategories = createBranchReader(readCategories);
+export const menuCategories = createBranchReader((branch) => withLock(STORE, () => findCategories(branch)));
 
-async function readCategories(branch: string): Promise<KitchenCategoryMaps | undefined> {
-  const path = `branches/${branch}`;
-  const listed = await findCollection(`${path}/views`, LIMIT_MS);
-  // where two views disagree the one of this screen is right
-  const views = [...new Set([getActiveViewIdSafe(), "main", ...listed.map((view) => view.id)])];
-  const [legacy, ...menus] = await Promise.all([
-    findDocument(`${path}/newmenu/menustate`, LIMIT_MS),
-    ...views.map((view) => readView(`${path}/views/${view}/menu`)),
-  ]);
-  const maps = emptyMaps();
-  for (const { state, quickItems } of menus) {
-    mapMenu(maps, state);
-    mapQuickItems(maps, quickItems);
-  }
-  mapMenu(maps, legacy?.fields ?? {});
-  return maps.byId.size + maps.byItemId.size > 0 ? maps : undefined;
+interface Kept {
+  at: number;
+  maps: KitchenCategoryMaps;
 }
 
-async function readView(
-  path: string,
-): Promise<{ state: Record<string, unknown>; quickItems: StoredDocument[] }> {
-  const [documents, quickItems] = await Promise.all([
-    findCollection(path, LIMIT_MS),
-    findCollection(`${path}/menustate/m2QuickItems`, LIMIT_MS),
-  ]);
-  return { state: { ...joinMenu(byName(documents)) }, quickItems };
+/**
+ * They come from all menus of the branch, which is a lot to read: one window does it, and the device keeps them for the
+ * others and for prints without a network.
+ */
+async function findCategories(branch: string): Promise<KitchenCategoryMaps | undefined> {
+  const store = await openRecords(STORE);
+  try {
+    const kept = (await store.read(branch)).get(branch) as Kept | undefined;
+    if (kept && Math.abs(Date.now() - kept.at) < CURRENT_FOR) return kept.maps;
+    const maps = await readCategories(branch).catch(() => undefined);
+    if (!maps || maps.byId.size + maps.byItemId.size === 0) return kept?.maps;
+    await store.put(branch, { at: Date.now(), maps } satisfies Kept).catch(console.warn);
+    return maps;
+  } finally {
+    store.close();
+  }
+}
+
+async function readCategories(branch: string): Promise<KitchenCategoryMaps> {
+  const { readRecord, readRecords } = await import("../../cloud/records");
+  const path = `branches/${branch}`;
+  const readAll = (collection: string) => withLimit(readRecords(`${path}/${collection}`, 10_000), LIMIT);
+  const maps = emptyMaps();
+  const listed = await readAll("views");
+  // where two views disagree the one of this screen is right
+  const views = new Set([getActiveViewIdSafe(), "main", ...listed.map((view) => view.id)]);
+  // one by one, as the board reads its orders meanwhile
+  for (const view of views) {
+    const menu = `views/${view}/menu`;
+    const [documents, quickItems] = await Promise.all([
+      readAll(menu),
+      readAll(`${menu}/menustate/m2QuickItems`),
+    ]);
+    mapMenu(maps, { ...joinMenu(byName(documents)) });
+    mapQuickItems(maps, quickItems);
+  }
+  mapMenu(maps, (await withLimit(readRecord(`${path}/newmenu/menustate`), LIMIT)) ?? {});
+  return maps;
 }
