@@ -11,6 +11,7 @@ import { beforePaste } from "../../../../services/menu/rules/cards/before-paste"
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
 import { pasteCards } from "../../../../services/menu/rules/cards/copies";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
+import { positionOf, snapPosition } from "../../../../services/menu/rules/places/card-places";
 import { fnv1a32 } from "../../../../services/menu/rules/signature";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
 import { showMessage } from "../../../../ui/overlays/dialog";
@@ -26,6 +27,7 @@ export async function pasteCopied(): Promise<void> {
   const page = shownPage(flow);
   const branch = getBranchSafe();
   let copied: CardCopy | undefined;
+  let seed = "";
   try {
     copied = await readCopiedCards();
     if (!copied) {
@@ -39,7 +41,7 @@ export async function pasteCopied(): Promise<void> {
     const place =
       page === undefined ? ("main" as const) : { submenuId: page, title: firstText(name, title, page) };
     // a copy is pasted once: where its answer got lost, or somebody has left the page, its ids say that it has arrived
-    const seed = `${copied.copiedAt || Date.now()}_${fnv1a32(JSON.stringify([branch, viewId, page]))}_`;
+    seed = `${copied.copiedAt || Date.now()}_${fnv1a32(JSON.stringify([branch, viewId, page]))}_`;
     const change = (menu: Menu) => {
       const there = page === undefined ? menu.kioskMenuData.categories : menu.kioskSubmenus[page]?.cards;
       if (there?.some(({ id }) => textOf(id).includes(seed))) return menu;
@@ -60,10 +62,22 @@ export async function pasteCopied(): Promise<void> {
   const { length } = copied.cards;
   const submenus = Object.keys(copied.submenus).length;
   const more = submenus > 0 ? ` (with ${submenus} submenu(s) & their cards)` : "";
-  await showMessage(
-    `✅ ${length} ${page === undefined ? "category(ies)" : "card(s)"} pasted${more}.`,
-    "Paste",
-  );
+  const done = `✅ ${length} ${page === undefined ? "category(ies)" : "card(s)"} pasted${more}.`;
+  const isCovering = getState().viewId === viewId && coverOthers(page, seed);
+  const hint = `They lie over cards that stood there. "Auto Layout" puts all of them side by side.`;
+  await showMessage(isCovering ? `${done}\n\n${hint}` : done, "Paste");
+}
+
+/** Pasted where they were copied, they look as if nothing had happened. */
+function coverOthers(page: string | undefined, seed: string): boolean {
+  const { menu } = getState();
+  const cards = (page === undefined ? menu?.main.categories : menu?.pages[page]?.cards) ?? [];
+  const places = (arePasted: boolean) =>
+    cards
+      .filter(({ id }) => textOf(id).includes(seed) === arePasted)
+      .map((card) => JSON.stringify(snapPosition(positionOf(card) ?? {})));
+  const others = new Set(places(false));
+  return places(true).some((place) => others.has(place));
 }
 
 type From = CardCopy["from"];
