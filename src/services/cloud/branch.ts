@@ -1,4 +1,4 @@
-import { collection, runTransaction, type Transaction } from "firebase/firestore";
+import { collection, runTransaction, type Transaction, waitForPendingWrites } from "firebase/firestore";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
@@ -82,4 +82,20 @@ export async function awaitWrites(writes: readonly Promise<void>[]): Promise<voi
   const refusal = failures.find((error) => !(error instanceof UnsentWrite));
   if (refusal) throw refusal;
   if (failures.length > 0) throw new UnsentWrite(Promise.all(failures.map(({ end }: UnsentWrite) => end)));
+}
+
+/**
+ * Whether every change that any window of the device has made has reached the cloud, after ten seconds at most. The kit may
+ * never answer about one that another window made or sent: only the next question finds it gone.
+ */
+export async function areWritesSaved(): Promise<boolean> {
+  const { database } = getCloud();
+  for (let question = 0; question < 20; question++) {
+    const isSaved = await withLimit(waitForPendingWrites(database), LIMIT / 20).then(
+      () => true,
+      () => false,
+    );
+    if (isSaved) return true;
+  }
+  return false;
 }

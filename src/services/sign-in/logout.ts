@@ -1,10 +1,5 @@
 import { signOut } from "firebase/auth";
-import {
-  clearIndexedDbPersistence,
-  type Firestore,
-  terminate,
-  waitForPendingWrites,
-} from "firebase/firestore";
+import { clearIndexedDbPersistence, type Firestore, terminate } from "firebase/firestore";
 import { keysWith, readText, remove, writeText } from "../../base/store";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
@@ -13,6 +8,7 @@ import { askSecret, showMessage } from "../../ui/overlays/dialog";
 import { showToast } from "../../ui/overlays/toast";
 import { startPageAnew } from "../../ui/overlays/unsaved";
 import { forgetCarts } from "../cart/cart";
+import { areWritesSaved } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
@@ -62,7 +58,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     // without it nobody is signed out, as the ledger would stay behind
     const { forgetLedger } = await loadLedger();
     // the database's own copy goes only when nothing waits in it
-    const isSaved = await isAllSaved(database);
+    const isSaved = await areWritesSaved();
     // after that the cloud takes nothing from this sign-in
     await closeRestaurant();
     await signOut(auth);
@@ -100,21 +96,6 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
   forgetCustomerInfoDrafts();
   forgetCarts();
   for (const key of LEFT_BY_OTHERS.flatMap(keysWith)) remove(key);
-}
-
-/**
- * Whether every change has reached the cloud, after ten seconds at most. The kit may never answer about a change that
- * another window made or sent: only the next question finds it gone.
- */
-async function isAllSaved(database: Firestore): Promise<boolean> {
-  for (let question = 0; question < 20; question++) {
-    const isSaved = await withLimit(waitForPendingWrites(database), SECOND / 2).then(
-      () => true,
-      () => false,
-    );
-    if (isSaved) return true;
-  }
-  return false;
 }
 
 async function forgetDatabaseCopy(): Promise<void> {

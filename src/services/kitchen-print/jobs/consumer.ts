@@ -8,15 +8,20 @@ import {
   serverTimestamp,
   type UpdateData,
   updateDoc,
-  waitForPendingWrites,
   where,
 } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, readTime, SECOND } from "../../../base/time";
-import { awaitAnswer, awaitWrite, branchCollection, changeTogether } from "../../cloud/branch";
-import { getCloud } from "../../cloud/client";
+import {
+  areWritesSaved,
+  awaitAnswer,
+  awaitWrite,
+  branchCollection,
+  changeTogether,
+} from "../../cloud/branch";
+import { NO_ANSWER } from "../../cloud/client";
 import { askForDocument, followQuery } from "../../cloud/follow";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
@@ -123,7 +128,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           if (outcome) await finish(job, outcome);
         } else {
           // it may have come out just before: then the device still has to say so
-          await awaitWrite(waitForPendingWrites(getCloud().database));
+          if (!(await areWritesSaved())) throw new Error(NO_ANSWER);
           // without an answer the job may be over, and nobody would hear of it again
           const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
           if (isBroken && !told.has(job.id)) policy.failed?.(job, undefined, BROKEN_OFF);

@@ -12,8 +12,9 @@ const CURRENT_FOR = 5 * MINUTE;
 /** After a reading that found nothing, which is what happens without a network. */
 const RETRY_AFTER = 30 * SECOND;
 
+/** `read` can tell what the device has kept, which counts until it ends. */
 export function createBranchReader<Value>(
-  read: (branch: string) => Promise<Value | undefined>,
+  read: (branch: string, tellKept: (value: Value | undefined) => void) => Promise<Value | undefined>,
 ): BranchReader<Value> {
   let known: { branch: string; value?: Value } = { branch: "" };
   let first: Promise<void> = Promise.resolve();
@@ -22,7 +23,8 @@ export function createBranchReader<Value>(
   async function refresh(): Promise<void> {
     const asked = known;
     dueAt = performance.now() + RETRY_AFTER;
-    const value = await read(asked.branch).catch(() => undefined);
+    const tellKept = (value: Value | undefined) => Object.assign(asked, { value: asked.value ?? value });
+    const value = await read(asked.branch, tellKept).catch(() => undefined);
     if (asked !== known || value === undefined) return;
     asked.value = value;
     dueAt = performance.now() + CURRENT_FOR;

@@ -12,31 +12,32 @@ const LIMIT = 30 * SECOND;
 const CURRENT_FOR = 5 * MINUTE;
 const STORE = "menuCategories";
 
-/** The menu's categories, for items that do not carry their own. */
-export const menuCategories = createBranchReader((branch) => withLock(STORE, () => findCategories(branch)));
-
 interface Kept {
   at: number;
   maps: KitchenCategoryMaps;
 }
 
 /**
- * They come from all menus of the branch, which is a lot to read: one window does it, and the device keeps them for the
- * others and for prints without a network.
+ * The menu's categories, for items that do not carry their own. They come from all menus of the branch, which is a lot to
+ * read: one window does it, and the device keeps them for the others and for prints without a network.
  */
-async function findCategories(branch: string): Promise<KitchenCategoryMaps | undefined> {
+export const menuCategories = createBranchReader<KitchenCategoryMaps>(async (branch, tellKept) => {
   const store = await openRecords(STORE);
+  const readKept = async () => (await store.read(branch)).get(branch) as Kept | undefined;
   try {
-    const kept = (await store.read(branch)).get(branch) as Kept | undefined;
-    if (kept && Math.abs(Date.now() - kept.at) < CURRENT_FOR) return kept.maps;
-    const maps = await readCategories(branch).catch(() => undefined);
-    if (!maps || maps.byId.size + maps.byItemId.size === 0) return kept?.maps;
-    await store.put(branch, { at: Date.now(), maps } satisfies Kept).catch(console.warn);
-    return maps;
+    tellKept((await readKept())?.maps);
+    return await withLock(STORE, async () => {
+      const kept = await readKept();
+      if (kept && Math.abs(Date.now() - kept.at) < CURRENT_FOR) return kept.maps;
+      const maps = await readCategories(branch);
+      if (maps.byId.size + maps.byItemId.size === 0) return undefined;
+      await store.put(branch, { at: Date.now(), maps } satisfies Kept).catch(console.warn);
+      return maps;
+    });
   } finally {
     store.close();
   }
-}
+});
 
 async function readCategories(branch: string): Promise<KitchenCategoryMaps> {
   const { readRecord, readRecords } = await import("../../cloud/records");
