@@ -11,6 +11,7 @@ import { loadViews } from "../menu/view";
 import { type EditorMenu, getState, onDraw, redraw } from "../state";
 import { cardTools, pageTools } from "../tools";
 import { cardFace, categoryFace, sizeOfPage } from "./face";
+import { letterWidthOf } from "./letter-width";
 import { goToMainMenu, stepBack, tapMenu } from "./tap";
 import "./cards.css";
 
@@ -61,17 +62,20 @@ function cardsOf(menu: EditorMenu) {
   const all = page === undefined ? (menu.main.categories ?? []) : cardsOn(menu, page);
   const cards = all.filter(({ position }) => position);
   if (cards.length === 0) return emptyPage(page, all.length);
-  const font = textOf(menu.main.viewFontFamily);
+  const font = fontText(textOf(menu.main.viewFontFamily));
+  const letterWidth = letterWidthOf(font);
   // a card that comes again on another page is another one: else its picture would be the old one's for a moment
-  return html`<div class="editor-cards" style=${font && font.length <= 120 ? `font-family:${fontText(font)}` : nothing}>
+  return html`<div class="editor-cards" style=${font ? `font-family:${font}` : nothing}>
     ${repeat(
       cards,
       (_, at) => `${page} ${at}`,
       (card) => {
-        const face = faceOf(card);
+        const face: PhotoFace = { ...faceOf(card), letterWidth };
         if (broken.has(face.imageUrl)) face.imageUrl = "";
         const tools = isAdminMode ? cardTools({ card, page }) : undefined;
-        return guard([card, textSize, stateOf(face), tools?.mark], () => photoCard(face, tools?.view()));
+        return guard([card, textSize, letterWidth, stateOf(face), tools?.mark], () =>
+          photoCard(face, tools?.view()),
+        );
       },
     )}
   </div>`;
@@ -83,7 +87,7 @@ function stateOf({ imageUrl, isChosen, isSoldOut, toDo, options, levels }: Photo
 }
 
 /** Only names of fonts, as the text stands in a style. */
-const fontText = (font: string) => font.replace(/[^\w\s,"'-]/g, "");
+const fontText = (font: string) => (font.length <= 120 ? font.replace(/[^\w\s,"'-]/g, "") : "");
 
 /** Menus from elsewhere can have cards that stand nowhere. */
 function emptyPage(page: string | undefined, unplaced: number) {

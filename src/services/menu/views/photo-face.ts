@@ -13,6 +13,8 @@ export interface PhotoFace {
   textSize: number;
   /** Of the title, beside the usual 1. */
   textScale: number;
+  /** How wide the letters of another font are beside those of the usual one. */
+  letterWidth?: number;
   colour?: string | undefined;
   titleColour?: string | undefined;
   isChosen?: boolean;

@@ -38,8 +38,19 @@ export function innerSize({ position: { left, right, top, bottom } }: PhotoFace)
 const legible = (size: number) => Math.max(LEAST_SIZE, Math.round(size));
 
 export function fitCard(face: PhotoFace): PhotoFit {
-  const { look, title, description, imageUrl, price, textSize, textScale, levels = [] } = face;
-  const { width, height } = innerSize(face);
+  const {
+    look,
+    title,
+    description,
+    imageUrl,
+    price,
+    textSize,
+    textScale,
+    letterWidth = 1,
+    levels = [],
+  } = face;
+  const { height, ...inner } = innerSize(face);
+  const width = inner.width / letterWidth;
   const words = title.trim().split(/\s+/);
   const mostLines = words.length > 1 ? 2 : 1;
   const others = (price > 0 ? LINE : 0) + (description ? 1.3 : 0);
