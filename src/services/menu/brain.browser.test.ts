@@ -92,16 +92,17 @@ test("a price that changes on another device arrives once, and so does one from 
 
 test("a screen hears of a change that another screen of the device has stored before it", async () => {
   const path = menuPathFor(view(viewId));
-  await writeElsewhere(path, menuAt(9));
-  await Brain.refreshOnce();
-  await writeElsewhere(path, menuAt(10));
-  const raw = (await getDoc(doc(elsewhere, path))).data()!;
-  const bundle = makeMenuBundle(raw, { ...view(viewId), sourcePath: path }, 0);
   const frame = document.body.appendChild(document.createElement("iframe"));
-  frame.contentWindow!.localStorage.setItem(`zel:menuBundle:v1:${path}`, JSON.stringify(bundle));
-  await waitFor(priceNow).toBe(10);
+  expect(priceNow()).toBe(undefined);
+  for (const price of [9, 10]) {
+    await writeElsewhere(path, menuAt(price));
+    const raw = (await getDoc(doc(elsewhere, path))).data()!;
+    const bundle = makeMenuBundle(raw, { ...view(viewId), sourcePath: path }, 0);
+    frame.contentWindow!.localStorage.setItem(`zel:menuBundle:v1:${path}`, JSON.stringify(bundle));
+    await waitFor(priceNow).toBe(price);
+    await Brain.refreshOnce();
+  }
   frame.remove();
-  await Brain.refreshOnce();
   expect(menusHeard()).toEqual([viewId, viewId]);
 });
 

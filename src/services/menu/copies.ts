@@ -19,6 +19,9 @@ const atHand = new Map<string, object>();
 /** What this screen has read or been told of. Another screen's newer copy is news to it all the same. */
 const known = new Map<string, object>();
 
+/** What this screen had to do without so far: the first copy is news, whichever screen has stored it. */
+const missed = new Set<string>();
+
 /** Those of which another screen has stored a newer one. */
 const stale = new Set<string>();
 /** Those for which the store had no room: what it has of them is older. */
@@ -40,11 +43,14 @@ export function readCopy<Copy extends object>(key: string): Copy | undefined {
   stale.delete(key);
   const stored = readJson(key, asRecord);
   const copy = stored ? keepParts(before, stored) : before;
-  if (!copy) return undefined;
+  if (!copy) {
+    missed.add(key);
+    return undefined;
+  }
   const menu = menuOf(key);
   if (menu && !atHand.has(menu)) noteUse(menu);
   atHand.set(key, copy);
-  if (!known.has(key)) known.set(key, copy);
+  if (!known.has(key) && !missed.has(key)) known.set(key, copy);
   return copy as Copy;
 }
 
@@ -87,7 +93,7 @@ export function isStored(key: string): boolean {
 
 /** For a document that the cloud no longer has. */
 export function dropCopy(key: string): void {
-  for (const copies of [atHand, known, stale, unstored]) copies.delete(key);
+  for (const copies of [atHand, known, missed, stale, unstored]) copies.delete(key);
   remove(key);
 }
 
@@ -115,6 +121,7 @@ export function takeOver<Copy extends object>(
   const before = known.get(key) as Copy | undefined;
   if (before && signature(before) === signature(copy)) return false;
   known.set(key, copy);
+  missed.delete(key);
   return !before || isChange(before, copy);
 }
 

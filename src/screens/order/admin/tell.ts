@@ -18,7 +18,8 @@ export async function tellSaving(
   try {
     const end = await saving;
     if (end === "later") showToast(SAVED_LATER, "warning", { ttlMs: 6_500 });
-    else if (done) showToast(done, "success", { ttlMs: 2_200 });
+    // a second line has to be read
+    else if (done) showToast(done, "success", { ttlMs: done.includes("\n") ? 6_500 : 2_200 });
     return true;
   } catch (error) {
     console.warn("[ADMIN] Not saved:", error);

@@ -52,7 +52,7 @@ export function drawMenu(place: HTMLElement): void {
     const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
     const text = hasView
       ? `This menu has no dishes yet. Tap "Admin Mode" to add the first.`
-      : html`<b>(No view) Please add view</b>`;
+      : html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`;
     render(html`<p class="menu-state">${text}</p>`, place);
     return;
   }
@@ -192,7 +192,8 @@ function areaView(
   const { cells, rows } = placeCards(at, area, above, cards);
   const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
   const levelState = () => [
-    faces.length === 0 && level === "level2" ? hint() : nothing,
+    // below the category nothing is open yet
+    faces.length === 0 && level === "level2" && above.length < 2 ? hint() : nothing,
     level === "category" ? nothing : levelMark(level, faces.length > 0, isRequired, missing),
   ];
   const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;

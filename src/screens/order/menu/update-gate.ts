@@ -105,8 +105,9 @@ function applyMenu(): void {
   const hasWaited = hasMenu;
   hasMenu = false;
   isOwnChange = false;
-  // where somebody arranges, each card stays where it stands
-  if (!getState().isAdminMode) forgetCells();
+  // where somebody arranges, each card stays where it stands; then it stands as on the other tills
+  if (getState().isAdminMode) hasArrangement = true;
+  else forgetCells();
   takeMenu();
   if (!hasWaited) return;
   showToast("✅ Menu update applied", "success", { ttlMs: 2_500 });

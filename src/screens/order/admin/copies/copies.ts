@@ -5,8 +5,9 @@ import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
 import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
-import { rankOf } from "../../../../services/menu/rules/quick/quick-levels";
+import { isAddOn, isDirect, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { showToast } from "../../../../ui/overlays/toast";
+import { getQuickMenu } from "../../quick/menu";
 import { getState, redraw } from "../../state";
 import { currentRecords, openPath } from "../forms/menu";
 import { adminModeEnded, itemTapped, selectItem } from "../state";
@@ -75,19 +76,17 @@ export function copyCards(): void {
     return;
   }
   if (ticked.length === 0) {
-    showToast("❌ No items selected. Check the small boxes, then press Copy again.", "error", {
-      place: "left",
-    });
+    showToast("❌ No items selected. Check the small boxes, then press Copy again.", "error");
     return;
   }
   const { items } = currentRecords();
   kept = ticked.flatMap((id) => items.find((item) => item.id === id) ?? []);
   if (kept.length === 0) {
-    showToast("❌ Could not read selected item data.", "error", { place: "left" });
+    showToast("❌ Could not read selected item data.", "error");
     return;
   }
   writeJson(KEY, { _marker: "m2_multi_card_clipboard_v1", quickItems: kept, copiedAt: Date.now() });
-  showToast(`✅ Copied ${kept.length} item(s).`, "success", { ttlMs: 2_600, place: "left" });
+  showToast(`✅ Copied ${kept.length} item(s).`, "success", { ttlMs: 2_600 });
   endCopying();
 }
 
@@ -95,16 +94,18 @@ export function copyCards(): void {
 export async function pasteCards(): Promise<void> {
   const place = openPlaces(openPath()).findLast(({ place: { level } }) => rankOf(level) <= 3)!.place;
   if (place.level === "category") {
-    showToast("❌ Paste requires an opened level.\nOpen Category/Level first, then paste.", "error", {
-      place: "left",
-    });
+    showToast("❌ Paste requires an opened level.\nOpen Category/Level first, then paste.", "error");
     return;
   }
-  const copies = copiesFor(place, readCopied(), Date.now());
+  const copied = readCopied();
+  const copies = copiesFor(place, copied, Date.now());
   const saving = editQuickMenu({ viewId: getState().viewId }, (menu) => ({
     ...menu,
     items: [...menu.items, ...copies],
   }));
-  const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.`;
+  // of another menu this one cannot know what hung below them
+  const opens = (item: QuickItem) => getQuickMenu()?.below.has(item.id) || !(isDirect(item) || isAddOn(item));
+  const missing = copied.some(opens) ? "\nTheir sizes and options do not come along: add them here." : "";
+  const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.${missing}`;
   if (await tellSaving(saving, { done, failed: "❌ Paste failed: " })) selectItem(undefined);
 }

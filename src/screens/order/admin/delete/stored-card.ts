@@ -1,5 +1,5 @@
 import { messageOf, textOf } from "../../../../base/text";
-import { editMenu } from "../../../../services/menu/edit-menu";
+import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import { emptyList } from "../../../../services/menu/rules/cards/changes";
 import { withCard, withCategory } from "../../../../services/menu/rules/cards/parts";
 import type { MenuCard } from "../../../../services/menu/rules/menu-types";
@@ -39,6 +39,9 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
     );
   } catch (error) {
     console.warn("[DELETE]", error);
-    showToast(`❌ Failed to delete: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+    if (error instanceof MaybeSavedError) {
+      const text = `The cloud does not answer, so it is not known yet whether "${shown.title}" is gone. Delete it again if it is still there in a moment.`;
+      showToast(text, "warning", { ttlMs: 9_000 });
+    } else showToast(`❌ Failed to delete: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
   }
 }

@@ -93,7 +93,6 @@ function goTo(item: QuickItem): void {
   }
   showToast("Could not resolve category for this item. Choose a parent that is in the menu.", "warning", {
     ttlMs: 6_500,
-    place: "left",
   });
   import("../forms/item").then(({ editItem }) => editItem(item.id)).catch(console.warn);
 }

@@ -41,7 +41,7 @@ interface QuickChange {
   /** What else has to be there first. */
   prepare: () => Promise<unknown>;
   change: (menu: QuickRecords) => QuickRecords;
-  /** Once it is kept. */
+  /** Once it is kept, unless an order has begun meanwhile: nothing may move under a guest's dishes. */
   finish: () => void;
 }
 
@@ -103,10 +103,12 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
     }, SLOW_AFTER);
     try {
       const end = await save();
-      close();
-      if ("change" in setup) setup.finish();
-      if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600, place: "left" });
-      else showToast(SAVED_LATER, "warning", { ttlMs: 6_500, place: "left" });
+      if (isOpen && "change" in setup) {
+        close();
+        setup.finish();
+      } else close();
+      if (end === "saved") showToast(setup.done(), "success", { ttlMs: 2_600 });
+      else showToast(SAVED_LATER, "warning", { ttlMs: 6_500 });
     } catch (failure) {
       console.warn("[ADMIN] Not saved:", failure);
       error = explainRefusal(failure, setup.refused) ?? `${setup.failed}${messageOf(failure)}`;

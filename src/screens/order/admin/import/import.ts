@@ -38,7 +38,7 @@ export async function importMenu(): Promise<void> {
 
 const SLOW_AFTER = 3 * SECOND;
 
-const refuse = (text: string) => showToast(text, "error", { ttlMs: -1, place: "left" });
+const refuse = (text: string) => showToast(text, "error", { ttlMs: -1 });
 
 async function importQuickItemsFromJsonText(text: string): Promise<void> {
   const { viewId } = getState();
@@ -61,7 +61,7 @@ async function importQuickItemsFromJsonText(text: string): Promise<void> {
   const slow = setTimeout(() => {
     const text =
       "The menu is kept on this device and on its way to the cloud. Other tills show it once it is whole.";
-    showToast(text, "info", { ttlMs: -1, place: "left" });
+    showToast(text, "info", { ttlMs: -1 });
   }, SLOW_AFTER);
   const saving = editQuickMenu({ viewId }, (menu) => withImport(menu, records, { replaces, now }));
   const end = await saving.finally(() => clearTimeout(slow));
@@ -70,7 +70,6 @@ async function importQuickItemsFromJsonText(text: string): Promise<void> {
   // what was left out has to be read
   showToast(says + left, end === "saved" ? "success" : "warning", {
     ttlMs: left ? -1 : 5_200,
-    place: "left",
   });
 }
 

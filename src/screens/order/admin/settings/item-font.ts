@@ -1,5 +1,5 @@
 import { messageOf } from "../../../../base/text";
-import { editMenu } from "../../../../services/menu/edit-menu";
+import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER } from "../../../../services/menu/edits/unsent";
 import { isCardView } from "../../../../services/menu/place";
@@ -44,6 +44,10 @@ export async function changeItemFont({ size, weight }: Required<ItemFont>): Prom
     const done = `✅ Updated font size ${size}px + weight ${weight} for ${count} items.`;
     showToast(isSaved ? done : SAVED_LATER, isSaved ? "success" : "warning", { ttlMs: 2_800 });
   } catch (error) {
-    showToast(`❌ Failed to update font sizes/weights: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+    const isUnknown = error instanceof MaybeSavedError;
+    const text = isUnknown
+      ? `${error.message} Apply it again in a moment.`
+      : `❌ Failed to update font sizes/weights: ${messageOf(error)}`;
+    showToast(text, isUnknown ? "warning" : "error", { ttlMs: 6_500 });
   }
 }
