@@ -64,7 +64,11 @@ export async function layOutFor(
     }),
     ...(sorted && (await findKitchenSort(order, config))),
   };
-  return layOut(marked, ticket, { maps: knownCategories(), now: currentTime() });
+  const goesByCategory = ticket.kitchenItemCategorySortConfig ?? marked.kitchenItemCategorySortConfig;
+  return layOut(marked, ticket, {
+    maps: goesByCategory ? knownCategories() : undefined,
+    now: currentTime(),
+  });
 }
 
 export function printerOf(printer: string | PrinterConfig | undefined): PrinterConfig {

@@ -31,11 +31,14 @@ const branchSort = createBranchReader(async (branch): Promise<KitchenSort> => {
   return sort;
 });
 
-/** Reads ahead, so that the first ticket of the day waits for nothing. */
-export function readKitchenSettingsAhead(): void {
+/**
+ * Reads ahead, so that the first ticket of the day waits for nothing. All the branch's menus are a lot to read: only where
+ * its tickets go by their categories.
+ */
+export async function readKitchenSettingsAhead(): Promise<void> {
   const branch = currentBranch();
-  branchSort.latest(branch);
-  menuCategories.latest(branch);
+  const sort = (await branchSort.settled(branch)) ?? storedSort(branch);
+  if (sort?.kitchenItemCategorySortConfig) menuCategories.latest(branch);
 }
 
 /**
