@@ -32,6 +32,9 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
   response.end(JSON.stringify(body));
 }
 
+/** Whether a connection comes from this machine itself. */
+export const isLoopback = (address = "") => /^(::1|(::ffff:)?127\.)/.test(address);
+
 /** Whether the page at this origin comes from this machine, under whichever of its names and addresses. */
 export function isThisMachine(origin: string): boolean {
   if (!URL.canParse(origin)) return false;

@@ -2,7 +2,7 @@ import { recordOf, textOf } from "../../src/base/text";
 import { getDisplayNumber } from "../../src/services/orders/rules/numbers";
 import { findOrder } from "../functions/orders/store";
 import { type FunctionContext, Refusal } from "../functions/types";
-import { type Call, isThisMachine, type Service, sendJson } from "../http";
+import { type Call, isLoopback, isThisMachine, type Service, sendJson } from "../http";
 import { type CardCharge, changeCharge, newestCharges, readCharge } from "./charges";
 import { approve, decline } from "./endpoints";
 import { READER_PAGE } from "./page";
@@ -63,8 +63,7 @@ function nameOf(branch: string, { database }: Cloud): string {
 }
 
 function isHere({ request, url }: Call): boolean {
-  const address = request.socket.remoteAddress ?? "";
-  return /^(::1|(::ffff:)?127\.)/.test(address) && isThisMachine(url.origin);
+  return isLoopback(request.socket.remoteAddress) && isThisMachine(url.origin);
 }
 
 async function act(sent: string, cloud: Cloud): Promise<CardCharge | undefined> {

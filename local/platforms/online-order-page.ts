@@ -37,7 +37,7 @@ async function start() {
   if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
   const { name, isOpen, says, menu, paymentLink } = answer;
   if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
-  state.textContent = isOpen ? says : says + ". You can read the menu; orders are taken when we are open.";
+  state.textContent = isOpen ? says : says + (menu ? ". You can read the menu; orders are taken when we are open." : ".");
   state.className = isOpen ? "good" : "bad";
   if (!menu) return;
   openShop(menu);

@@ -1,18 +1,17 @@
 import { randomText } from "../../src/base/ids";
-import { messageOf, recordOf, textOf, wordOf } from "../../src/base/text";
+import { messageOf, recordOf, textOf } from "../../src/base/text";
+import { MINUTE } from "../../src/base/time";
 import { isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
 import { openNow } from "../../src/services/channels/rules/open-now";
-import { buildUberMenuPayloadFromViewState } from "../../src/services/channels/rules/uber/from-cards";
-import type { UberItem, UberMenuPayload } from "../../src/services/channels/rules/uber/types";
-import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
+import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards";
+import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
 import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
-import { findMark, readStockMarks } from "../../src/services/menu/rules/stock/out-of-stock";
-import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
-import { type Call, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
+import { type Call, isLoopback, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
+import { readChannelMenu, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
 import { readPlatformOrder } from "./order";
 
@@ -24,6 +23,7 @@ type Cloud = Omit<FunctionContext, "caller">;
  */
 export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): Service {
   const { database } = cloud;
+  const limit = createLimit(cloud.now);
   /** The system's own names keep their entry page, whatever is bound to them. */
   const isBoundRoot = ({ url }: Call) =>
     url.pathname === "/" &&
@@ -50,14 +50,42 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
       }
       try {
         const answer = isOrder
-          ? await order(await call.text(LONGEST_OF_STRANGERS), place, cloud)
-          : readShop(database, place, cloud.now());
+          ? await order(await call.text(LONGEST_OF_STRANGERS), { place, cloud, count: limit(senderOf(call)) })
+          : readShop(database, place, cloud.now()).shop;
         sendJson(response, 200, answer);
       } catch (error) {
         sendJson(response, 400, { error: messageOf(error) });
       }
     },
   };
+}
+
+/** So many orders may one sender make within ten minutes: enough for an office, too few to bury a kitchen. */
+const MOST_ORDERS = 10;
+
+/** Counts an order before it is made, and once however often it is sent. Answers how to take it back. */
+function createLimit(now: () => number) {
+  const made = new Map<string, { sender: string; at: number }>();
+  return (sender: string) =>
+    (key: string): (() => void) => {
+      for (const [each, { at }] of made) if (Math.abs(now() - at) > 10 * MINUTE) made.delete(each);
+      const count = [...made.values()].filter((order) => order.sender === sender).length;
+      if (made.has(key)) return () => {};
+      if (count >= MOST_ORDERS) {
+        throw new Error(
+          "Many orders have come from here just now. Call the restaurant, or try again in ten minutes.",
+        );
+      }
+      made.set(key, { sender, at: now() });
+      return () => made.delete(key);
+    };
+}
+
+/** A server of this machine that passes guests on says whom it speaks for. */
+function senderOf({ request }: Call): string {
+  const address = request.socket.remoteAddress ?? "";
+  const passedOn = [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
+  return isLoopback(address) && passedOn !== "" ? passedOn : address;
 }
 
 function findPlace(reader: Reader, url: URL): OrderPlace | undefined {
@@ -77,72 +105,47 @@ interface Shop {
   menu: UberMenuPayload | undefined;
 }
 
-function readShop(reader: Reader, { branch, viewId }: OrderPlace, now: number): Shop {
+interface OpenShop {
+  shop: Shop;
+  known?: UberMenu["known"];
+}
+
+function readShop(reader: Reader, { branch, viewId }: OrderPlace, now: number): OpenShop {
   const view = reader.get(`branches/${branch}/views/${viewId}`)?.fields ?? {};
   const settings = reader.get(branchSettingsPath(branch))?.fields ?? {};
   const restaurant = reader
     .query({ collection: "restaurants" })
     .find(({ fields }) => [fields.branchCodes].flat().includes(branch));
-  return {
-    name: textOf(restaurant?.fields.name),
-    ...openNow(view, settings, now),
-    paymentLink: readOnlineMenu(view).paymentLink,
-    menu: isOnline(view) ? withoutSoldOut(readMenu(reader, { branch, viewId }), settings, now) : undefined,
-  };
+  const about = { name: textOf(restaurant?.fields.name), paymentLink: readOnlineMenu(view).paymentLink };
+  const open = openNow(view, settings, now);
+  if (!isOnline(view)) return { shop: { ...about, ...open, menu: undefined } };
+  try {
+    const menu = readChannelMenu(reader, { branch, viewId });
+    return { shop: { ...about, ...open, menu: withoutSoldOut(menu, settings, now) }, known: menu.known };
+  } catch (error) {
+    // what is wrong with it is no business of guests
+    console.warn(`[ONLINE ORDER] The menu ${viewId} of ${branch} cannot be sold:`, messageOf(error));
+    return { shop: { ...about, isOpen: false, says: "There is nothing to order here yet", menu: undefined } };
+  }
 }
 
-/** The same translation as for a platform, so that a guest reads the same dishes, choices and prices everywhere. */
-function readMenu(reader: Reader, { branch, viewId }: OrderPlace): UberMenuPayload {
-  const path = `branches/${branch}/views/${viewId}`;
-  const menu = `${path}/menu/menustate`;
-  const read = (collection: string, kindOf: (id: string) => MenuDocument["kind"]) =>
-    reader.query({ collection }).map(({ path: at, fields }): MenuDocument => {
-      const id = at.split("/").at(-1)!;
-      return { path: at, kind: kindOf(id), id, fields: { id, ...fields } };
-    });
-  const documents = [
-    ...read(`${path}/menu`, (id) => (id === "menustate" ? "menu" : "submenu")).filter(
-      ({ id }) => id === "menustate" || id.startsWith("sub__"),
-    ),
-    ...read(`${menu}/m2QuickItems`, () => "quickItem"),
-    ...read(`${menu}/m2QuickCustomizations`, () => "quickGroup"),
-  ];
-  const view = reader.get(path)?.fields ?? {};
-  const requiredLevels = Array.isArray(view.m2RequiredLevels) ? view.m2RequiredLevels.map(textOf) : [];
-  const about = { viewId, systemType: wordOf(view.systemType), requiredLevels };
-  return buildUberMenuPayloadFromViewState(viewMenuOf(documents, about)).payload;
+interface Ordering {
+  place: OrderPlace;
+  cloud: Cloud;
+  count: (key: string) => () => void;
 }
 
-function withoutSoldOut(menu: UberMenuPayload, settings: object, now: number): UberMenuPayload {
-  const marks = readStockMarks(settings as Record<string, unknown>, now);
-  const isOut = ({ title, external_data }: UberItem) => {
-    const id = /source_card:([^|]+)/.exec(external_data)?.[1] ?? external_data;
-    return findMark(marks, { id, title: title.translations.en_us }, now) !== undefined;
-  };
-  const out = new Set(menu.items.filter(isOut).map(({ id }) => id));
-  const isThere = ({ id }: { id: string }) => !out.has(id);
-  const categories = menu.categories.map((category) => ({
-    ...category,
-    entities: category.entities.filter(isThere),
-  }));
-  const groups = menu.modifier_groups.map((group) => ({
-    ...group,
-    modifier_options: group.modifier_options.filter(isThere),
-  }));
-  return {
-    ...menu,
-    categories: categories.filter(({ entities }) => entities.length > 0),
-    modifier_groups: groups,
-  };
-}
-
-async function order(text: string, place: OrderPlace, cloud: Cloud): Promise<object> {
+async function order(text: string, { place, cloud, count }: Ordering): Promise<object> {
   const { name, phone, lines, key } = recordOf(JSON.parse(text));
-  const { menu, isOpen, says } = readShop(cloud.database, place, cloud.now());
+  const { shop, known } = readShop(cloud.database, place, cloud.now());
+  const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
   const customerName = textOf(name).slice(0, 80);
   if (customerName === "") throw new Error("Enter your name, so that your order can be called out.");
-  const { items, cents } = readPlatformOrder(menu, lines, "online");
+  const { items, cents } = readPlatformOrder(menu, lines, {
+    channel: "online",
+    knownOf: ({ id }) => known?.get(id),
+  });
   const sold = new Set(menu.categories.flatMap(({ entities }) => entities.map(({ id }) => `online:${id}`)));
   if (!items.every(({ itemId }) => sold.has(textOf(itemId)))) {
     throw new Error("A dish of your order is sold out. Open this page again.");
@@ -158,6 +161,12 @@ async function order(text: string, place: OrderPlace, cloud: Cloud): Promise<obj
   const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
   const request = { clientOrderId: `online_${orderKey}`, items, metadata };
   const caller = { uid: "online", email: "", claims: {}, branches: [place.branch] };
-  const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
-  return { orderNumber: placed.orderNumber, cents, total: placed.total };
+  const takeBack = count(orderKey);
+  const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller }).catch(
+    (error) => {
+      takeBack();
+      throw error;
+    },
+  );
+  return { number: placed.displayNumber, cents, total: placed.total };
 }

@@ -1,6 +1,13 @@
 import type { Cents } from "../../src/base/money";
 import { isRecord, recordOf, textOf } from "../../src/base/text";
-import type { UberItem, UberMenuPayload } from "../../src/services/channels/rules/uber/types";
+import type { KnownItem } from "../../src/services/channels/rules/uber/payload";
+import type {
+  UberItem,
+  UberMenuPayload,
+  UberModifierGroup,
+} from "../../src/services/channels/rules/uber/types";
+import { withCount } from "../../src/services/menu/rules/quick/quick-entries";
+import { type KitchenTexts, readKitchenTexts } from "../../src/services/orders/rules/items/kitchen-texts";
 import type { CloudOrderItem } from "../../src/services/orders/rules/order-document";
 
 export interface PlatformOrder {
@@ -9,11 +16,23 @@ export interface PlatformOrder {
   cents: Cents;
 }
 
+interface Seller {
+  /** Begins the ids of what was ordered: "uber". */
+  channel: string;
+  /** What the restaurant's own menu says of it, for its kitchen. */
+  knownOf: (item: UberItem) => KnownItem | undefined;
+}
+
 /**
  * What a guest has put together, as a line an ordered dish with its options by group: the platform lets nobody order less
  * or more than the menu permits, and its prices are those of the menu that it has. Fails with a sentence for the guest.
  */
-export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel = "uber"): PlatformOrder {
+export function readPlatformOrder(
+  menu: UberMenuPayload,
+  sent: unknown,
+  { channel, knownOf }: Seller,
+): PlatformOrder {
+  const kitchenOf = (item: UberItem): KitchenTexts => readKitchenTexts({ ...knownOf(item) });
   const items = new Map(menu.items.map((item) => [item.id, item]));
   const groups = new Map(menu.modifier_groups.map((group) => [group.id, group]));
   const lines = (Array.isArray(sent) ? sent : []).filter(isRecord);
@@ -25,7 +44,8 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel 
     const quantity = countOf(line.quantity);
     if (quantity === 0) throw new Error(`${said(dish)}: order between 1 and 99.`);
     const chosen = (dish.modifier_group_ids?.ids ?? []).flatMap((id) => {
-      const { title, modifier_options, quantity_info } = groups.get(id)!;
+      const group = groups.get(id)!;
+      const { title, modifier_options, quantity_info } = group;
       const counts = recordOf(recordOf(line.options)[id]);
       // left out in silence, it would be missed at the table
       if (Object.keys(counts).some((chosen) => !modifier_options.some((option) => option.id === chosen))) {
@@ -35,7 +55,7 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel 
       }
       const taken = modifier_options.flatMap((option) => {
         const count = countOf(counts[option.id]);
-        return count > 0 ? { item: items.get(option.id)!, count } : [];
+        return count > 0 ? { item: items.get(option.id)!, group, count } : [];
       });
       const portions = taken.reduce((sum, { count }) => sum + count, 0);
       const { quantity: limits } = quantity_info;
@@ -64,19 +84,23 @@ export function readPlatformOrder(menu: UberMenuPayload, sent: unknown, channel 
       parts: [],
       modifiers: [],
       choices: {},
-      path: chosen.map(({ item, count }) => ({
-        id: `${channel}:${item.id}`,
-        label: said(item) + (count > 1 ? ` (x${count})` : ""),
-        price: (priceOf(item) * count) / 100,
-        fontScale: 100,
-        isDefault: false,
-      })),
+      ...kitchenOf(dish),
+      path: chosen.map(({ item, group, count }) => {
+        const price = priceOf(item) / 100;
+        const one = { id: `${channel}:${item.id}`, label: labelOf(item, group), price, count: 1 };
+        return { fontScale: 100, isDefault: false, ...withCount({ ...one, ...kitchenOf(item) }, { count }) };
+      }),
     };
   });
   return { items: ordered, cents };
 }
 
-const said = ({ title }: UberItem) => title.translations.en_us;
+const said = ({ title }: Pick<UberItem, "title">) => title.translations.en_us;
+
+/** "Extra bacon (Light)": by itself the measure says nothing to a cook. */
+const labelOf = (item: UberItem, group: UberModifierGroup) =>
+  group.external_data.endsWith("group:optional_with_level") ? `${said(group)} (${said(item)})` : said(item);
+
 const priceOf = ({ price_info }: UberItem) => price_info.price;
 
 function countOf(value: unknown): number {

@@ -170,7 +170,7 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   );
 });
 
-test("a choice that is sold out cannot be had online, and an order that is sent again is made once", async () => {
+test("what has run out cannot be had online, and an order reaches its stations, once and not without end", async () => {
   const place = { branch: BRANCH, viewId: "kiosk" };
   const wanted = { branchCode: BRANCH, viewId: "kiosk", rotate: true };
   const { token } = await call("generateOnlineOrderToken", wanted);
@@ -185,28 +185,45 @@ test("a choice that is sold out cannot be had online, and an order that is sent 
       .filter(({ id }) => choices.has(id))
       .map(({ title }) => title.translations.en_us);
     const dishes = new Set(menu.categories.flatMap(({ entities }) => entities.map(({ id }) => id)));
-    return {
-      options,
-      plain: menu.items.find(({ id, modifier_group_ids: groups }) => dishes.has(id) && !groups),
-    };
+    const sold = menu.items.filter(({ id }) => dishes.has(id));
+    return { options, sold, names: sold.map(({ title }) => title.translations.en_us) };
   };
-  const { options, plain } = await readShop();
+  const { options, sold, names } = await readShop();
   const gone = options[0]!;
   const always = Object.fromEntries(
     WEEK_DAYS.map((day) => [day, { closed: false, enabled: true, start: "", end: "" }]),
   );
-  await cloud.database.transaction((transaction) => {
-    const mark = { id: gone, label: gone, active: true };
-    transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem: { gone: mark } });
-    transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule: always } });
-  });
+  const markOut = (field: string, ...labels: string[]) =>
+    cloud.database.transaction((transaction) => {
+      const marks = Object.fromEntries(labels.map((label) => [label, { id: label, label, active: true }]));
+      transaction.merge(`branches/${BRANCH}/settings/config`, { [field]: marks });
+    });
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule: always } }),
+  );
+  await markOut("outOfStockByItem", gone);
   expect((await readShop()).options).toEqual(options.filter((name) => name !== gone));
+  // all of which one has to be chosen, then what the kitchen makes it of, then the whole page
+  expect(names).toEqual(expect.arrayContaining(["Cheeseburger", "Brownie", "Cola"]));
+  await markOut("outOfStockByItem", "Medium rare", "Medium", "Well done");
+  expect((await readShop()).names).not.toContain("Cheeseburger");
+  await markOut("prepOutOfStockByPrep", "Cold");
+  expect((await readShop()).names).not.toContain("Brownie");
+  await markOut("outOfStockByCategory", "Drinks");
+  expect((await readShop()).names).not.toContain("Cola");
 
-  const lines = [{ id: plain!.id, quantity: 1 }];
-  const body = JSON.stringify({ name: "Sofia", key: "a1".repeat(16), lines });
-  const send = async () =>
-    (await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body })).json();
-  const placed = await send();
-  expect(placed).toMatchObject({ orderNumber: expect.anything() });
-  expect(await send()).toEqual(placed);
+  const fries = sold.find(({ title }) => title.translations.en_us === "French Fries")!;
+  const send = async (key: number) => {
+    const lines = [{ id: fries.id, quantity: 1 }];
+    const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines });
+    return (await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body })).json();
+  };
+  const placed = await send(1);
+  const { number } = placed as { number: string };
+  const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  const order = orders.find(({ fields }) => fields.displayNumber === number)!;
+  expect(order.fields.items).toMatchObject([{ name: "French Fries", extraPrinterRoutes: ["fryer"] }]);
+  for (let key = 2; key <= 10; key++) expect(await send(key)).toMatchObject({ cents: 395 });
+  expect(await send(11)).toEqual({ error: expect.stringContaining("Many orders") });
+  expect(await send(1)).toEqual(placed);
 });

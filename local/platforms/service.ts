@@ -1,12 +1,17 @@
 import { randomText } from "../../src/base/ids";
-import { messageOf, recordOf, textOf } from "../../src/base/text";
+import { firstText, messageOf, recordOf, textOf } from "../../src/base/text";
+import type { KnownItem } from "../../src/services/channels/rules/uber/payload";
+import type { UberItem } from "../../src/services/channels/rules/uber/types";
+import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
 import { ORDER_HOSTS, ORDER_LINKS, ORDER_OUT_ACCOUNTS } from "../auth/secrets";
+import type { Reader } from "../database/types";
 import { ORDER_OUT_MENUS } from "../demo/order-out";
 import { placeOrder } from "../functions/orders/place-order";
 import { updateOrderPayment } from "../functions/orders/update-order-payment";
 import { listStores, readStore, readStoreMenu } from "../functions/platforms/stores";
 import type { FunctionContext, Sent } from "../functions/types";
-import { type Call, isThisMachine, type Service, sendJson } from "../http";
+import { type Call, isLoopback, isThisMachine, type Service, sendJson } from "../http";
+import { readChannelMenu } from "./channel-menu";
 import { happenAtKiosk, listKiosks } from "./kiosks";
 import { readPlatformOrder } from "./order";
 import { PLATFORMS_PAGE } from "./page";
@@ -49,8 +54,7 @@ export function platformsService(cloud: Cloud): Service {
 }
 
 function isHere({ request, url }: Call): boolean {
-  const address = request.socket.remoteAddress ?? "";
-  return /^(::1|(::ffff:)?127\.)/.test(address) && isThisMachine(url.origin);
+  return isLoopback(request.socket.remoteAddress) && isThisMachine(url.origin);
 }
 
 function listAll({ database }: Cloud): object {
@@ -76,7 +80,8 @@ async function order(text: string, cloud: Cloud): Promise<object> {
   const store = readStore(cloud.database, textOf(sent.storeId));
   const menu = store && readStoreMenu(cloud.database, store);
   if (!menu) throw new Error("This store has no menu yet.");
-  const { items, cents } = readPlatformOrder(menu, sent.lines);
+  const knownOf = knownAt(cloud.database, store.branch);
+  const { items, cents } = readPlatformOrder(menu, sent.lines, { channel: "uber", knownOf });
   const caller = { uid: "platform", email: "", claims: {}, branches: [store.branch] };
   const context = { ...cloud, caller };
   const metadata = {
@@ -87,10 +92,32 @@ async function order(text: string, cloud: Cloud): Promise<object> {
   };
   const request = { clientOrderId: `uber_${randomText(16)}`, items, metadata, paymentType: "online" };
   const placed = await placeOrder(request as unknown as Sent<"placeOrder">, context);
-  const { orderId, orderNumber, subtotal, total } = placed;
+  const { orderId, displayNumber, subtotal, total } = placed;
   // what the restaurant adds for cards, guests of a platform do not pay
   const paymentDetails = { paymentId: `uber_${orderId}`, tipCents: 0, tipAmount: 0, serviceFees: [] };
   const payment = { orderId, paymentStatus: "paid", paymentType: "card", paymentDetails };
   await updateOrderPayment(payment as Sent<"updateOrderPayment">, context);
-  return { orderNumber, cents, subtotal, total };
+  return { number: displayNumber, cents, subtotal, total };
+}
+
+/** The store knows nothing of the kitchen. The restaurant names the menu that does, and dishes go by their names. */
+function knownAt(reader: Reader, branch: string): (item: UberItem) => KnownItem | undefined {
+  const settings = reader.get(branchSettingsPath(branch))?.fields ?? {};
+  const viewId = firstText(
+    settings.thirdPartyViewId,
+    settings.thirdPartyOrderViewId,
+    settings.orderOutViewId,
+  );
+  if (viewId === "" || viewId.includes("/")) return () => undefined;
+  try {
+    const { payload, known } = readChannelMenu(reader, { branch, viewId });
+    const titles = new Map(payload.items.map(({ id, title }) => [id, title.translations.en_us]));
+    const dishes = payload.categories.flatMap(({ entities }) => entities.map(({ id }) => id));
+    const byTitle = new Map(dishes.map((id) => [titles.get(id), known.get(id)]));
+    return ({ id, title: { translations } }) =>
+      titles.get(id) === translations.en_us ? known.get(id) : byTitle.get(translations.en_us);
+  } catch {
+    // the guest has paid: the order comes all the same, to the main printer
+    return () => undefined;
+  }
 }

@@ -39,11 +39,17 @@ legend { font-weight: 650; }
 .bad { color: var(--red); }
 .good { color: var(--green); font-weight: 650; }
 .others { display: grid; grid-template-columns: repeat(auto-fit, minmax(300px, 1fr)); gap: 0 28px; }
-@media (max-width: 900px) { .page { grid-template-columns: 1fr; } }
+#to-order { display: none; }
+@media (max-width: 900px) {
+  .page { grid-template-columns: minmax(0, 1fr); }
+  aside { position: static; }
+  #to-order:not([hidden]) { position: sticky; bottom: 12px; display: flex; justify-content: space-between; align-items: center; min-height: 60px; margin: 0 28px 12px; padding: 0 18px; border-radius: 10px; background: var(--blue); color: #fff; font-weight: 650; text-decoration: none; }
+}
 `;
 
 /** The place for the menu, and the order beside it. */
-export const SHOP_BODY = `<div class="page"><main></main><aside hidden><h3>Your order</h3><ul></ul><div class="sum"><span>Food</span><span class="money" id="sum"></span></div><button class="main" id="order">Place order</button><p id="said" role="status"></p></aside></div>
+export const SHOP_BODY = `<div class="page"><main></main><aside id="your-order" hidden><h3>Your order</h3><ul></ul><div class="sum"><span>Food</span><span class="money" id="sum"></span></div><button class="main" id="order">Place order</button><p id="said" role="status"></p></aside></div>
+<a id="to-order" href="#your-order" hidden></a>
 <dialog></dialog>`;
 
 export const SHOP_SCRIPT = `const [nav, main, aside, dialog] = ["nav", "main", "aside", "dialog"].map((name) => document.querySelector(name));
@@ -64,7 +70,7 @@ const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id)
   (item.description ? "<small>" + escaped(item.description.translations.en_us) + "</small>" : "") + "</button>";
 
 function openDish(item) {
-  const groups = (item.modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id));
+  const groups = (item.modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id)).filter((group) => group.modifier_options.length > 0);
   const rule = ({ min_permitted: least = 0, max_permitted: most }) => least === most ? "Choose " + least : least > 0 ? "Choose " + least + " to " + most : "Up to " + most;
   dialog.innerHTML = "<form><h2 style='margin-top:0'>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
     "<fieldset><legend>" + escaped(said(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
@@ -109,7 +115,12 @@ function drawOrder() {
   aside.querySelector("ul").innerHTML = lines.map((line, at) => "<li><span><b>" + escaped(said(shop.items.get(line.id))) + '</b><br><span class="quiet">' +
     chosenOf(line).map(({ item, count }) => escaped(said(item)) + (count > 1 ? " x" + count : "")).join(", ") + '</span></span><span class="money">' + money(priceOf(line)) +
     '</span><button data-remove="' + at + '" aria-label="Remove">✕</button></li>').join("");
-  document.getElementById("sum").textContent = money(lines.reduce((sum, line) => sum + priceOf(line), 0));
+  const sum = money(lines.reduce((sum, line) => sum + priceOf(line), 0));
+  document.getElementById("sum").textContent = sum;
+  // on a phone the order stands below the whole menu
+  const way = document.getElementById("to-order");
+  way.hidden = lines.length === 0;
+  way.innerHTML = "<span>Your order (" + lines.length + ')</span><span class="money">' + sum + "</span>";
   document.getElementById("order").disabled = lines.length === 0;
 }
 
@@ -127,7 +138,7 @@ document.addEventListener("click", async ({ target }) => {
   const answer = (await response?.json()) ?? { error: "The restaurant cannot be reached. Try again." };
   const text = document.getElementById("said");
   text.className = answer.error ? "bad" : "good";
-  text.textContent = answer.error ?? "Order " + answer.orderNumber + " is at the restaurant: " + money(answer.cents) + ", with tax " + money(Math.round(answer.total * 100)) + ".";
+  text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant: " + money(answer.cents) + ", with tax " + money(Math.round(answer.total * 100)) + ".";
   if (!answer.error) lines = [];
   drawOrder();
 });

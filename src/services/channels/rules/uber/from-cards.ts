@@ -1,7 +1,9 @@
 import type { Cents } from "../../../../base/money";
 import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
-import type { MenuCategory } from "../../../menu/rules/menu-types";
+import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
+import { addOnGroup } from "../../../menu/rules/quick/quick-tree";
+import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { choicesOfQuickGroups, pagesOfQuickMenu, sellsQuickItems } from "./from-quick-menu";
 import {
   behaviorOf,
@@ -23,6 +25,7 @@ import {
   finishDraft,
   type GroupDraft,
   type ItemDraft,
+  type KnownItem,
   packExternalData,
   SUNDAY_FIRST,
   startDraft,
@@ -36,6 +39,8 @@ import type { UberCategory, UberItem, UberMenuPayload } from "./types";
 export interface UberMenu {
   payload: UberMenuPayload;
   unsaid: Unsaid[];
+  /** By the ids of the payload's items. */
+  known: ReadonlyMap<string, KnownItem>;
 }
 
 /** The dish is sold there without it. */
@@ -69,8 +74,15 @@ export function buildUberMenuPayloadFromViewState(view: ViewMenu): UberMenu {
   return {
     payload: finishDraft(draft, { viewId: view.viewId, name: "POS", days: SUNDAY_FIRST }),
     unsaid: [...unsaid.values()],
+    known: draft.known,
   };
 }
+
+const knownOf = (card: Card): KnownItem => ({
+  id: textOf(card.id),
+  title: titleOf(card),
+  ...readKitchenTexts({ ...card }),
+});
 
 function pagesOf(view: ViewMenu): Pages {
   const { kioskMenuData, kioskSubmenus, submenus1 = {}, submenus2 } = view.menu;
@@ -199,6 +211,7 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberItem
     pickupPrice: ownPrice(work, title, card, PICKUP_PRICES),
     description: textOf(card.description),
     imageUrl: pictureOf(card),
+    known: knownOf(card),
   })!;
   const page = cardsOf(work.submenus, pageOf(card));
   const cards = work.choicesOf ? [...page, ...work.choicesOf(card, page)] : page;
@@ -242,7 +255,8 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: numbe
     const id = textOf(option.id);
     const source = packExternalData(`choice:${textOf(card.id) || key || place}`, `option:${id || label}`);
     const price = priceOf(work, title, option.price);
-    return [{ seed: `${seed}_${id || index + 1}`, title: label, price, source }];
+    const known = { id, title: label, ...readKitchenTexts({ ...option }) };
+    return [{ seed: `${seed}_${id || index + 1}`, title: label, price, source, known }];
   });
   return {
     seed,
@@ -284,7 +298,13 @@ const EXACTLY_ONE: Limits = { ...AT_MOST_ONE, least: 1 };
 
 function measureGroup(work: Work, { item, title }: Dish, card: Card, place: number): GroupDraft {
   const levels = card.levels ?? {};
-  const options = MEASURES.map(([measure, priced, usual]): ItemDraft => {
+  // as tickets name them
+  const measures = addOnGroup({
+    ...card,
+    level: "level1",
+    behavior: "OPTIONAL_WITH_LEVEL",
+  } as QuickItem).options;
+  const options = MEASURES.map(([measure, priced, usual], index): ItemDraft => {
     const source = packExternalData(
       ...[`item:${item.id}`, `level_source:${textOf(card.id) || place}`, `level:${measure}`],
     );
@@ -294,6 +314,7 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: numb
       // a measure without a price of its own costs what the extra does
       price: priceOf(work, title, levels[priced] ?? card.price),
       source,
+      known: { ...knownOf(card), ...readKitchenTexts({ ...measures[index] }) },
     };
   });
   return {
@@ -318,6 +339,7 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
       description: textOf(card.description),
       imageUrl: pictureOf(card),
       source: packExternalData(`item:${item.id}`, `source_card:${id || index + 1}`),
+      known: knownOf(card),
     };
     const { level = "", isRequired = true } = card.pick ?? {};
     if (behaviorOf(card) === "OPTIONAL") extras.push(option);

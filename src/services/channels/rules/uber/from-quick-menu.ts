@@ -9,6 +9,7 @@ import type {
 } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
 import { isAddOn, isDirect, rankOf } from "../../../menu/rules/quick/quick-levels";
+import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { type Card, type Pages, titleOf, type ViewMenu } from "./pages";
 import { normalizeUberEntityId } from "./payload";
 import {
@@ -159,6 +160,7 @@ function dishCard(quick: Quick, pages: Pages, dish: QuickItem, category: string)
     deliveryPrice: own(dish.deliveryPrice),
     pickupPrice: own(dish.pickupPrice ?? dish.inStorePrice),
     behavior: "ADD_TO_CART",
+    ...readKitchenTexts({ ...dish }),
   };
   const cards = cardsBelow(quick, { dish, below, levels, paid, category });
   if (cards.length === 0) return card;
@@ -272,6 +274,7 @@ function directCard(item: QuickItem, around: Below): Card {
     behavior: (textOf(item.behavior) || "ADD_TO_CART") as Card["behavior"],
     levels: item.levels,
     default: item.default,
+    ...readKitchenTexts({ ...item }),
     isOfOnePick: !isMetByAll(parentsOf(item), around),
     ...(!isAddOn(item) && { pick: { level: item.level, isRequired: level?.isRequired === true } }),
   };
@@ -285,7 +288,9 @@ function selectorOf(quick: Quick, { dish, levels, paid }: Below): Card | undefin
   const isSelector = behaves(dish, "OPEN_LEVEL") || items.filter(isVariant).length > 1;
   if (items.length < 2 || !isSelector) return undefined;
   const options = items.map((item): MenuChoiceOption => {
-    return { id: item.id, label: nameOf(item), price: priceAbove(item, paid), default: item.default };
+    const { id, default: isDefault } = item;
+    const kitchen = readKitchenTexts({ ...item });
+    return { id, label: nameOf(item), price: priceAbove(item, paid), default: isDefault, ...kitchen };
   });
   const usual = { maxQuantity: 1, allowMultiple: false, maxOptions: 1 };
   const rules = { minNumber: 1, ...(quick.unlimited.get(signatureOfOptions(options)) ?? usual) };
@@ -330,6 +335,7 @@ function groupCard(group: OfferedGroup, key: string, place: number): Card {
     label: labelOf(option),
     price: option?.price,
     default: option?.default,
+    ...readKitchenTexts({ ...option }),
   }));
   return {
     id: group.id,

@@ -1,6 +1,7 @@
 import type { Cents } from "../../../../base/money";
 import { toCents } from "../../../../base/money";
 import { fnv1a32 } from "../../../menu/rules/signature";
+import type { KitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import type {
   UberCategory,
   UberEntity,
@@ -21,6 +22,14 @@ export interface Draft {
   categories: UberCategory[];
   /** An item and a group may share an id. */
   taken: Record<IdPrefix, Set<string>>;
+  /** By the item's id. */
+  known: Map<string, KnownItem>;
+}
+
+/** What an item is at the till, which the platform's form has no place for: by what it runs out, and what the kitchen reads. */
+export interface KnownItem extends KitchenTexts {
+  id: string;
+  title: string;
 }
 
 type IdPrefix = "item" | "mod" | "cat";
@@ -31,6 +40,7 @@ export function startDraft(): Draft {
     groups: [],
     categories: [],
     taken: { item: new Set(), mod: new Set(), cat: new Set() },
+    known: new Map(),
   };
 }
 
@@ -69,12 +79,13 @@ export interface ItemDraft {
   imageUrl?: string;
   /** Where it comes from. */
   source: string;
+  known?: KnownItem;
 }
 
 /** Nothing without a title. */
 export function addItem(
   draft: Draft,
-  { seed, title, price, pickupPrice, description = "", imageUrl = "", source }: ItemDraft,
+  { seed, title, price, pickupPrice, description = "", imageUrl = "", source, known }: ItemDraft,
   quantity_info: UberItem["quantity_info"] = {},
 ): UberItem | undefined {
   if (title.trim() === "") return undefined;
@@ -88,6 +99,7 @@ export function addItem(
     quantity_info,
   };
   draft.items.push(item);
+  if (known) draft.known.set(item.id, known);
   return item;
 }
 

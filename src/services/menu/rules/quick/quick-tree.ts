@@ -153,7 +153,7 @@ export const MEASURES: [CardLevel, "price1" | "price2" | "price3", label: string
   ["level3", "price3", "Extra"],
 ];
 
-function addOnGroup(item: QuickItem): QuickGroup {
+export function addOnGroup(item: QuickItem): QuickGroup {
   const { id, level, price, default: isOn, behavior } = item;
   const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, receiptFontScale } = item;
   const title = titleOf(item);

@@ -1,0 +1,76 @@
+import { textOf, wordOf } from "../../src/base/text";
+import {
+  buildUberMenuPayloadFromViewState,
+  type UberMenu,
+} from "../../src/services/channels/rules/uber/from-cards";
+import type { UberMenuPayload, UberModifierGroup } from "../../src/services/channels/rules/uber/types";
+import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
+import { findMark, readStockMarks } from "../../src/services/menu/rules/stock/out-of-stock";
+import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
+import type { Reader } from "../database/types";
+import type { OrderPlace } from "../functions/platforms/online-ordering";
+
+/** The same translation as for a platform, so that a guest reads the same dishes, choices and prices everywhere. */
+export function readChannelMenu(reader: Reader, { branch, viewId }: OrderPlace): UberMenu {
+  const path = `branches/${branch}/views/${viewId}`;
+  const menu = `${path}/menu/menustate`;
+  const read = (collection: string, kindOf: (id: string) => MenuDocument["kind"]) =>
+    reader.query({ collection }).map(({ path: at, fields }): MenuDocument => {
+      const id = at.split("/").at(-1)!;
+      return { path: at, kind: kindOf(id), id, fields: { id, ...fields } };
+    });
+  const documents = [
+    ...read(`${path}/menu`, (id) => (id === "menustate" ? "menu" : "submenu")).filter(
+      ({ id }) => id === "menustate" || id.startsWith("sub__"),
+    ),
+    ...read(`${menu}/m2QuickItems`, () => "quickItem"),
+    ...read(`${menu}/m2QuickCustomizations`, () => "quickGroup"),
+  ];
+  const view = reader.get(path)?.fields ?? {};
+  const requiredLevels = Array.isArray(view.m2RequiredLevels) ? view.m2RequiredLevels.map(textOf) : [];
+  const about = { viewId, systemType: wordOf(view.systemType), requiredLevels };
+  return buildUberMenuPayloadFromViewState(viewMenuOf(documents, about));
+}
+
+/** What the restaurant still has. As at the till, a group asks for no more than what is left of it. */
+export function withoutSoldOut({ payload, known }: UberMenu, settings: object, now: number): UberMenuPayload {
+  const marks = readStockMarks(settings as Record<string, unknown>, now);
+  const isOut = (thing: { id: string; title: string; prep?: string }) =>
+    findMark(marks, thing, now) !== undefined;
+  const items = new Map(payload.items.map((item) => [item.id, item]));
+  const out = new Set(
+    payload.items
+      .filter(({ id, title }) => isOut(known.get(id) ?? { id, title: title.translations.en_us }))
+      .map(({ id }) => id),
+  );
+  const mostOf = (group: string, id: string) =>
+    items.get(id)!.quantity_info.overrides?.find(({ context_value }) => context_value === group)?.quantity
+      .max_permitted ?? 1;
+  const groups = payload.modifier_groups.map((group): UberModifierGroup => {
+    const left = group.modifier_options.filter(({ id }) => !out.has(id));
+    if (left.length === group.modifier_options.length) return group;
+    const { min_permitted = 0, min_permitted_unique = 0, ...most } = group.quantity_info.quantity;
+    const reachable = left.reduce((sum, { id }) => sum + mostOf(group.id, id), 0);
+    const quantity = {
+      ...most,
+      min_permitted: Math.min(min_permitted, reachable),
+      min_permitted_unique: Math.min(min_permitted_unique, left.length),
+    };
+    return { ...group, modifier_options: left, quantity_info: { quantity } };
+  });
+  // nobody can order what has none of the sizes left of which one has to be chosen
+  const before = new Map(payload.modifier_groups.map((group) => [group.id, group]));
+  const isSpent = ({ id, modifier_options }: UberModifierGroup) =>
+    modifier_options.length === 0 && (before.get(id)!.quantity_info.quantity.min_permitted ?? 0) > 0;
+  const spent = new Set(groups.filter(isSpent).map(({ id }) => id));
+  const canBeHad = ({ id }: { id: string }) =>
+    !out.has(id) && !items.get(id)!.modifier_group_ids?.ids.some((group) => spent.has(group));
+  return {
+    ...payload,
+    categories: payload.categories
+      .filter(({ id, title }) => !isOut({ id, title: title.translations.en_us }))
+      .map((category) => ({ ...category, entities: category.entities.filter(canBeHad) }))
+      .filter(({ entities }) => entities.length > 0),
+    modifier_groups: groups,
+  };
+}
