@@ -162,11 +162,11 @@ async function order(text: string, { place, cloud, count }: Ordering): Promise<o
   const request = { clientOrderId: `online_${orderKey}`, items, metadata };
   const caller = { uid: "online", email: "", claims: {}, branches: [place.branch] };
   const takeBack = count(orderKey);
-  const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller }).catch(
-    (error) => {
-      takeBack();
-      throw error;
-    },
-  );
-  return { number: placed.displayNumber, cents, total: placed.total };
+  try {
+    const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
+    return { number: placed.displayNumber, cents, total: placed.total };
+  } catch (error) {
+    takeBack();
+    throw error;
+  }
 }
