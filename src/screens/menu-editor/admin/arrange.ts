@@ -31,16 +31,17 @@ const GAP = 2;
 export async function arrangePage(): Promise<void> {
   const { menu, flow } = getState();
   const page = shownPage(flow);
-  const cards = page === undefined ? menu?.main.categories : menu?.pages[page]?.cards;
-  if (!cards?.length) {
-    await showMessage(`ℹ️ No cards found in ${page === undefined ? "main menu" : "this submenu"}.`);
-    return;
-  }
+  const shown = page === undefined ? menu?.main.categories : menu?.pages[page]?.cards;
+  const none = `ℹ️ No cards found in ${page === undefined ? "main menu" : "this submenu"}.`;
+  if (!shown?.length) return showMessage(none);
   const name = "Auto layout";
   try {
-    const { notes, steps, putBack } = await arrange((menu) => layOutPage(menu, page, GAP));
+    const laidOut = await arrange((menu) => layOutPage(menu, page, GAP));
+    const { categories, cards, notes, steps, putBack } = laidOut;
+    // somebody has deleted it since it was opened
+    if (categories + cards === 0) return await showMessage(none);
     const lines = [
-      `✅ Auto layout done for ${cards.length} card(s).`,
+      `✅ Auto layout done for ${categories + cards} card(s).`,
       notes > 0 && `🗒️ Note cards reserved at top: ${notes}`,
       steps > 0 && `➡️ Next cards pinned bottom-right (16x10): ${steps}`,
     ];

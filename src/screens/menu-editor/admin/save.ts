@@ -3,6 +3,8 @@ import { type EditOptions, editMenu, MaybeSavedError } from "../../../services/m
 import { readMenuDocuments } from "../../../services/menu/menus";
 import { getBranchSafe } from "../../../services/menu/place";
 import { joinMenu, type Menu } from "../../../services/menu/rules/cards/join";
+import { withSubmenu } from "../../../services/menu/rules/cards/parts";
+import type { MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import { showToast } from "../../../ui/overlays/toast";
 import { takeMenu } from "../menu/menu";
 import { getState } from "../state";
@@ -47,6 +49,21 @@ export async function changeMenu(
     underWay.delete(own);
     takeMenu();
   }
+}
+
+/** The same for a submenu. It counts as left when somebody has deleted it, though it was still on screen. */
+export async function changeSubmenu(
+  id: string,
+  change: (submenu: MenuSubmenu) => MenuSubmenu,
+): Promise<string[]> {
+  let isThere = false;
+  const left = await changeMenu((menu) =>
+    withSubmenu(menu, id, (submenu) => {
+      isThere = submenu !== undefined;
+      return submenu && change(submenu);
+    }),
+  );
+  return isThere ? left : [id];
 }
 
 /** What somebody reads who has waited for it. A lost answer is no failure: the same once more is safe. */

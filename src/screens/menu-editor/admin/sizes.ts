@@ -1,4 +1,3 @@
-import { withSubmenu } from "../../../services/menu/rules/cards/parts";
 import type { CardSize, MenuCard } from "../../../services/menu/rules/menu-types";
 import {
   cardSizeText,
@@ -13,7 +12,7 @@ import { sizeOfPage, textSizeOf } from "../cards/face";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { saveCardPosition } from "./place-card";
-import { changeMenu, saysFailed } from "./save";
+import { changeMenu, changeSubmenu, saysFailed } from "./save";
 
 /** One size for all cards of a page: it is taken from one of them, or typed, and given to others. */
 
@@ -91,16 +90,13 @@ const sizeText = ({ widthPct, heightPct }: CardSize) => `${widthPct}% x ${height
 async function saveStandard({ page }: CardOnScreen, size: CardSize, font?: number): Promise<boolean> {
   let failure: unknown;
   try {
-    const left = await changeMenu((menu) => {
-      if (page !== undefined)
-        return withSubmenu(menu, page, (submenu) => submenu && { ...submenu, standardCardSize: size });
-      const main = {
-        ...menu.kioskMenuData,
-        standardCategoryCardSize: size,
-        ...(font !== undefined && { standardCategoryFontSizePx: font }),
-      };
-      return { ...menu, kioskMenuData: main };
-    });
+    const sizes = {
+      standardCategoryCardSize: size,
+      ...(font !== undefined && { standardCategoryFontSizePx: font }),
+    };
+    const left = await (page === undefined
+      ? changeMenu((menu) => ({ ...menu, kioskMenuData: { ...menu.kioskMenuData, ...sizes } }))
+      : changeSubmenu(page, (submenu) => ({ ...submenu, standardCardSize: size })));
     if (left.length === 0) return true;
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);

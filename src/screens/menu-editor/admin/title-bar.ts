@@ -2,13 +2,13 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { firstText } from "../../../base/text";
 import type { Menu } from "../../../services/menu/rules/cards/join";
-import { withSubmenu } from "../../../services/menu/rules/cards/parts";
+import type { MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { textSizeOf } from "../cards/face";
 import { shownPage } from "../flow/flow";
 import { getState, redraw } from "../state";
 import { isBusy, runOnce } from "./busy";
-import { changeMenu, saysFailed } from "./save";
+import { changeMenu, changeSubmenu, saysFailed } from "./save";
 import { adminModeEnded } from "./state";
 
 /** The page's name and the size of its texts; of the main menu the size alone. */
@@ -95,21 +95,18 @@ function withMainSize(menu: Menu, size: number | undefined): Menu {
   return { ...menu, kioskMenuData: sized };
 }
 
-function withNameAndSize(menu: Menu, page: string, name: string, size: number | undefined): Menu {
-  return withSubmenu(menu, page, (submenu) => {
-    if (!submenu) return undefined;
-    const { menuFontSize, viewFontSize, ...automatic } = submenu;
-    const sized = size === undefined ? automatic : submenu;
-    return { ...sized, name, title: name, textSizePx: size ?? null };
-  });
+function withNameAndSize(submenu: MenuSubmenu, name: string, size: number | undefined): MenuSubmenu {
+  const { menuFontSize, viewFontSize, ...automatic } = submenu;
+  const sized = size === undefined ? automatic : submenu;
+  return { ...sized, name, title: name, textSizePx: size ?? null };
 }
 
 async function savePage(page: string | undefined, name: string, size: number | undefined): Promise<void> {
   const before = typed;
   try {
-    const left = await changeMenu((menu) =>
-      page === undefined ? withMainSize(menu, size) : withNameAndSize(menu, page, name, size),
-    );
+    const left = await (page === undefined
+      ? changeMenu((menu) => withMainSize(menu, size))
+      : changeSubmenu(page, (submenu) => withNameAndSize(submenu, name, size)));
     if (left.length > 0) throw new Error("The submenu is gone.");
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
