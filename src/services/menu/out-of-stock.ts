@@ -1,7 +1,8 @@
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, writeJson } from "../../base/store";
-import { asRecord } from "../../base/text";
+import { asRecord, messageOf } from "../../base/text";
+import { showToast } from "../../ui/overlays/toast";
 import { UnsentWrite } from "../cloud/branch";
 import { entries, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
@@ -108,7 +109,14 @@ async function savePatch(
     );
     return "saved";
   } catch (error) {
-    if (error instanceof UnsentWrite) return "later";
+    if (error instanceof UnsentWrite) {
+      error.end.catch((reason) =>
+        showToast(`❌ What is out of stock was not saved after all. ${messageOf(reason)}`, "error", {
+          ttlMs: -1,
+        }),
+      );
+      return "later";
+    }
     keep(before);
     throw error;
   }

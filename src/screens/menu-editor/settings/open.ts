@@ -8,12 +8,19 @@ export function loadSettings(): void {
   void pause().then(load);
 }
 
+let isOpening = false;
+
 export async function openSettings(): Promise<void> {
+  // on a slow line a second tap comes before the first has shown anything
+  if (isOpening) return;
+  isOpening = true;
   try {
     (await load()).showSettings();
   } catch (error) {
     console.error("[SETTINGS]", error);
     showToast("Settings could not be loaded. Check the connection, then try again.", "error");
+  } finally {
+    isOpening = false;
   }
 }
 
