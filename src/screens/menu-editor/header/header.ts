@@ -1,6 +1,8 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { firstText } from "../../../base/text";
+import { getDeviceType } from "../../../services/devices/binding";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { getDisplayMode } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { shownPage } from "../flow/flow";
@@ -28,13 +30,16 @@ function titleOfPage(): string {
 
 let isAsking = false;
 
-/** For who changes the menu. It loads what a cashier never needs, and guests may stand here. */
+/** Guests stand at a device that was set up as "Customer Menu". */
+const isForGuests = () => (getDisplayMode() || getDeviceType()) === "new_panel";
+
+/** For who changes the menu. It loads what a cashier never needs. */
 async function openAdminMode(): Promise<void> {
   if (isAsking) return;
   isAsking = true;
   try {
     const note = { reason: "Admin Mode", action: "adminMode" };
-    if (!(await psRequirePin("manageMenu", note))) return;
+    if (isForGuests() && !(await psRequirePin("manageMenu", note))) return;
     const { startAdminMode } = await import("../admin/mode");
     startAdminMode();
   } catch (error) {

@@ -60,7 +60,10 @@ function editsOf(spot: Spot): Edits {
 export const typedOf = (spot: Spot): CardPatch => all.get(keyOf(spot))?.typed ?? {};
 export const statusOf = (spot: Spot): Status => all.get(keyOf(spot))?.status ?? NOTHING;
 
-const isUnsaved = ({ queue, held }: Edits) => queue.length > 0 || Object.keys(held).length > 0;
+const isHeld = ({ held }: Edits) => Object.keys(held).length > 0;
+/** What cannot be saved as it is waits for somebody to mend it, which needs the card. */
+const isUnsaved = (edits: Edits) =>
+  edits.queue.length > 0 || (isHeld(edits) && findCard(edits.spot) !== undefined);
 
 guardEntry(() => [...all.values()].some(isUnsaved));
 
@@ -103,7 +106,19 @@ const saveAll = () => {
   for (const edits of all.values()) if (edits.timer) void send(edits);
 };
 adminModeEnded.listen(saveAll);
+adminModeEnded.listen(() => [...all.values()].filter(isHeld).forEach(giveUpHeld));
 document.addEventListener("visibilitychange", () => document.hidden && saveAll());
+
+/** Nobody can mend it any more, and the page must not ask about it for ever. */
+function giveUpHeld(edits: Edits): void {
+  const card = findCard(edits.spot);
+  if (card)
+    showToast(`❌ ${cardFormOf(card, "card").title} stays as it was: ${edits.problem}`, "error", {
+      ttlMs: 6_500,
+    });
+  Object.assign(edits, { held: {}, problem: "" });
+  if (edits.queue.length === 0) all.delete(keyOf(edits.spot));
+}
 
 // what was typed into it goes with it, or the page would ask about it for ever
 cardDeleted.listen(({ viewId, page = "", id }) => {
