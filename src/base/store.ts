@@ -143,6 +143,19 @@ export function holdIfFree(name: string): Promise<boolean> {
   });
 }
 
+const MOST_WINDOWS = 9;
+
+/**
+ * Windows of one screen share this store: each takes a name that no other open one has, until it is closed. First come those
+ * under which something was left.
+ */
+export async function takeWindowName(screen: string, isLeft: (name: string) => boolean): Promise<string> {
+  const names = Array.from({ length: MOST_WINDOWS }, (_, at) => (at === 0 ? screen : `${screen}${at + 1}`));
+  for (const name of [...names.filter(isLeft), ...names.filter((other) => !isLeft(other))])
+    if (await holdIfFree(`window:${name}`)) return name;
+  return screen;
+}
+
 /**
  * Keeps the work going in one window of the device, and in the next one when that is closed. `begin` answers how it ends;
  * the function given back ends it here.

@@ -12,6 +12,7 @@ import { startMenu } from "./menu/menu";
 import { startView } from "./menu/view";
 import { buildRegions } from "./regions";
 import { loadSettings } from "./settings/open";
+import { cart } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
 root.className = "menu-editor";
@@ -30,16 +31,17 @@ startSignIn({
     whenEmpty: "Please enter email and password",
   },
   device: "registered",
-  onSignedIn(context, askAndLogOut) {
+  async onSignedIn(context, askAndLogOut) {
+    const counter = alone?.then(({ startCounter }) => startCounter(context, { notices: document.body }));
+    if (counter) await cart.takeOwn();
     logOut.fill(() => void askAndLogOut());
-    const { header, menu, footer, cart } = buildRegions(root);
+    const { header, menu, footer, cart: box } = buildRegions(root);
     startView();
     startMenu(context.branch);
     drawHeader(header);
     startCards(menu, footer);
-    startCart(cart);
+    startCart(box);
     Brain.startAutoSync();
-    const counter = alone?.then(({ startCounter }) => startCounter(context, { notices: document.body }));
     void Promise.resolve(counter).finally(loadSettings);
   },
 });

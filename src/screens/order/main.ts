@@ -7,6 +7,7 @@ import { fitToWindow } from "../../ui/fit";
 import { buildRegions } from "./regions";
 import { logOut } from "./start/log-out";
 import { startScreen } from "./start/screen";
+import { cart } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
 root.className = "order-screen";
@@ -24,9 +25,11 @@ startSignIn({
     whenEmpty: "Please enter email and password",
   },
   device: "registered",
-  onSignedIn(context, askAndLogOut) {
+  async onSignedIn(context, askAndLogOut) {
+    const counter = alone?.then(({ startAlone }) => startAlone(context));
+    if (counter) await cart.takeOwn();
     logOut.fill(() => void askAndLogOut());
     startScreen(context, buildRegions(root));
-    void alone?.then(({ startAlone }) => startAlone(context));
+    void counter?.then((openAskedOrder) => openAskedOrder());
   },
 });

@@ -14,7 +14,7 @@ import { fitToWindow } from "../../ui/fit";
 import { detailsView } from "./details/details";
 import { registerDevice } from "./device";
 import { startEditor } from "./edit/editor";
-import { goOnEditing, takeWindowName } from "./edit/state";
+import { goOnEditing, nameWindow } from "./edit/state";
 import { ordersView } from "./list";
 import { installRegisterAlertToNotice } from "./notices";
 import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
@@ -58,7 +58,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
     // "Yesterday" is another day after midnight
     addEventListener("ps:v2:today-store", ({ detail }) => detail.event === "day_rollover" && showDays());
     takeUpCharges();
-    await takeWindowName();
+    await nameWindow();
     startEditor();
     goOnEditing();
   } catch (error) {

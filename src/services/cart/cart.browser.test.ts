@@ -65,6 +65,17 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   expect(Object.keys(localStorage).filter((key) => key.includes("line_"))).toEqual([]);
 });
 
+test("each window of a screen has an order of its own", async () => {
+  const [one, other] = [new Cart("test:windows"), new Cart("test:windows")];
+  for (const [at, cart] of [one, other].entries()) {
+    await cart.takeOwn();
+    cart.set(openLines([dish(at)], "remove"));
+  }
+  one.set([]);
+  expect(other.lines).toHaveLength(1);
+  expect(new Cart("test:windows").lines).toEqual([]);
+});
+
 test("a paid order's own lines refuse every change, new ones take it", async () => {
   const cart = new Cart("test:paid");
   cart.set(openLines([dish(1)], "addOnly"), "addOnly");

@@ -1,12 +1,14 @@
 import { readNumber } from "../../base/money";
 import { createSignal } from "../../base/signal";
-import { keysWith, readJson, remove, writeJson } from "../../base/store";
+import { keysWith, readJson, remove, takeWindowName, writeJson } from "../../base/store";
 import { asRecord, isRecord, textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import { branchKey } from "../identity/branch-key";
 import { readLine } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
 import type { OrderItem } from "../orders/rules/order-document";
-import { noteChange } from "../outbox/journal";
+import { noteChange, recovered } from "../outbox/journal";
 import { CART_MODES, type CartLine, type CartMode } from "./rules/lines";
 
 type Lines = readonly CartLine[];
@@ -44,13 +46,24 @@ function drop(key: string): void {
  */
 export class Cart {
   readonly changed = createSignal();
-  private readonly name: string;
+  private name: string;
   private key: string;
   private content: Content;
 
   /** Screens that share a browser each have a name. */
   constructor(name: string) {
     this.name = CARTS + name;
+    this.key = branchKey(this.name);
+    this.content = readCart(this.key);
+  }
+
+  /**
+   * For a screen that is a counter itself. It can be open in several windows, each with an order of its own, and after a power
+   * cut the counter's start brings the last taps back. Before anything else is done with the cart.
+   */
+  async takeOwn(): Promise<void> {
+    await withLimit(recovered, 2 * SECOND).catch(() => undefined);
+    this.name = await takeWindowName(this.name, (name) => readCart(branchKey(name)).lines.length > 0);
     this.key = branchKey(this.name);
     this.content = readCart(this.key);
   }

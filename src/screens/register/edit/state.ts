@@ -1,6 +1,6 @@
 import { createHook } from "../../../base/hook";
 import { randomUuid } from "../../../base/ids";
-import { holdIfFree, readJson, readText, remove, writeJson } from "../../../base/store";
+import { readJson, readText, remove, takeWindowName, writeJson } from "../../../base/store";
 import { isRecord } from "../../../base/text";
 import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
@@ -45,16 +45,9 @@ const openKey = (name = windowName) => branchKey(name === "register" ? OPEN : `$
 let windowName = "register";
 export const getWindowName = (): string => windowName;
 
-const NAMES = ["register", ...Array.from({ length: 8 }, (_, index) => `register${index + 2}`)];
-
-/** A name that no open window has; first of all one whose order was left unfinished. */
-export async function takeWindowName(): Promise<void> {
-  const isLeft = (name: string) => readText(openKey(name)) !== undefined;
-  for (const name of [...NAMES.filter(isLeft), ...NAMES.filter((other) => !isLeft(other))]) {
-    if (!(await holdIfFree(`window:${name}`))) continue;
-    windowName = name;
-    return;
-  }
+/** First of all that of a window whose order was left unfinished. */
+export async function nameWindow(): Promise<void> {
+  windowName = await takeWindowName("register", (name) => readText(openKey(name)) !== undefined);
 }
 
 let editing: Editing | undefined;
