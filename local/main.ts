@@ -1,12 +1,15 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
+import { parseArgs } from "node:util";
 import { messageOf } from "../src/base/text";
-import { isPassword } from "./auth/accounts";
+import { everyAccount, everyBranch, findAccount, isPassword } from "./auth/accounts";
+import { type NewRestaurant, openRestaurant } from "./auth/restaurants";
 import type { Database } from "./database/types";
-import { PASSWORD } from "./demo/accounts";
+import { ACCOUNTS, PASSWORD } from "./demo/accounts";
 import { demoPictures } from "./demo/pictures/service";
 import { EMPLOYEES, OWNER } from "./demo/restaurant";
 import { seedDemo } from "./demo/seed";
+import { hasOwner } from "./functions/employees";
 import { isOwnPage, networkAddresses } from "./http";
 import { startPrintService } from "./print-service/service";
 import { pagesService } from "./server/pages";
@@ -29,8 +32,9 @@ try {
 
 async function start(): Promise<void> {
   const port = readPort();
+  const options = readOptions();
   const file = readSettingsFile(resolve("settings.json"));
-  const system = file.firebase ? await startPages(port, file) : await startCloud(port, file);
+  const system = file.firebase ? await startPages(port, file) : await startCloud(port, file, options);
   const printing = await startPrintService({
     isOwnOrigin: (origin) => isOwnPage(origin, system.port, file.hostedHosts),
   });
@@ -63,7 +67,7 @@ async function startPages(port: number, settings: SettingsFile) {
   return { ...server, notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
 }
 
-async function startCloud(port: number, settings: SettingsFile) {
+async function startCloud(port: number, settings: SettingsFile, options: Options) {
   try {
     mkdirSync(dataDir, { recursive: true });
     accessSync(dataDir, constants.W_OK);
@@ -71,28 +75,83 @@ async function startCloud(port: number, settings: SettingsFile) {
     const hint = "Choose another one: DATA_DIR=/path/to/folder npm start";
     throw new Error(`The data folder ${dataDir} cannot be written. ${hint}`);
   }
-  const switches = process.argv.includes("--faults");
+  const { restaurant, switches } = options;
+  let isNew = false;
   const fill = async (database: Database) => {
+    isNew = true;
+    if (restaurant) return addOwn(database, restaurant, settings);
     console.log("Making the demo restaurant …");
     await seedDemo({ database, now: Date.now() });
   };
   const services = [demoPictures];
-  const ownerPin = process.argv.includes("--owner-pin") ? makePin() : undefined;
+  const ownerPin = options.ownerPin ? makePin() : undefined;
   const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services, ownerPin });
-  const isOpenToAll = await isPassword(local.database, OWNER.uid, PASSWORD);
+  if (restaurant && !isNew) await addOwn(local.database, restaurant, settings);
   const notes = [
-    `  sign in:          ${OWNER.email}, password ${isOpenToAll ? PASSWORD : "as in settings.json"}, PIN ${EMPLOYEES[0]?.pin}`,
-    "                    (more accounts and PINs: local/demo/README.md)",
-    ...(isOpenToAll
-      ? ['  Everybody on this network can sign in so, until settings.json has your own { "password": "…" }']
+    ...ownNotes(local.database, settings),
+    ...(await demoNotes(local.database)),
+    ...(everyBranch(local.database).some((branch) => !hasOwner(local.database, branch))
+      ? [`  new branch's PIN: ${local.settings.bootstrapPin}, until its boss has one`]
       : []),
-    `  new branch's PIN: ${local.settings.bootstrapPin}`,
     ...(ownerPin ? [`  owner's PIN:      ${ownerPin}, until the next start`] : []),
     `  delivery guests:  ${local.address}/platforms`,
     `  data:             ${dataDir}`,
     ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),
   ];
   return { ...local, notes };
+}
+
+/** Says the new account's password at once: the start can still fail, and nobody can read it up. */
+async function addOwn(database: Database, restaurant: NewRestaurant, settings: SettingsFile): Promise<void> {
+  const password = await openRestaurant(database, { ...restaurant, password: settings.password });
+  const { name, email } = restaurant;
+  if (password === undefined) console.log(`${email} has an account already, which stays as it is.`);
+  else if (settings.password) console.log(`${name} is ready for ${email}, password as in settings.json`);
+  else console.log(`${name} is ready for ${email}, password ${password}\nNote it: it is not shown again.`);
+}
+
+function ownNotes(database: Database, { password }: SettingsFile): string[] {
+  const its = password ? "password as in settings.json" : "password as shown when it was made";
+  return everyAccount(database)
+    .filter(({ uid }) => ACCOUNTS.every((demo) => demo.uid !== uid))
+    .map(({ email }) => `  sign in:          ${email}, ${its}`);
+}
+
+async function demoNotes(database: Database): Promise<string[]> {
+  if (!findAccount(database, OWNER.uid)) return [];
+  const isOpenToAll = await isPassword(database, OWNER.uid, PASSWORD);
+  return [
+    `  sign in:          ${OWNER.email}, password ${isOpenToAll ? PASSWORD : "as in settings.json"}, PIN ${EMPLOYEES[0]?.pin}`,
+    "                    (more accounts and PINs: local/demo/README.md)",
+    ...(isOpenToAll
+      ? ['  Everybody on this network can sign in so, until settings.json has your own { "password": "…" }']
+      : []),
+  ];
+}
+
+interface Options {
+  switches: boolean;
+  ownerPin: boolean;
+  restaurant: NewRestaurant | undefined;
+}
+
+function readOptions(): Options {
+  const { values, positionals } = parseArgs({
+    options: {
+      faults: { type: "boolean" },
+      "owner-pin": { type: "boolean" },
+      restaurant: { type: "string" },
+    },
+    allowPositionals: true,
+  });
+  const { faults: switches = false, "owner-pin": ownerPin = false } = values;
+  // a name without quotation marks comes word by word
+  const words = [values.restaurant ?? [], positionals].flat().join(" ");
+  const [, name, email] = /^(.*\S) +(\S+@\S+)$/.exec(words) ?? [];
+  if (name && email) return { switches, ownerPin, restaurant: { name, email } };
+  if (words === "") return { switches, ownerPin, restaurant: undefined };
+  const example = 'npm start -- --restaurant "Blue Door Cafe" ana@bluedoor.example';
+  throw new Error(`A restaurant needs a name, and the e-mail address of its account behind it:\n${example}`);
 }
 
 function readPort(): number {

@@ -74,10 +74,10 @@ export async function addRestaurant(database: Database, record: Fields = {}): Pr
     branch: `BRANCH_${name.toUpperCase()}`,
     bossPin: "4711",
   };
-  const { uid, branch, bossPin } = restaurant;
-  await addAccount(database, restaurant);
+  const { branch, bossPin } = restaurant;
+  const own = { name, branchCode: branch, branchCodes: [branch], ...record };
+  await addAccount(database, { ...restaurant, restaurant: own });
   await database.transaction((transaction) => {
-    transaction.set(`restaurants/${uid}`, { name, branchCode: branch, branchCodes: [branch], ...record });
     transaction.set(`branches/${branch}`, { systemType: "m2" });
     transaction.set(`branches/${branch}/settings/config`, { taxRate: 8 });
   });

@@ -4,7 +4,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { DISHES } from "../local/demo/menu/dishes";
 import { pictureAddress } from "../local/demo/pictures/service";
 import { logIn, openBrowser } from "./browser";
@@ -12,9 +12,9 @@ import { logIn, openBrowser } from "./browser";
 const root = resolve(import.meta.dirname, "..");
 
 /** The program behind `npm start`, once it has said all that it says. */
-async function start(dataDir: string) {
+async function start(dataDir: string, ...options: string[]) {
   const env = { ...process.env, PORT: "0", DATA_DIR: dataDir };
-  const program = spawn(process.execPath, ["dist/local/main.js"], {
+  const program = spawn(process.execPath, ["dist/local/main.js", ...options], {
     cwd: root,
     env,
     stdio: ["ignore", "pipe", "ignore"],
@@ -29,7 +29,7 @@ async function start(dataDir: string) {
     said,
     address: find(/runs at (\S+)/),
     email: find(/sign in: +([^,]+)/),
-    password: find(/password ([^,]+)/),
+    password: find(/password ([^,\s]+)/),
     async end() {
       program.kill("SIGINT");
       expect(await once(program, "exit")).toEqual([0, null]);
@@ -37,8 +37,11 @@ async function start(dataDir: string) {
   };
 }
 
-test("the first start makes a restaurant to sign in to, the second one still has it", async () => {
+beforeAll(async () => {
   await build({ root, configFile: resolve(root, "vite.local.config.ts"), logLevel: "error" });
+});
+
+test("the first start makes a restaurant to sign in to, the second one still has it", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "first-start-"));
   const first = await start(dataDir);
   expect((await fetch(first.address + pictureAddress(DISHES[0]!))).status).toBe(200);
@@ -52,6 +55,27 @@ test("the first start makes a restaurant to sign in to, the second one still has
   await logIn(page, { email, password });
   await page.getByRole("button", { name: "Front counter" }).click();
   await page.getByRole("option").first().waitFor();
+  await browser.close();
+  await end();
+  await rm(dataDir, { recursive: true });
+});
+
+test("a restaurant of one's own comes without the demo, and its password is printed once", async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), "own-start-"));
+  const own = ["--restaurant", "Blue Door Cafe", "ana@bluedoor.example"];
+  const first = await start(dataDir, ...own);
+  expect(first.said).not.toContain("@corvanta.test");
+  await first.end();
+
+  const { said, address, email, end } = await start(dataDir, ...own);
+  expect(said).toContain("ana@bluedoor.example has an account already");
+  expect(said).not.toContain(first.password);
+  const browser = await openBrowser();
+  const page = await browser.newPage();
+  await page.goto(address);
+  await logIn(page, { email, password: first.password });
+  await page.getByRole("button", { name: "Create Device" }).waitFor();
+  expect(await page.getByLabel("Branch").inputValue()).toBe("BLUE_DOOR_CAFE");
   await browser.close();
   await end();
   await rm(dataDir, { recursive: true });

@@ -20,6 +20,8 @@ export interface NewAccount {
   email: string;
   password: string;
   claims?: Fields;
+  /** `restaurants/{uid}`. An account without one belongs to no restaurant. */
+  restaurant?: Fields;
 }
 
 export async function addAccount(database: Database, account: NewAccount): Promise<void> {
@@ -36,6 +38,7 @@ export async function addAccount(database: Database, account: NewAccount): Promi
       claims: account.claims ?? {},
       createdAt: Date.now(),
     });
+    if (account.restaurant) transaction.set(`restaurants/${account.uid}`, account.restaurant);
   });
 }
 
@@ -50,6 +53,12 @@ export function findAccountByEmail(database: Database, email: string): Account |
   return stored && toAccount(stored.path.slice(ACCOUNTS.length + 1), stored.fields);
 }
 
+export function everyAccount(database: Database): Account[] {
+  return database
+    .query({ collection: ACCOUNTS })
+    .map(({ path, fields }) => toAccount(path.slice(ACCOUNTS.length + 1), fields));
+}
+
 export async function isPassword(database: Database, uid: string, password: string): Promise<boolean> {
   if (password.length > LONGEST_SECRET) return false;
   const { salt, passwordHash } = database.get(`${ACCOUNTS}/${uid}`)?.fields ?? {};
@@ -58,12 +67,12 @@ export async function isPassword(database: Database, uid: string, password: stri
 
 /** Gives all accounts one password. Who signed in with another one has to do it again. */
 export async function replacePasswords(database: Database, password: string, now: number): Promise<void> {
-  for (const { path } of database.query({ collection: ACCOUNTS })) {
-    if (await isPassword(database, path.slice(ACCOUNTS.length + 1), password)) continue;
+  for (const { uid } of everyAccount(database)) {
+    if (await isPassword(database, uid, password)) continue;
     const salt = makeSalt();
     const passwordHash = await hashSecret(password, salt);
     await database.transaction((transaction) =>
-      transaction.merge(path, { salt, passwordHash, passwordSince: now }),
+      transaction.merge(`${ACCOUNTS}/${uid}`, { salt, passwordHash, passwordSince: now }),
     );
   }
 }

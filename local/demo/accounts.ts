@@ -1,15 +1,8 @@
-import type { Fields } from "../database/types";
+import type { NewAccount } from "../auth/accounts";
 import { BRANCH, OWNER, RESTAURANT } from "./restaurant";
 
 /** Of all demo accounts. */
 export const PASSWORD = "counter-demo";
-
-interface DemoAccount {
-  uid: string;
-  email: string;
-  /** `restaurants/{uid}`. An account without one belongs to no restaurant. */
-  restaurant?: Fields;
-}
 
 const withBranches = (name: string, ...branchCodes: string[]) => ({
   name,
@@ -20,7 +13,7 @@ const TWO_BRIDGES = withBranches("Two Bridges Diner", "B1", "B2");
 const NORTH = { uid: "demo_north", email: "north@corvanta.test", ...withBranches("North", "N1") };
 const SOUTH = { uid: "demo_south", email: "south@corvanta.test", ...withBranches("South", "S1", "S2") };
 
-export const ACCOUNTS: DemoAccount[] = [
+export const ACCOUNTS: Omit<NewAccount, "password">[] = [
   {
     uid: OWNER.uid,
     email: OWNER.email,

@@ -35,7 +35,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
     startOfDay(startOfDay(now) + 12 * HOUR - (index + 1) * DAY),
   );
   const openedAt = past.at(-1) ?? now;
-  await addAccounts(database);
+  await Promise.all(ACCOUNTS.map((account) => addAccount(database, { ...account, password: PASSWORD })));
   const branches = Object.entries({ [BRANCH]: RESTAURANT, ...SMALL_BRANCHES });
   await Promise.all(
     branches.map(([branch, restaurant]) => openBranch(database, branch, restaurant, { openedAt, now })),
@@ -57,15 +57,6 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
   ]);
   await printTickets(database, BRANCH, startOfDay(now));
   await addOlderOrder(database, now - 2 * HOUR);
-}
-
-async function addAccounts(database: Database): Promise<void> {
-  await Promise.all(ACCOUNTS.map((account) => addAccount(database, { ...account, password: PASSWORD })));
-  await database.transaction((transaction) => {
-    for (const { uid, restaurant } of ACCOUNTS) {
-      if (restaurant) transaction.set(`restaurants/${uid}`, restaurant);
-    }
-  });
 }
 
 async function openBranch(

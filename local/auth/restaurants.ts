@@ -1,0 +1,44 @@
+import { randomText } from "../../src/base/ids";
+import type { Database } from "../database/types";
+import { addAccount, everyBranch, findAccountByEmail } from "./accounts";
+
+export interface NewRestaurant {
+  name: string;
+  /** Of its owner's account. */
+  email: string;
+  /** Without it one is made up. */
+  password?: string | undefined;
+}
+
+/**
+ * Opens a restaurant with one branch, which its owner sets up on the screens. Returns the password of its account,
+ * or nothing when there is an account for this e-mail already: then all stays as it is.
+ */
+export async function openRestaurant(
+  database: Database,
+  { name, email, password = makePassword() }: NewRestaurant,
+): Promise<string | undefined> {
+  if (findAccountByEmail(database, email)) return undefined;
+  const branchCode = codeFor(name, everyBranch(database));
+  const restaurant = { name, branchCode, branchCodes: [branchCode] };
+  await addAccount(database, { uid: `owner_${randomText(12)}`, email, password, restaurant });
+  return password;
+}
+
+/** Somebody types it from one screen into another: without what looks alike, in three parts. */
+function makePassword(): string {
+  const clear = randomText(60).replace(/[01lo]/g, "");
+  return [0, 4, 8].map((from) => clear.slice(from, from + 4)).join("-");
+}
+
+/** "Café on 5th" is CAFE_ON_5TH. */
+function codeFor(name: string, taken: readonly string[]): string {
+  const plain = name.normalize("NFKD").replace(/\p{M}/gu, "").toUpperCase();
+  const code =
+    plain
+      .match(/[A-Z0-9]+/g)
+      ?.join("_")
+      .slice(0, 24) ?? "MAIN";
+  const codes = [code, ...taken.map((_, index) => `${code}_${index + 2}`)];
+  return codes.find((free) => !taken.includes(free))!;
+}
