@@ -40,6 +40,7 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
     notes: text("notes"),
     displayNumber: text("localDisplayNumber") ?? text("displayNumber") ?? text("orderDisplayNumber"),
     localTotals: given.localTotalsPreferred === true ? readTotals(given.localTotals) : undefined,
+    taxRate: number("taxRate"),
     scheduledFor: number("scheduledFor"),
     kitchenLeadTimeMin: number("kitchenLeadTimeMin"),
     createdAtClient: number("createdAtClient"),

@@ -187,10 +187,11 @@ test("no line costs less than nothing, and an amount that cannot be read is refu
 
 test("a line keeps its id and, beside the device's totals, the prices that the guest was told", async () => {
   const burger = { lineId: "line_1", itemId: "burger", price: 8, basePrice: 8, pathPrices: 0.5 };
-  const localTotals = { subtotal: 8.5, tax: 0.85, total: 9.35 };
-  const { orderId, cloudTotal } = await place(8, "loc_8", { localTotals, localTotalsPreferred: true }, [
-    burger,
-  ]);
+  const localTotals = { subtotal: 8.5, tax: 0.68, total: 9.18 };
+  const told = { localTotals, localTotalsPreferred: true, taxRate: 8 };
+  const { orderId, cloudTotal } = await place(8, "loc_8", told, [burger]);
+  // the branch has had another rate since
+  expect(stored(orderId)).toMatchObject({ tax: 0.68, taxRate: 8 });
   expect(stored(orderId).items).toMatchObject([{ lineId: "line_1", basePrice: 8, totalPrice: 8.5 }]);
   expect(cloudTotal).toBe(10.45);
 });

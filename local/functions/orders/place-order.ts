@@ -11,7 +11,7 @@ import type {
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { begunAt } from "../../../src/services/orders/rules/order-row";
-import { storedTotals } from "../../../src/services/orders/rules/totals";
+import { readTaxRate, storedTotals } from "../../../src/services/orders/rules/totals";
 import { SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
@@ -70,7 +70,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       branch,
       items: lines.map(toOrderItem),
       ...totals,
-      taxRate,
+      taxRate: localTotals ? readTaxRate(said.taxRate ?? taxRate) : taxRate,
       discountType: discount?.type,
       discountValue: discount?.value,
       discountAmount: discount && totals.discountAmount,

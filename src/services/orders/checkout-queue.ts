@@ -78,7 +78,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
   const said: OrderMetadata = { ...work, ...work.metadata };
   const customer = customerFields(readCustomerInfo(work.customerInfo));
   const number = firstText(said.localDisplayNumber, said.displayNumber);
-  const { orderDiscount, localTotals, kitchenLeadTimeMin } = said;
+  const { orderDiscount, localTotals, taxRate, kitchenLeadTimeMin } = said;
   const present = Object.entries(customer).filter(([, text]) => text !== "");
   const notes = textOf(said.notes);
   const scheduledFor = readTime(said.scheduledFor);
@@ -98,7 +98,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
     ...(notes && { notes }),
     ...(number && { displayNumber: number, orderDisplayNumber: number, localDisplayNumber: number }),
     ...(localTotals &&
-      said.localTotalsPreferred && { localTotals, localTotalsPreferred: true, localFirst: true }),
+      said.localTotalsPreferred && { localTotals, taxRate, localTotalsPreferred: true, localFirst: true }),
     ...(scheduledFor && { scheduledFor }),
     ...((readNumber(kitchenLeadTimeMin) ?? 0) >= 1 && { kitchenLeadTimeMin }),
     ...(createdAtClient && { createdAtClient }),

@@ -99,6 +99,7 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         viewId,
         paymentType: isForKitchen ? "pending" : "pay_later",
         taxExempt,
+        taxRate,
         customerInfo: {
           ...{ orderType, name, phone, deliveryAddress },
           phoneNormalized: customerFields(customer).customerPhoneNormalized,

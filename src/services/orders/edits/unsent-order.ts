@@ -25,7 +25,7 @@ export function changeUnsentOrder(key: string, edit: EditWork): boolean {
     edit.discountType === undefined
       ? payload.orderDiscount
       : edit.discountType && { type: edit.discountType, value: readNumber(edit.discountValue) ?? 0 };
-  const terms = { discount: orderDiscount || undefined, taxExempt, taxRate: getTaxRate() };
+  const terms = { discount: orderDiscount || undefined, taxExempt, taxRate: payload.taxRate ?? getTaxRate() };
   const { subtotal, tax, total } = calculateCartTotalsFromCart(readLines(cartItems), terms);
   const before = payload.customerInfo;
   const stored = patchTask(QUEUES.checkout, key, {

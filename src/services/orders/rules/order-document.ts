@@ -381,6 +381,8 @@ export interface OrderMetadata {
   localTotals?: OrderTotals;
   localTotalsPreferred?: boolean;
   localFirst?: boolean;
+  /** By which they were worked out: the branch can have another one when the order arrives. */
+  taxRate?: number;
   scheduledFor?: number;
   kitchenLeadTimeMin?: number;
   createdAtClient?: number;

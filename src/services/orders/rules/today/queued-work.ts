@@ -70,13 +70,14 @@ export function refusalOf(tasks: readonly TaskOf[]): string | undefined {
   return tasks.find(({ type, isRefused }) => isRefused && type !== "voidOrder")?.deadReason;
 }
 
-/** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without totals. */
-export function orderOfTask({ payload, createdAt }: TaskOf, taxRate: number): OrderRow | undefined {
+/** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without one. */
+export function orderOfTask({ payload, createdAt }: TaskOf, branchTaxRate: number): OrderRow | undefined {
   if (!("cartItems" in payload) || !Array.isArray(payload.cartItems)) return undefined;
   const { cartItems: items, clientOrderId, metadata, customerInfo, draftId }: CheckoutWork = payload;
   const id = textOf(clientOrderId);
   if (id === "" || items.length === 0) return undefined;
   const said: OrderMetadata = { ...payload, ...metadata };
+  const { taxRate = branchTaxRate } = said;
   const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
   const guest = recordOf(customerInfo);
   return {
