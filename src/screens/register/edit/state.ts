@@ -11,6 +11,7 @@ import { collectItemsFromTicket } from "../../../services/orders/rules/items/ord
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { noteChange } from "../../../services/outbox/journal";
 import { createDrawing } from "../../../ui/drawing";
 
 /** An order that is being made or changed. The menu's frame has its lines; here is for whom they are. */
@@ -40,6 +41,13 @@ export const showMenu = createHook<[]>();
 /** As long as it is open, so that it goes on after a reload. */
 const OPEN = "register:editing:v1";
 const openKey = (name = windowName) => branchKey(name === "register" ? OPEN : `${OPEN}:${name}`);
+
+/** With the journal, as the cart is: after a power cut its lines would else belong to nobody. */
+function keepOpen(open: Editing | undefined): void {
+  if (open) writeJson(openKey(), open);
+  else remove(openKey());
+  noteChange(openKey());
+}
 
 /** Registers in one browser share its store: by its name each window has an order of its own. */
 let windowName = "register";
@@ -90,7 +98,7 @@ export function goOnEditing(): void {
     isRecord(value) && typeof value.nonce === "string" ? (value as unknown as Editing) : undefined,
   );
   if (!open || editing) return;
-  if (open.orderId !== undefined && !findOrder({ orderId: open.orderId })) remove(openKey());
+  if (open.orderId !== undefined && !findOrder({ orderId: open.orderId })) keepOpen(undefined);
   else begin(open);
 }
 
@@ -102,7 +110,7 @@ function begin(next: Editing): void {
     letGo = (next.orderId && getOrdersStore()?.keepOpen({ orderId: next.orderId })) || (() => {});
   }
   editing = next;
-  writeJson(openKey(), next);
+  keepOpen(next);
   showMenu();
   tellMenu();
   redraw();
@@ -115,7 +123,7 @@ export function closeEditOrderModal(): void {
   letGo = () => {};
   editing = undefined;
   cart = undefined;
-  remove(openKey());
+  keepOpen(undefined);
   tellMenu();
   redraw();
 }
@@ -132,7 +140,7 @@ export function takeBrowserCart(said: FrameMessages["kiosk:cartUpdate"]): void {
   takeCart(said);
   if (!editing || cart !== said.payload || cart.cart.length === 0 || editing.isInBrowser) return;
   editing = { ...editing, isInBrowser: true };
-  writeJson(openKey(), editing);
+  keepOpen(editing);
 }
 
 export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]): void {
