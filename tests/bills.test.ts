@@ -145,6 +145,13 @@ test("a discount is given and taken back; what the cloud refuses says why", asyn
   await toast("A discount is 100 percent at most.").waitFor();
   await page.getByRole("button", { name: "Remove discount" }).click();
   await card("$10.80").waitFor();
+  // a guest stands there: with a silent cloud the order can soon be paid as it is
+  cloud.switches.set({ connection: "silent" });
+  await action("Discount").click();
+  await dialog().getByRole("button", { name: "5", exact: true }).click();
+  await dialog().getByRole("button", { name: "Confirm" }).click();
+  await toast("Discount failed: the cloud does not answer.").waitFor({ timeout: 20_000 });
+  expect(await action("Pay").getAttribute("aria-disabled")).not.toBe("true");
 });
 
 test("a card that has paid without anybody here knowing is found, and pays once", async () => {

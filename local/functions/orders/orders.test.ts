@@ -230,11 +230,11 @@ test("payments are recorded once, and the amounts decide the order's state", asy
 
 test("a card payment that names a charge counts if the processor has it, and for one order", async () => {
   const [{ orderId }, { orderId: other }] = [await place(7, "loc_charged"), await place(7, "loc_uncharged")];
-  const pay = (id: string, paymentIntentId: string) =>
+  const pay = (id: string, paymentIntentId: string, note = "") =>
     call("updateOrderPayment", {
       orderId: id,
       paymentType: "card",
-      paymentDetails: { paymentIntentId, amountReceived: 5 },
+      paymentDetails: { paymentIntentId, amountReceived: 5, note },
     });
   const given = { branch: "MAIN", deviceId: "till", reference: "", orderId: "", amountCents: 500 };
   const charge = await database.transaction((transaction) => {
@@ -243,8 +243,10 @@ test("a card payment that names a charge counts if the processor has it, and for
     return id;
   });
   await expect(pay(orderId, "pi_invented")).rejects.toThrow("knows of no such payment");
-  expect(await pay(orderId, charge)).toMatchObject({ amountPaid: 5 });
-  expect(await pay(orderId, charge)).toMatchObject({ amountPaid: 5 });
+  // the processor was faster than the till, which alone knows the reader
+  for (const note of ["", "v2_local_card", "card"])
+    expect(await pay(orderId, charge, note)).toMatchObject({ amountPaid: 5 });
+  expect(stored(orderId).payments).toMatchObject([{ note: "v2_local_card" }]);
   await expect(pay(other, charge)).rejects.toThrow("another order");
 });
 

@@ -4,6 +4,7 @@ import { extractOrderServiceFeesArray } from "../../../src/services/orders/rules
 import { moneyOfAll } from "../../../src/services/orders/rules/money/money";
 import {
   isRecorded,
+  noteRecorded,
   type Payment,
   paidFigures,
   payOrder,
@@ -43,7 +44,13 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
       orderId: found.id,
       ...paidFigures(paid.length === 1 ? paid[0]! : joined(paid)),
     });
-    if (bills.some(({ order }) => isRecorded(order, details))) return answer(bills.map(({ order }) => order));
+    if (bills.some(({ order }) => isRecorded(order, details))) {
+      for (const { path, order } of bills) {
+        const noted = noteRecorded(order, details);
+        if (noted) transaction.update(path, toChanges({ ...noted, updatedAt: SERVER_TIME }));
+      }
+      return answer(bills.map(({ order }) => order));
+    }
 
     if (tender === "card") claimCharge(transaction, branch, details, found, bills);
     const { serviceFees } = readBranchSettings(transaction, branch);

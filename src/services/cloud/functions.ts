@@ -13,9 +13,10 @@ const FAILURES: { [Name in FunctionName]?: string } = {
 export async function callCloud<Name extends FunctionName>(
   name: Name,
   request: RequestOf<Name>,
+  limitMs?: number,
 ): Promise<AnswerOf<Name>> {
   try {
-    return await callFunction(name, request);
+    return await callFunction(name, request, limitMs);
   } catch (error) {
     console.error(`[CLOUD] ${name} failed:`, error);
     const reason = (name === "createRestaurantConnectAccount" && detailsOf(error)) || messageOf(error);

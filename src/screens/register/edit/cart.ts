@@ -14,7 +14,7 @@ import { formatCurrency } from "../texts";
 import { itemsOf, modeOf, readCart } from "./lines";
 import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
 import { changeLine, getCart, getEditedOrder, getEditing, openLine } from "./state";
-import { takeOff } from "./void";
+import { openForChange, takeOff } from "./void";
 
 /** What will be saved, what it costs or what is due, and the ways on that the order's state allows. */
 export function editCart(): TemplateResult {
@@ -32,7 +32,12 @@ export function editCart(): TemplateResult {
       { lines: some, mode, set: () => {} },
       {
         selected: cart.selected,
-        onOpen: ({ lineId }) => openLine(lineId),
+        onOpen: (line) => {
+          // the menu closes an open one, and says why it changes no locked one
+          const isOpening = line.lineId !== cart.selected && !isLocked(line, mode) && !line.voided;
+          if (isOpening) void openForChange(line);
+          else openLine(line.lineId);
+        },
         onStep: (line, by) => (by < 0 ? void takeOff(line) : changeLine({ lineId: line.lineId, by })),
         onLocked: () => showRegisterPaidOrderMessage("quantity"),
         remark: (line) => (line.voided ? reasonOf(line) : isLocked(line, mode) ? "🔒 Locked" : ""),

@@ -6,6 +6,7 @@ import { getDisplayNumber } from "../rules/numbers";
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { cancelItemAfterKitchen, createCancelAfterKitchenTicket, deleteOrderGroup } from "./tickets";
+import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
 
 beforeAll(async () => {
@@ -71,4 +72,7 @@ test("a guest who never came takes along what was added, unless money was taken"
     });
   }
   await expect(deleteOrderGroup("paid")).rejects.toThrow("already paid");
+  // the guest was asked to pay while another counter cancelled it
+  await expect(payLater("gone")).rejects.toThrow("cancelled");
+  expect(await payLater("paid")).toBe(false);
 });

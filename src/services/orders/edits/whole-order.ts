@@ -11,6 +11,7 @@ import { getOrderRef } from "./writer";
 /** The guest pays when the food is ready. Answers false when money was taken for it, which stays as it is. */
 export function payLater(orderId: string): Promise<boolean> {
   return change(orderId, (order) => {
+    refuseClosed(order);
     if (moneyOf(order).isLocked) return undefined;
     return { paymentStatus: "pending", paymentType: "pay_later" };
   });
@@ -20,7 +21,7 @@ export function payLater(orderId: string): Promise<boolean> {
 export function sendOrderToKitchen(orderId: string): Promise<boolean> {
   return change(orderId, (order) => {
     if (moneyOf(order).state === "paid") throw new PaidOrderError("kitchen");
-    if (stateOf(order) !== "open") throw new Error("The order was cancelled, split or merged meanwhile.");
+    refuseClosed(order);
     if (order.sentToKitchen) return undefined;
     return {
       sentToKitchen: true,
@@ -30,6 +31,10 @@ export function sendOrderToKitchen(orderId: string): Promise<boolean> {
       status: "new",
     };
   });
+}
+
+function refuseClosed(order: OrderDoc): void {
+  if (stateOf(order) !== "open") throw new Error("The order was cancelled, split or merged meanwhile.");
 }
 
 function change(

@@ -43,24 +43,32 @@ function isChangeWaiting(names: readonly string[]): boolean {
 type BillFunction = "splitOrder" | "mergeOrders" | "setOrderDiscount";
 const TRIES = 3;
 
-/** The cloud carries out the same request once, so a lost answer is asked for again. */
+/**
+ * The cloud carries out the same request once, so a lost answer is asked for again. With a limit only as long as that
+ * leaves time, and what has not arrived by then is taken back.
+ */
 export async function changeBills<Name extends BillFunction>(
   name: Name,
   request: RequestOf<Name>,
+  limitMs = Number.POSITIVE_INFINITY,
 ): Promise<AnswerOf<Name>> {
+  const end = performance.now() + limitMs;
   for (let tries = 1; ; tries++) {
     try {
-      return await withLimit(callCloud(name, request), 12 * SECOND, UNKNOWN);
+      const attemptMs = Math.min(12 * SECOND, end - performance.now());
+      return await withLimit(callCloud(name, request, attemptMs), attemptMs, UNKNOWN);
     } catch (error) {
       if (!failureOf(error).unanswered) throw error;
-      if (tries === TRIES) throw new Error(UNKNOWN, { cause: error });
-      await delay(2 * SECOND);
+      if (tries === TRIES || performance.now() + PAUSE >= end) throw new Error(UNKNOWN, { cause: error });
+      await delay(PAUSE);
     }
   }
 }
 
-export const setDiscount = (discount: RequestOf<"setOrderDiscount">) =>
-  sendDiscount(discount, (request) => changeBills("setOrderDiscount", request));
+const PAUSE = 2 * SECOND;
+
+export const setDiscount = (discount: RequestOf<"setOrderDiscount">, limitMs?: number) =>
+  sendDiscount(discount, (request) => changeBills("setOrderDiscount", request, limitMs));
 
 const UNKNOWN =
   "the cloud does not answer. Once the connection is back, the board shows whether it was done.";

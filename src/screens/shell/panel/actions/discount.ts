@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { centsOf, fromCents, readNumber } from "../../../../base/money";
 import { messageOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { readDiscountType } from "../../../../services/orders/rules/discount";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
@@ -144,6 +145,11 @@ export function clearDiscount(order: TodayOrderRow): Promise<void> {
   );
 }
 
+/** Nobody can pay meanwhile, and a guest stands there. */
+const PATIENCE = 10 * SECOND;
+/** For the cloud's answer, when the order has only just reached it. */
+const SHORTEST = 4 * SECOND;
+
 function send(
   order: TodayOrderRow,
   { type, value }: { type: DiscountType | null; value: number },
@@ -151,10 +157,11 @@ function send(
 ): Promise<void> {
   return whileBillChanges([order], busy, async () => {
     try {
-      const orderId = await settledOrderId(order);
+      const end = performance.now() + PATIENCE;
+      const orderId = await settledOrderId(order, PATIENCE);
       if (!orderId)
         throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
-      await setDiscount({ orderId, type, value });
+      await setDiscount({ orderId, type, value }, Math.max(SHORTEST, end - performance.now()));
       showDiscount(orderId, type, value);
       tellOfBill([order], done, "success");
     } catch (error) {

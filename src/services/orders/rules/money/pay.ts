@@ -38,11 +38,30 @@ export function isRecorded(order: OrderDoc, details: PaymentDetails): boolean {
 
 /** This payment as the order holds it, or a part of it, under any of its ids. */
 export function findRecorded(order: OrderDoc, details: PaymentDetails): PaymentEntry | undefined {
-  const ids = idsOf(details);
   const lists = [order, ...recordsOf(order.addons)].map(({ payments }) => payments);
-  return [...lists, order.paymentsV2]
-    .flatMap((list) => recordsOf(list))
-    .find((entry) => idsOf(entry).some((id) => ids.includes(id) || ids.includes(id.replace(PART, ""))));
+  return [...lists, order.paymentsV2].flatMap((list) => recordsOf(list)).find(isEntryOf(details));
+}
+
+function isEntryOf(details: PaymentDetails): (entry: PaymentEntry) => boolean {
+  const ids = idsOf(details);
+  return (entry) => idsOf(entry).some((id) => ids.includes(id) || ids.includes(id.replace(PART, "")));
+}
+
+/**
+ * The order's payments with what the till says of this one. The card processor may have booked it first, and does not know
+ * which reader took it. Nothing when there is nothing to add.
+ */
+export function noteRecorded(
+  order: OrderDoc,
+  details: PaymentDetails,
+): Pick<OrderDoc, "payments" | "paymentsV2"> | undefined {
+  const { note } = details;
+  const isOfIt = isEntryOf(details);
+  const lacks = (entry: PaymentEntry) => isOfIt(entry) && !entry.note;
+  const lists = { payments: recordsOf(order.payments), paymentsV2: recordsOf(order.paymentsV2) };
+  if (!note || !Object.values(lists).flat().some(lacks)) return undefined;
+  const add = (list: PaymentEntry[]) => list.map((entry) => (lacks(entry) ? { ...entry, note } : entry));
+  return { payments: add(lists.payments), paymentsV2: add(lists.paymentsV2) };
 }
 
 /**
