@@ -69,6 +69,13 @@ export function showQuickChanges(place: Place, changes: readonly QuickChange[]):
   storeInTurn(key);
 }
 
+/** The same after a start, for what was shown before it and is not in the copy that it has found. */
+export function showMissingChanges(place: Place, changes: readonly QuickChange[]): void {
+  const copy = readQuickCopy(m2QuickCacheKey(place));
+  if (copy && !hasSameRecords(copy, { ...copy, ...inOrder(withQuickChanges(copy, changes), copy) }))
+    showQuickChanges(place, changes);
+}
+
 /** Takes the menu of a file. It holds until the cloud is asked again. Answers whether the device could store it. */
 export function keepQuickMenu(place: Place, records: Records): Promise<boolean> {
   const key = m2QuickCacheKey(place);

@@ -34,6 +34,9 @@ This M2 is configured as LOCAL-ONLY and will not read from Firestore.
 
 Fix: open Admin Panel online to sync/cache the menu on this device, then reload M2.`;
 
+/** What the areas usually leave free at the right, for the names and stars of the levels. */
+const MARKS = 0.04;
+
 /**
  * Draws the areas with their cards. Drawing changes nothing: it can come at any moment, also while a finger is on a
  * card, so each card keeps its element and its cell for as long as its category is open.
@@ -64,9 +67,11 @@ export function drawMenu(place: HTMLElement): void {
   const required = getCachedViewConfig(at)?.m2RequiredLevels ?? [];
   const missing = picks.edit ? missingIn(menu, picks) : [];
   const levels = new Map(levelsOf(menu, picks.path).map((content) => [content.level, content]));
+  const needsRoom = areas.some(({ rect }) => rect.left + rect.width > 1 - MARKS / 2);
+  const look = ["m2p-blue-box", tabs.length > 0 && "below-tabs", needsRoom && "beside-marks"];
   render(
     html`${tabs.length > 0 ? tabBar(menu, tabs, way) : nothing}
-    <div id="m2LayoutBox" class=${tabs.length > 0 ? "m2p-blue-box below-tabs" : "m2p-blue-box"}>
+    <div id="m2LayoutBox" class=${look.filter(Boolean).join(" ")}>
       ${repeat(
         areas,
         ({ id }) => id,

@@ -11,6 +11,7 @@ import {
   getM2QuickMenu,
   readQuickMenuAnew,
   refreshM2QuickMenuFromFirestore,
+  showMissingChanges,
   showQuickChanges,
 } from "../quick-menu";
 import {
@@ -44,6 +45,16 @@ const queue = createEditQueue<Batch>("quick", {
     return firstText(title, name, first.id) + (others.length > 0 ? ` and ${others.length} more` : "");
   },
   send,
+  showAgain(edits) {
+    const places = new Map(edits.map(({ place }) => [quickMenuMetaPathFor(place), place]));
+    for (const [path, place] of places) {
+      const own = edits.filter((edit) => quickMenuMetaPathFor(edit.place) === path);
+      showMissingChanges(
+        place,
+        own.flatMap(({ change }) => change.changes),
+      );
+    }
+  },
   takeBack: readQuickMenuAnew,
 });
 

@@ -61,6 +61,8 @@ export interface EditWork<Change> {
   /** What it was about, for who has to do it again. */
   nameOf?(edit: Edit<Change>): string;
   send(edit: Edit<Change>): Promise<void>;
+  /** Those that an earlier start has left: its copy of the menu may have been stored without them. */
+  showAgain?(edits: readonly Edit<Change>[]): void;
   /** The cloud has refused an edit that the device shows already. */
   takeBack(place: Place): Promise<void>;
 }
@@ -224,7 +226,12 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     getCloud()
       .auth.authStateReady()
       .then(readAll)
-      .then(send)
+      .then((edits) => {
+        const uid = getCloud().auth.currentUser?.uid;
+        const isLeft = (edit: Own) => edit.uid === uid && !edit.sentAt && !edit.refused;
+        work.showAgain?.([...edits.values()].filter(isLeft));
+        return send();
+      })
       .catch((error) => console.warn("[MENU] This device cannot keep changes of the menu:", error));
   }
 

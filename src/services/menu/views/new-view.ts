@@ -69,6 +69,7 @@ export function askNewView(question: NewViewForm): Promise<{ id: string; name: s
           </div>`,
         ),
     });
+    document.getElementById("newViewName")?.focus();
   });
 }
 

@@ -4,12 +4,13 @@ import {
   mostSelections,
   normalizeCustomizationRules,
 } from "../../../../services/menu/rules/customization-rules";
-import type { QuickCustomization } from "../../../../services/menu/rules/menu-types";
+import type { QuickCustomization, QuickItem } from "../../../../services/menu/rules/menu-types";
 import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
+import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
-import { getShownRecords } from "../../quick/menu";
+import { getQuickMenu, getShownRecords } from "../../quick/menu";
 import { getState } from "../../state";
 import { tellSaving } from "../tell";
 
@@ -20,7 +21,11 @@ export async function deleteCard(card: CardOnScreen): Promise<void> {
 }
 
 async function deleteItem({ id, title }: CardOnScreen): Promise<void> {
-  const isMeant = await ask("Delete?", `Delete this item?\n\n${title}\n\nThis cannot be undone.`);
+  const item = getQuickMenu()?.items.get(id);
+  const isMeant = await ask(
+    "Delete?",
+    `Delete this item?\n\n${title}${sharedBy(item)}\n\nThis cannot be undone.`,
+  );
   if (isMeant) await save("items", id, () => undefined);
 }
 
@@ -30,7 +35,7 @@ async function deleteOption(groupId: string, { id, title }: CardOnScreen): Promi
     showToast("Customization not found.", "error");
     return;
   }
-  if (!(await ask("Delete?", `Delete option "${title}"?`))) return;
+  if (!(await ask("Delete?", `Delete option "${title}"?${sharedBy(group)}`))) return;
   const options = optionsWithout(group, id);
   if (options.length === 0) {
     if (await ask("Delete?", "No options left. Delete entire customization group?"))
@@ -47,6 +52,19 @@ async function deleteOption(groupId: string, { id, title }: CardOnScreen): Promi
   const change = (stored: QuickCustomization | undefined) =>
     stored && { ...stored, options: optionsWithout(stored, id) };
   await save("customizations", groupId, change, "✅ Option deleted.");
+}
+
+/** One card can stand below many dishes: whoever deletes it at one of them hears of the others. */
+function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): string {
+  const menu = getQuickMenu();
+  const names = (Array.isArray(parentIds) ? parentIds : []).flatMap((id) => {
+    const parent = menu?.items.get(id);
+    return parent ? [titleOf(parent)] : [];
+  });
+  if (names.length < 2) return "";
+  const [first, second, ...others] = names;
+  const all = others.length > 0 ? `${first}, ${second} and ${others.length} more` : `${first} and ${second}`;
+  return `\n\nIt goes from all of these: ${all}.`;
 }
 
 /** Orders name an option by its id, and by its label only when it has none. */
