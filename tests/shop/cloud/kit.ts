@@ -82,9 +82,10 @@ interface Reference extends KitQuery {
 
 const pathOf = (within: Place, names: string[]) =>
   [within.path ?? within.collection, ...names].filter(Boolean).join("/");
-export const collection = (within: Place, ...names: string[]): KitQuery => ({
-  collection: pathOf(within, names),
-});
+export const collection = (within: Place, ...names: string[]): KitQuery & { path: string } => {
+  const path = pathOf(within, names);
+  return { path, collection: path };
+};
 export const doc = (within: Place, ...names: string[]): Reference => {
   const path = pathOf(within, names);
   const end = path.lastIndexOf("/");
@@ -114,6 +115,9 @@ export async function getDocFromServer(reference: Reference) {
   return (await getDocsFromServer(reference)).docs[0] ?? toDocument(reference);
 }
 
+/** Both parts of the kit: the one without a copy asks the cloud as well. */
+export const getDoc = getDocFromServer;
+
 type Hear = (result: object) => void;
 
 /** With options it also hears when nothing has changed but whether the cloud itself says so. */
@@ -127,7 +131,7 @@ export function onSnapshot(
   return connection.listen(find, ({ found, changes, ...metadata }) => {
     const docs = found.map((document) => toDocument(find, document));
     if (changes.length > 0 || isFirst || hearsAll) {
-      if ("path" in find) hear({ ...(docs[0] ?? toDocument(find)), metadata });
+      if ("id" in find) hear({ ...(docs[0] ?? toDocument(find)), metadata });
       else {
         const docChanges = () =>
           changes.map(({ type, document }) => ({ type, doc: toDocument(find, document) }));
