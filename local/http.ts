@@ -24,6 +24,8 @@ export class TooLong extends Error {}
 export interface Service {
   name: string;
   takes(call: Call): boolean;
+  /** Whether it answers also under this name of the Internet, by which guests come. Nothing else does. */
+  isForGuests?(call: Call): boolean;
   answer(call: Call): Promise<void> | void;
 }
 

@@ -1,13 +1,16 @@
 import { randomText } from "../../src/base/ids";
+import { toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
-import { isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
+import { isForGuests, isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
 import { openNow } from "../../src/services/channels/rules/open-now";
 import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
 import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
+import type { PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
+import { idempotencyPath } from "../functions/orders/store";
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
 import { type Call, isLoopback, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
@@ -24,15 +27,15 @@ type Cloud = Omit<FunctionContext, "caller">;
 export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): Service {
   const { database } = cloud;
   const limit = createLimit(cloud.now);
-  /** The system's own names keep their entry page, whatever is bound to them. */
-  const isBoundRoot = ({ url }: Call) =>
-    url.pathname === "/" &&
-    !/^(localhost|[\d.]+|\[.*\])$/.test(url.hostname) &&
-    !ownNames.includes(url.hostname) &&
-    findHost(database, url.host) !== undefined;
+  /** Where staff open the system, its entry page stays, whatever is bound to the name. */
+  const isBound = ({ url }: Call) =>
+    isForGuests(url.host) && !ownNames.includes(url.hostname) && findHost(database, url.host) !== undefined;
+  const isBoundRoot = (call: Call) => call.url.pathname === "/" && isBound(call);
   return {
     name: "online ordering",
     takes: (call) => /^\/online-order(\.html|\/menu|\/order)?$/.test(call.url.pathname) || isBoundRoot(call),
+    // under the name of a menu staff find nothing to sign in to
+    isForGuests: isBound,
     async answer(call) {
       const { request, response, url } = call;
       const isOrder = url.pathname === "/online-order/order" && request.method === "POST";
@@ -137,12 +140,17 @@ interface Ordering {
 
 async function order(text: string, { place, cloud, count }: Ordering): Promise<object> {
   const { name, phone, lines, key } = recordOf(JSON.parse(text));
+  const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
+  const clientOrderId = `online_${orderKey}`;
+  // it may have taken the last portion, or the last minute
+  const made = cloud.database.get(idempotencyPath(place.branch, clientOrderId));
+  if (made) return answerOf(made.fields.answer as unknown as PlaceOrderResponse);
   const { shop, known } = readShop(cloud.database, place, cloud.now());
   const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
   const customerName = textOf(name).slice(0, 80);
   if (customerName === "") throw new Error("Enter your name, so that your order can be called out.");
-  const { items, cents } = readPlatformOrder(menu, lines, {
+  const { items } = readPlatformOrder(menu, lines, {
     channel: "online",
     knownOf: ({ id }) => known?.get(id),
   });
@@ -158,15 +166,19 @@ async function order(text: string, { place, cloud, count }: Ordering): Promise<o
     customerPhone: textOf(phone).slice(0, 30),
     sentToKitchen: true,
   };
-  const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
-  const request = { clientOrderId: `online_${orderKey}`, items, metadata };
+  const request = { clientOrderId, items, metadata };
   const caller = { uid: "online", email: "", claims: {}, branches: [place.branch] };
   const takeBack = count(orderKey);
   try {
-    const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
-    return { number: placed.displayNumber, cents, total: placed.total };
+    return answerOf(await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller }));
   } catch (error) {
     takeBack();
     throw error;
   }
 }
+
+const answerOf = ({ displayNumber, subtotal, total }: PlaceOrderResponse) => ({
+  number: displayNumber,
+  cents: toCents(subtotal),
+  total,
+});

@@ -1,3 +1,5 @@
+import { get } from "node:http";
+import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WEEK_DAYS } from "../../src/services/channels/rules/opening-hours";
 import { buildUberMenuSyncPlan } from "../../src/services/channels/rules/uber/compare";
@@ -168,6 +170,20 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   await expect(call("setOnlineDomainMapping", other, ["OTHER"])).rejects.toThrow(
     "belongs to another restaurant",
   );
+  // a menu's domain has the menu, and nothing of the system that somebody could sign in to
+  const openAs = (host: string, path: string) =>
+    new Promise((resolve, reject) => {
+      get(cloud.address + path, { headers: { host } }, async (answer) => resolve(await text(answer))).on(
+        "error",
+        reject,
+      );
+    });
+  expect(await openAs("menu.example.com", "/")).toContain("<title>Order online</title>");
+  expect(await openAs("menu.example.com", "/reports.html")).toContain("Nothing is served");
+  expect(await openAs("other.example.com", "/")).toContain("does not answer as");
+  // a counter that is opened by its name in the network stays one
+  await call("setOnlineDomainMapping", { ...view, host: "counter-pc" });
+  expect(await openAs("counter-pc", "/")).not.toContain("<title>Order online</title>");
 });
 
 test("what has run out cannot be had online, and an order reaches its stations, once and not without end", async () => {

@@ -64,12 +64,15 @@ export async function startServer(
 async function answer(
   request: IncomingMessage,
   response: ServerResponse,
-  { services, names, port }: { services: Service[]; names: string[]; port: number },
+  { services: all, names: own, port }: { services: Service[]; names: string[]; port: number },
 ): Promise<void> {
   const call = readCall(request, response);
   if (!call) return sendJson(response, 400, { error: "This address cannot be read." });
   const { hostname } = call.url;
-  if (!isNameOfNetwork(hostname) && !names.includes(hostname)) {
+  const isOwn = isNameOfNetwork(hostname) || own.includes(hostname);
+  const services = isOwn ? all : all.filter((service) => service.isForGuests?.(call));
+  const names = isOwn ? own : [...own, hostname];
+  if (services.length === 0) {
     response.writeHead(403, { "content-type": "text/plain; charset=utf-8" });
     response.end(
       `Corvanta does not answer as ${hostname}. Open it by the address that its start has printed, or add the name to "hostedHosts" in settings.json.`,

@@ -1,4 +1,4 @@
-import type { Service } from "../../http";
+import type { Call, Service } from "../../http";
 import { BRUNCH_DISHES } from "../menu/brunch-dishes";
 import { DISHES, idOf } from "../menu/dishes";
 import { drawDish } from "./drawings";
@@ -8,10 +8,13 @@ const FOLDER = "/demo/pictures/";
 /** Without a host, so that it opens on every page and device. */
 export const pictureAddress = (dish: { name: string }) => `${FOLDER}${idOf(dish.name)}.svg`;
 
+const isPicture = ({ url }: Call) => url.pathname.startsWith(FOLDER);
+
 /** The pictures on the demo restaurant's menu cards. */
 export const demoPictures: Service = {
   name: "demo pictures",
-  takes: ({ url }) => url.pathname.startsWith(FOLDER),
+  takes: isPicture,
+  isForGuests: isPicture,
   answer({ url, response }) {
     const dish = [...DISHES, ...BRUNCH_DISHES].find(
       (candidate) => pictureAddress(candidate) === url.pathname,

@@ -5,6 +5,7 @@ import {
   addressOfHost,
   buildOnlineOrderLink,
   hasOrderLink,
+  isForGuests,
   normalizeOnlineDomainHostInput,
   type Reach,
   reachOf,
@@ -34,6 +35,9 @@ const ONLY_HERE: Record<Reach, string> = {
   machine: "Only this machine can open this link. Bind a domain for your guests.",
 };
 
+const closedTo = (host: string) =>
+  `${host} is no domain that guests can open. Enter one like order.example.com.`;
+
 const tell = (text: string, kind: "success" | "error" = "success") =>
   showToast(text, kind, { place: "top", ttlMs: kind === "error" ? 6_500 : 0 });
 
@@ -55,12 +59,9 @@ export function orderLink({
   /** Nothing until somebody has typed one. */
   let typedHost: string | undefined;
 
-  /** A page at the counter is opened under a name that leads guests nowhere. */
-  const host = () => {
-    const bound = boundHostOf(place());
-    return bound !== "" && reachOf(location.host) !== "everyone" ? bound : location.host;
-  };
-  const origin = () => (host() === location.host ? location.origin : addressOfHost(host()));
+  /** A page at the counter is opened under a name that leads guests nowhere: then the bound one, if there is one. */
+  const host = () => (reachOf(location.host) === "everyone" ? location.host : boundHostOf(place()));
+  const origin = () => (["", location.host].includes(host()) ? location.origin : addressOfHost(host()));
   const show = (token: string) => {
     link = buildOnlineOrderLink(origin(), { ...place(), token });
     redraw();
@@ -104,15 +105,21 @@ export function orderLink({
       tell("Please enter a valid domain (e.g. order.example.com).", "error");
       return;
     }
+    if (!isForGuests(wanted)) {
+      tell(`❌ Failed to bind domain: ${closedTo(wanted)}`, "error");
+      return;
+    }
     try {
       const bound = await bindHost(place(), wanted);
       typedHost = bound.host;
       const address = `${addressOfHost(bound.host)}/`;
       // the link was made for the host from before
       link = link.replace(/^https?:\/\/[^/]+/, origin());
-      tell(
-        `✅ Domain bound.\n\nHost: ${bound.host}\nView: ${bound.viewId}\n\nCustomers can now open: ${address}`,
-      );
+      const who =
+        bound.host === location.host
+          ? `Staff sign in at ${address}, so customers need the link.`
+          : `${reachOf(bound.host) === "everyone" ? "Customers" : "This machine"} can now open: ${address}`;
+      tell(`✅ Domain bound.\n\nHost: ${bound.host}\nView: ${bound.viewId}\n\n${who}`);
     } catch (error) {
       tell(`❌ Failed to bind domain: ${messageOf(error)}`, "error");
     }
@@ -139,12 +146,12 @@ export function orderLink({
       const said: string[] = [];
       const warnings: string[] = [];
       const wanted = normalizeOnlineDomainHostInput(typedHost ?? host());
-      // nobody has asked for a name that leads no guest here
-      const isNamed = typedHost !== undefined || reachOf(wanted) === "everyone";
-      const [binding, token] = await Promise.allSettled([
-        wanted && isNamed ? bindHost(place(), wanted) : undefined,
-        makeOrderToken(place(), false),
-      ]);
+      const bind = async () => {
+        if (isForGuests(wanted)) return bindHost(place(), wanted);
+        if (typedHost?.trim()) throw new Error(closedTo(typedHost.trim()));
+        return undefined;
+      };
+      const [binding, token] = await Promise.allSettled([bind(), makeOrderToken(place(), false)]);
       if (binding.status === "rejected") {
         warnings.push(`⚠ Domain was not updated automatically (${messageOf(binding.reason)}).`);
       } else if (binding.value) {
