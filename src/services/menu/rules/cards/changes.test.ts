@@ -12,6 +12,7 @@ import {
   pasteCards,
 } from "./copies";
 import { type Documents, type Fields, joinMenu, type Menu } from "./join";
+import { layOutView, withPlacesOf } from "./layout";
 import { withLink } from "./links";
 import { withCard, withCategory, withSubmenu } from "./parts";
 
@@ -106,13 +107,22 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   expect(allLeft).toEqual(row.left ?? []);
 });
 
-test("copied cards stand where they stood, also those of older menus, which name a cell", () => {
+test("copied cards stand where they stood, also those of older menus, and print where there is a printer", () => {
   const { cards } = beforePaste(
-    { cards: [{ id: "a", cellNumber: 11 }, { id: "b" }], submenus: {} },
-    { createdAt: "" },
+    { cards: [{ id: "a", cellNumber: 11, extraPrinterRoutes: ["grill", "bar"] }, { id: "b" }], submenus: {} },
+    { createdAt: "", routes: ["bar"] },
   );
+  expect(cards[0]).toMatchObject({ extraPrinterRoutes: ["bar"] });
   expect(cards.map(({ position }) => position)).toEqual([
     { left: 10, right: 80, top: 8, bottom: 84 },
     { left: 2, right: 54, top: 2, bottom: 74 },
   ]);
+});
+
+test("an Undo puts the cards of a laid out view back where they stood", () => {
+  const menu = joinMenu(menus.cafe!);
+  const position = { left: 40, right: 20, top: 30, bottom: 10 };
+  const before = withCard(menu, "sub_food", "soup", (card) => card && { ...card, position });
+  const after = withPlacesOf(layOutView(before).menu, before);
+  expect(after.kioskSubmenus.sub_food!.cards!.find(({ id }) => id === "soup")).toMatchObject({ position });
 });
