@@ -13,8 +13,10 @@ import {
   type Query,
   query,
   where,
+  writeBatch,
 } from "firebase/firestore/lite";
 import { recordOf } from "../../base/text";
+import { MINUTE } from "../../base/time";
 import { readSettings } from "../platform/settings";
 import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
@@ -34,7 +36,21 @@ function connect(): Firestore {
     const { host, port } = databaseAddress(localAddress(), pageName(), localCloud);
     connectFirestoreEmulator(made, host, port);
   }
+  endSilentRequests(made);
   return made;
+}
+
+/**
+ * The kit never ends a request that nobody answers. Six of them hold all connections that a browser opens to one host, and
+ * then nothing gets through any more, also when the cloud is back.
+ */
+function endSilentRequests(made: Firestore): void {
+  const { fetch } = globalThis;
+  globalThis.fetch = (address, options) =>
+    fetch(address, { ...options, signal: AbortSignal.timeout(MINUTE) });
+  // it takes the page's own way to send requests along when it is first used
+  writeBatch(made);
+  globalThis.fetch = fetch;
 }
 
 export interface CloudRecord {
@@ -71,6 +87,16 @@ export async function readRecords(path: string, most: number, after?: string): P
   database ??= connect();
   const rest = after === undefined ? [] : [where(documentId(), ">", after)];
   return read(query(collection(database, path), ...rest, limit(most)));
+}
+
+/** The documents of a collection that have these values. */
+export async function readMatches(
+  path: string,
+  values: Readonly<Record<string, string | number>>,
+): Promise<CloudRecord[]> {
+  database ??= connect();
+  const conditions = Object.entries(values).map(([field, value]) => where(field, "==", value));
+  return read(query(collection(database, path), ...conditions));
 }
 
 /** One document as the cloud has it now; nothing when it has none. */

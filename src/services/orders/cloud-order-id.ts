@@ -1,9 +1,7 @@
-import { doc, query, where } from "firebase/firestore";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
-import { askForDocument, askForDocuments } from "../cloud/follow";
 import { unsentWorkByOrder } from "../outbox/tasks";
 import { type CreatedOrder, readResolvedOrder, writeResolvedOrder } from "./resolves";
 import type { CloudOrderId } from "./rules/order-document";
@@ -42,9 +40,12 @@ function isToBeCreated(id: string): boolean {
   return (unsentWorkByOrder().get(id) ?? []).some(({ payload }) => "cartItems" in payload);
 }
 
+/** By plain requests: after an outage, or on a slow till, the live channel answers later than somebody waits. */
 async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
+  // most screens learn an order's id without the cloud
+  const records = await import("../cloud/records");
   for (const name of names) {
-    const order = (await readCreated(name)) ?? (await findOrder(name));
+    const order = (await readCreated(records, name)) ?? (await findOrder(records, name));
     if (!order) continue;
     writeResolvedOrder(name, order);
     return order.orderId as CloudOrderId;
@@ -52,14 +53,15 @@ async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
   return undefined;
 }
 
+type Records = typeof import("../cloud/records");
+
 /** The cloud notes which order it has made for a device's id. */
-async function readCreated(name: string): Promise<CreatedOrder | undefined> {
-  const created = (await askForDocument(doc(branchCollection("orderIdempotency"), name))).data();
-  return textOf(created?.orderId) === "" ? undefined : (created as CreatedOrder);
+async function readCreated({ readRecord }: Records, name: string): Promise<CreatedOrder | undefined> {
+  const created = await readRecord(`${branchCollection("orderIdempotency").path}/${name}`);
+  return textOf(created?.orderId) === "" ? undefined : (created as unknown as CreatedOrder);
 }
 
-async function findOrder(name: string): Promise<CreatedOrder | undefined> {
-  const orders = query(branchCollection("orders"), where("clientOrderId", "==", name));
-  const [found] = (await askForDocuments(orders)).docs;
-  return found && { ...found.data(), orderId: found.id };
+async function findOrder({ readMatches }: Records, name: string): Promise<CreatedOrder | undefined> {
+  const [found] = await readMatches(branchCollection("orders").path, { clientOrderId: name });
+  return found && { ...found.fields, orderId: found.id };
 }

@@ -1,8 +1,8 @@
-import { deleteField, query, serverTimestamp, where } from "firebase/firestore";
+import { deleteField, serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
-import { awaitAnswer, branchCollection, changeTogether } from "../../cloud/branch";
-import { askForDocuments } from "../../cloud/follow";
+import { branchCollection, changeTogether } from "../../cloud/branch";
+import { readMatches } from "../../cloud/records";
 import { getRestaurantContext } from "../../identity/context";
 import { plainCopy } from "../rules/copies";
 import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
@@ -147,7 +147,7 @@ function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[]) {
 
 async function cancelSubIdsOf(orderId: string): Promise<string[]> {
   const tickets = await findTickets("cancel_after_kitchen", "orderId", orderId);
-  return tickets.map((ticket) => textOf(ticket.data().subId));
+  return tickets.map((ticket) => textOf(ticket.fields.subId));
 }
 
 /** The guest never came: the order is cancelled with what was added to it after the kitchen had it, all or nothing. */
@@ -165,7 +165,6 @@ export function deleteOrderGroup(orderId: string): Promise<void> {
   });
 }
 
-async function findTickets(type: OrderDoc["type"], field: string, value: string | number) {
-  const find = query(branchCollection("orders"), where("type", "==", type), where(field, "==", value));
-  return (await awaitAnswer(askForDocuments(find))).docs;
-}
+/** By plain requests: after an outage the live channel comes back later, and the change that waits for it would fail. */
+const findTickets = (type: string, field: string, value: string | number) =>
+  readMatches(branchCollection("orders").path, { type, [field]: value });
