@@ -19,6 +19,9 @@ const dish = (at: number): OrderItem => ({
   note: "hot",
 });
 
+/** As before a reload. */
+const leavePage = () => dispatchEvent(new PageTransitionEvent("pagehide"));
+
 function show(cart: Cart, options: RowOptions = {}) {
   const draw = () => render(cartRows(cart, { hasCross: true, ...options }), document.body);
   cart.changed.listen(draw);
@@ -45,9 +48,11 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   expect([...touched].map((item) => item?.querySelector(".first-line")?.textContent)).toEqual(["Dish 41"]);
   watch.disconnect();
 
+  leavePage();
   const onDisk = { ...localStorage };
   await row("Dish 7").first().getByTitle("Remove item").click();
   await row("Dish 8").first().getByTitle("Remove note").click();
+  leavePage();
   const stored = { ...localStorage };
   const journal = await openRecords("unsent");
   const noted = async () => [...(await journal.read("zel:cart:")).entries()];
@@ -62,6 +67,7 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   expect(again.lines).toHaveLength(99);
   expect(orderItemsOf(again.lines)).toEqual(orderItemsOf(cart.lines));
   again.set([]);
+  leavePage();
   expect(Object.keys(localStorage).filter((key) => key.includes("line_"))).toEqual([]);
 });
 
@@ -91,6 +97,7 @@ test("a paid order's own lines refuse every change, new ones take it", async () 
   }
   expect(refused).toEqual(Array(5).fill("Dish 1"));
   await row("Dish 2").getByTitle("One less").click();
+  leavePage();
   const { lines, mode } = new Cart("test:paid");
   expect(mode).toBe("addOnly");
   expect(lines).toMatchObject([

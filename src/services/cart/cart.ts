@@ -1,6 +1,7 @@
 import { readNumber } from "../../base/money";
 import { createSignal } from "../../base/signal";
 import { keysWith, readJson, remove, takeWindowName, writeJson } from "../../base/store";
+import { storeSoon } from "../../base/store-soon";
 import { asRecord, isRecord, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
@@ -49,12 +50,16 @@ export class Cart {
   private name: string;
   private key: string;
   private content: Content;
+  /** As the device has it. */
+  private stored: Content;
+  private newNotes: { key: string; notes: Record<string, unknown> } | undefined;
 
   /** Screens that share a browser each have a name. */
   constructor(name: string) {
     this.name = CARTS + name;
     this.key = branchKey(this.name);
     this.content = readCart(this.key);
+    this.stored = this.content;
   }
 
   /**
@@ -66,15 +71,18 @@ export class Cart {
     this.name = await takeWindowName(this.name, (name) => readCart(branchKey(name)).lines.length > 0);
     this.key = branchKey(this.name);
     this.content = readCart(this.key);
+    this.stored = this.content;
   }
 
   /** What the screen has noted of the order beside its lines. */
   readNotes(): Record<string, unknown> {
+    this.store();
     return readJson(notesKey(branchKey(this.name)), asRecord) ?? {};
   }
 
   note(notes: Record<string, unknown>): void {
-    keep(notesKey(branchKey(this.name)), notes);
+    this.newNotes = { key: notesKey(branchKey(this.name)), notes };
+    storeSoon(this.store);
   }
 
   get lines(): Lines {
@@ -92,12 +100,24 @@ export class Cart {
 
   set(lines: Lines, mode = this.mode): void {
     const key = branchKey(this.name);
-    const before = key === this.key ? this.content : { lines: [], mode };
-    this.key = key;
+    if (key !== this.key) {
+      this.store();
+      this.key = key;
+      this.stored = { lines: [], mode, changedAt: 0 };
+    }
     this.content = { lines, mode, changedAt: Date.now() };
-    storeCart(key, before.lines, this.content);
+    storeSoon(this.store);
     this.changed.emit();
   }
+
+  /** Lines and notes together: lines of an order that is changed would else come back as those of a new one. */
+  private readonly store = () => {
+    const { key, stored, content, newNotes } = this;
+    this.stored = content;
+    this.newNotes = undefined;
+    if (content !== stored) storeCart(key, stored.lines, content);
+    if (newNotes) keep(newNotes.key, newNotes.notes);
+  };
 }
 
 interface StoredLine {

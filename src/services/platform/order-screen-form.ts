@@ -3,7 +3,15 @@ import { startSettings } from "./start-settings";
 
 /** In which form the order screen runs. Its address says so, and for one of them the device can. */
 
-const address = () => new URLSearchParams(location.search);
+let read = { text: "", address: new URLSearchParams() };
+
+/** Read once: each drawing asks several times. */
+function address(): URLSearchParams {
+  const text = location.search;
+  if (text !== read.text) read = { text, address: new URLSearchParams(text) };
+  return read.address;
+}
+
 const named = (...names: string[]) => wordOf(firstText(...names.map((name) => address().get(name))));
 
 /** It stands at a table, without a shell or a header around it: what concerns the device is set here. */

@@ -26,7 +26,8 @@ export function startCart(place: HTMLElement): void {
   startLineEditing();
   onDraw(() => {
     render(cartBox(), place);
-    showChangedRow(place);
+    // after the menu: what is scrolled to has to be laid out, and once is enough
+    queueMicrotask(() => showChangedRow(place));
   });
 }
 

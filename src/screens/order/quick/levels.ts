@@ -1,4 +1,5 @@
 import { readJson, writeJson } from "../../../base/store";
+import { storeSoon } from "../../../base/store-soon";
 import { isRecord, textOf } from "../../../base/text";
 import { type CartLine, replaceLine } from "../../../services/cart/rules/lines";
 import { placeOf } from "../../../services/menu/place";
@@ -114,7 +115,7 @@ function keepUp(): void {
     change({ picks: isAdminMode ? keepWay(menu, picks) : keepPicks(menu, picks), editedLine: undefined });
   } else if (!picks) change({ picks: firstPicks(menu) });
   else if (picks.edit && editedLine === undefined) change({ picks: endEdit(menu, picks) });
-  storePicks();
+  if (getState().picks !== stored) storeSoon(storePicks);
 }
 
 /** A tap on a card of the menu: what is open and chosen changes, and the cart hears what it means. */
@@ -197,7 +198,7 @@ const storageKey = () => {
 
 function storePicks(): void {
   const { picks, editedLine } = getState();
-  if (!picks || picks === stored) return;
+  if (!picks) return;
   stored = picks;
   writeJson(storageKey(), { ...picks, line: editedLine } satisfies StoredPicks);
 }

@@ -1,4 +1,5 @@
 import { readNumber } from "../../../base/money";
+import { storeSoon } from "../../../base/store-soon";
 import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
@@ -45,6 +46,8 @@ function store(): void {
   const notes = { session, discount, readyAt, orderNote, editedUnits };
   if (Object.entries(notes).some(([name, value]) => value !== stored[name as keyof OrderScreen]))
     cart.note(notes);
-  if (guest !== stored.guest) saveCustomerInfoDraft(guest, place);
+  if (guest !== stored.guest) storeSoon(storeGuest);
   stored = { ...notes, guest };
 }
+
+const storeGuest = () => saveCustomerInfoDraft(getState().guest, place);

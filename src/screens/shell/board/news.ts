@@ -1,4 +1,4 @@
-/** News come in bursts: so often at most they are shown. */
+/** News come in bursts: so often at most they are shown, the first in the next frame. */
 const EVERY = 180;
 
 /**
@@ -27,7 +27,9 @@ export function createNewsGate(place: HTMLElement, show: () => void): () => void
     show();
   };
   return () => {
-    if (!isWaiting) setTimeout(tryToShow, Math.max(0, shownAt + EVERY - performance.now()));
+    const wait = shownAt + EVERY - performance.now();
+    if (!isWaiting && wait > 0) setTimeout(tryToShow, wait);
+    else if (!isWaiting) requestAnimationFrame(tryToShow);
     isWaiting = true;
   };
 }

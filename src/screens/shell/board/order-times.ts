@@ -9,10 +9,11 @@ export function boardTimeOf(
   find: (origin: { orderId?: string; orderNumber?: string }) => OrderRow | undefined,
 ): number {
   const { parentOrderId, mergedFrom = [], mergedFromOrderNumbers = [] } = order;
-  const origins = [
-    ...[parentOrderId, ...mergedFrom].map((orderId) => orderId && find({ orderId })),
-    ...mergedFromOrderNumbers.map((orderNumber) => find({ orderNumber })),
-  ];
+  const named = [parentOrderId, ...mergedFrom].map((orderId) => orderId && find({ orderId }));
+  // a number is looked for among all orders
+  const isNamed = mergedFrom.length >= mergedFromOrderNumbers.length && named.slice(1).every(Boolean);
+  const numbers = isNamed ? [] : mergedFromOrderNumbers;
+  const origins = [...named, ...numbers.map((orderNumber) => find({ orderNumber }))];
   return (
     Math.max(0, ...origins.map((origin) => (origin ? getBoardDateMs(origin) : 0))) || getBoardDateMs(order)
   );

@@ -1,4 +1,5 @@
 import { readNumber } from "../../../base/money";
+import { pause } from "../../../base/pause";
 import { firstText, messageOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
@@ -117,7 +118,7 @@ export class ShellLedger {
     }
   }
 
-  /** Opens the orders of the board that the ledger does not have, one by one, so that news may come between. */
+  /** Opens the orders of the board that the ledger does not have, in a pause and one by one, so that news may come between. */
   private async seed(): Promise<void> {
     this.isAskedAgain = true;
     if (this.isSeeding) return;
@@ -125,6 +126,7 @@ export class ShellLedger {
     let count = 0;
     try {
       while (this.isAskedAgain) {
+        await pause();
         this.isAskedAgain = false;
         for (const order of this.today.listForRender()) {
           // a ticket that takes something back has no payments of its own

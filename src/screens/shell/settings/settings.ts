@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { pause } from "../../../base/pause";
 import { messageOf } from "../../../base/text";
 import { coverBoard } from "../../../services/counter/orders";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
@@ -173,10 +174,14 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
       layer.focus();
       ignoreSecondTap();
       addEventListener("keydown", closeByKey);
-      void loadSettingsFromCloud();
       stopNews = tileNewsChanged.listen(settings.redraw);
-      void psRefreshSystemHealthSection("verdict");
-      void autoSetupGdiPrinterOnStartup();
+      // the tiles come first
+      void pause().then(() => {
+        void loadSettingsFromCloud();
+        // its own page has asked for more
+        if (!shown) void psRefreshSystemHealthSection("verdict");
+        void autoSetupGdiPrinterOnStartup();
+      });
     },
   };
 }

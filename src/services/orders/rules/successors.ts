@@ -27,5 +27,6 @@ const letterOf = ({ subId, suffix }: OrderRow) => firstText(subId, suffix);
 
 /** Puts the tickets of one order into the order of their letters. */
 export function compareLetters(one: OrderRow, other: OrderRow): number {
-  return naturalOrder(letterOf(one), letterOf(other));
+  const [letter, otherLetter] = [letterOf(one), letterOf(other)];
+  return letter === otherLetter ? 0 : naturalOrder(letter, otherLetter);
 }
