@@ -79,6 +79,7 @@ test("each window of a screen has an order of its own", async () => {
   }
   one.set([]);
   expect(other.lines).toHaveLength(1);
+  leavePage();
   expect(new Cart("test:windows").lines).toEqual([]);
 });
 
