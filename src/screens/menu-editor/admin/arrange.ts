@@ -106,7 +106,8 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
     ];
     const text = `Done. ${counts.join(", ")}`;
     tell({ text });
-    await showResult(name, `✅ Auto Layout Whole View completed.\n${text}`, putBack);
+    const isUndone = await showResult(name, `✅ Auto Layout Whole View completed.\n${text}`, putBack);
+    if (isUndone) tell({ text: "All cards are back where they stood." });
   } catch (error) {
     console.warn("[AUTO LAYOUT WHOLE VIEW] Failed:", error);
     const [status, alert] = isFirestoreDocSizeExceededError(error)
@@ -146,9 +147,13 @@ async function arrange(layOut: (menu: Menu) => LaidOut, wholeView?: string): Pro
   throw new Error("Somebody else is changing this menu. Try again in a moment.");
 }
 
-/** What was laid out by hand can be had back, also when the first try does not reach the cloud. */
-async function showResult(title: string, message: string, putBack: () => Promise<boolean>): Promise<void> {
-  while (await askToUndo(title, message)) if (await putBack()) return;
+/**
+ * What was laid out by hand can be had back, also when the first try does not reach the cloud. Answers whether somebody has
+ * done so.
+ */
+async function showResult(title: string, message: string, putBack: () => Promise<boolean>): Promise<boolean> {
+  while (await askToUndo(title, message)) if (await putBack()) return true;
+  return false;
 }
 
 function askToUndo(title: string, message: string): Promise<boolean> {
