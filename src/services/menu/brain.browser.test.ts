@@ -21,6 +21,7 @@ import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { Brain } from "./brain";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor, writeFields } from "./documents";
 import { type BrainEventDetail, brainEvents } from "./events";
+import { hasNoMenu } from "./menus";
 import { getCachedViewConfig } from "./place";
 import { makeMenuBundle } from "./rules/menu-bundle";
 import type { MenuState } from "./rules/menu-types";
@@ -104,6 +105,12 @@ test("a screen hears of a change that another screen of the device has stored be
   }
   frame.remove();
   expect(menusHeard()).toEqual([viewId, viewId]);
+});
+
+test("a screen hears that a view has no menu yet, and that the branch has no older one", async () => {
+  expect(hasNoMenu(view(viewId))).toBe(false);
+  expect(await Brain.refreshOnce()).toMatchObject({ ok: true, menu: "none" });
+  expect([menusHeard(), hasNoMenu(view(viewId))]).toEqual([["legacy"], true]);
 });
 
 test("a menu that cannot be read is not replaced by an old one, and comes when it can", async () => {
