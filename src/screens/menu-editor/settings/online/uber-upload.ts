@@ -31,6 +31,8 @@ export interface UberUpload {
 
 let upload: UberUpload = { isRunning: false, text: "", look: "", unsaid: [] };
 let hearNews = () => {};
+/** A failure stays on screen, but not beside what has come of the next try. */
+let dropFailure = () => {};
 
 export const getUpload = (): UberUpload => upload;
 
@@ -68,13 +70,14 @@ interface Outcome {
 export async function uploadToUber(store: Store): Promise<void> {
   if (upload.isRunning) return;
   change({ isRunning: true, unsaid: [] });
+  dropFailure();
   try {
     await publish(store);
   } catch (error) {
     console.warn("[UBER MENU]", messageOf(error));
     const text = reasonOf(error, "Failed to upload menu.");
     say(text, "setting-failed");
-    showToast(`❌ Failed to upload Uber menu: ${text}`, "error", { place: "top", ttlMs: -1 });
+    dropFailure = showToast(`❌ Failed to upload Uber menu: ${text}`, "error", { place: "top", ttlMs: -1 });
   }
   change({ isRunning: false });
 }
@@ -101,7 +104,10 @@ async function publish({ branch, viewId, storeId }: Store): Promise<void> {
   );
   try {
     change({ unsaid: menu.unsaid });
-    const difference = await telling("Comparing with current Uber menu...", menu.compare());
+    const difference = await telling("Comparing with current Uber menu...", menu.compare()).catch((error) => {
+      const reason = reasonOf(error, "Uber does not say which menu it has.");
+      throw new Error(`${reason} Nothing was sent: guests keep the menu that they have.`);
+    });
     const outcome = await send(menu, difference);
     const isPartial = outcome.failed > 0;
     say(outcome.text, isPartial ? "setting-failed" : "setting-done");
@@ -110,7 +116,8 @@ async function publish({ branch, viewId, storeId }: Store): Promise<void> {
       (error) => `\nOnly the note of it in Settings is missing: ${messageOf(error)}`,
     );
     const ttlMs = isPartial || note ? -1 : 6_500;
-    showToast(outcome.message + note, isPartial ? "error" : "success", { place: "top", ttlMs });
+    const drop = showToast(outcome.message + note, isPartial ? "error" : "success", { place: "top", ttlMs });
+    if (ttlMs < 0) dropFailure = drop;
   } finally {
     menu.close();
   }
