@@ -2,6 +2,7 @@ import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf, wordOf } from "../../base/text";
 import { STORAGE_FULL } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
+import { getDisplayMode } from "../platform/device-mode";
 
 /**
  * What this installation remembers of the device it is bound to, so that it starts, pays and prints without
@@ -86,6 +87,9 @@ export function getDeviceName(): string {
 export function getDeviceType(): string {
   return wordOf(readText(TYPE));
 }
+
+/** The screen that it is for: as somebody has chosen on it, else as it was set up. */
+export const getDeviceMode = (): string => getDisplayMode() || getDeviceType();
 
 /** As somebody at the counter calls it: by its name, else by what it is for. */
 export function describeDevice(): string {

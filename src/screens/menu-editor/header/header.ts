@@ -1,8 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { firstText } from "../../../base/text";
-import { getDeviceType } from "../../../services/devices/binding";
+import { getDeviceMode } from "../../../services/devices/binding";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
-import { getDisplayMode } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { shownPage } from "../flow/flow";
@@ -31,7 +30,7 @@ function titleOfPage(): string {
 let isAsking = false;
 
 /** Guests stand at a device that was set up as "Customer Menu". */
-const isForGuests = () => (getDisplayMode() || getDeviceType()) === "new_panel";
+const isForGuests = () => getDeviceMode() === "new_panel";
 
 /** For who changes the menu. It loads what a cashier never needs. */
 async function openAdminMode(): Promise<void> {

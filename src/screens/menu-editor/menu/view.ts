@@ -1,6 +1,6 @@
 import { messageOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { getStoredDeviceId } from "../../../services/devices/binding";
+import { getDeviceMode, getStoredDeviceId } from "../../../services/devices/binding";
 import { updateDevice } from "../../../services/devices/registry";
 import { Brain } from "../../../services/menu/brain";
 import { chooseEditorView, getEditorView } from "../../../services/menu/place";
@@ -41,7 +41,8 @@ export function showView(viewId: string): boolean {
   if (!chooseEditorView(viewId)) return false;
   openView();
   // at a counter it is the order screen's view that the branch sets for the device
-  if (!isShellDevice() && getStoredDeviceId() !== "" && viewId !== "") {
+  const isCounter = isShellDevice() || !["", "new_panel"].includes(getDeviceMode());
+  if (!isCounter && getStoredDeviceId() !== "" && viewId !== "") {
     updateDevice(getStoredDeviceId(), { viewId }).catch((error) => console.warn("[VIEWS] Not told:", error));
   }
   return true;
