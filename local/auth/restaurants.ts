@@ -1,5 +1,5 @@
 import { randomText } from "../../src/base/ids";
-import type { Database } from "../database/types";
+import { type Changes, type Database, SERVER_TIME } from "../database/types";
 import { addAccount, everyBranch, findAccountByEmail } from "./accounts";
 
 export interface NewRestaurant {
@@ -9,6 +9,15 @@ export interface NewRestaurant {
   /** Without it one is made up. */
   password?: string | undefined;
 }
+
+/** With these the owner can begin; a boss may do everything, whatever stands here. */
+const FIRST_ROLES: Record<string, Changes> = {
+  boss: { name: "Boss", permissions: {} },
+  cashier: {
+    name: "Cashier",
+    permissions: { cashDrawer: true, pay: true, splitOrder: true, reprintReceipt: true, soldOut: true },
+  },
+};
 
 /**
  * Opens a restaurant with one branch, which its owner sets up on the screens. Returns the password of its account,
@@ -20,6 +29,14 @@ export async function openRestaurant(
 ): Promise<string | undefined> {
   if (findAccountByEmail(database, email)) return undefined;
   const branchCode = codeFor(name, everyBranch(database));
+  await database.transaction((transaction) => {
+    for (const [id, role] of Object.entries(FIRST_ROLES))
+      transaction.set(`branches/${branchCode}/roles/${id}`, {
+        ...role,
+        createdAt: SERVER_TIME,
+        updatedAt: SERVER_TIME,
+      });
+  });
   const restaurant = { name, branchCode, branchCodes: [branchCode] };
   await addAccount(database, { uid: `owner_${randomText(12)}`, email, password, restaurant });
   return password;

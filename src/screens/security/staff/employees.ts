@@ -5,6 +5,7 @@ import { branchCollection } from "../../../services/cloud/branch";
 import { callFunction, NO_ANSWER } from "../../../services/cloud/client";
 import { getRestaurantContext } from "../../../services/identity/context";
 import { hasEnoughDigits } from "../../../services/permissions/rules/pin";
+import { isOwnerRole } from "../../../services/permissions/rules/rights";
 import { badge } from "../../../ui/content/badge";
 import { list } from "../../../ui/content/list";
 import type { Rows } from "../../../ui/content/rows";
@@ -30,8 +31,12 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   let roles = knownRoles;
   let employees: readonly EmployeeRecord[] = [];
   let rows: Rows<EmployeeRecord> = { state: "loading" };
-  /** Whoever is in a hurry must not make a new cashier the boss. */
-  const usualRole = () => roles.find(({ isFull }) => !isFull)?.id ?? "";
+  /** The first employee is the boss. Later, whoever is in a hurry must not make a new cashier one. */
+  const usualRole = () => {
+    if (rows.state !== "loaded") return "";
+    const hasBoss = employees.some(({ roleId }) => isOwnerRole(roleId));
+    return roles.find(({ id, isFull }) => (hasBoss ? !isFull : isOwnerRole(id)))?.id ?? "";
+  };
   const emptyForm = () => ({ id: "", name: "", roleId: usualRole(), pin: "", isActive: true });
   let fields = emptyForm();
   /** Whose record is being changed. */
@@ -50,7 +55,8 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     try {
       [roles, employees] = await Promise.all([loadRoles(), readEmployees()]);
       rows = { state: "loaded", rows: employees };
-      fields.roleId = choiceOf(fields.roleId) || (edited === "" ? usualRole() : "");
+      const chosen = isTyped || edited !== "" ? choiceOf(fields.roleId) : "";
+      fields.roleId = chosen || (edited === "" ? usualRole() : "");
     } catch (error) {
       rows = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -163,6 +169,9 @@ function refusalOf(
   if (name.trim() === "") return "Employee name required";
   if (roleId === "") return "Role required";
   if (pin.trim() !== "" && !hasEnoughDigits(pin)) return "A PIN has at least four digits.";
+  if (edited === "" && isOwnerRole(roleId) && pin.trim() === "") {
+    return "Please give the boss a PIN: it opens what others may not do.";
+  }
   const owner = id.trim() === edited ? undefined : employees.find((employee) => employee.id === id.trim());
   return owner && `${owner.name} has this ID. Tap Edit beside the name to change that employee.`;
 }

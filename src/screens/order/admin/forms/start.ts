@@ -1,8 +1,8 @@
 import "./forms.css";
 import { html, nothing } from "lit-html";
 import { pause } from "../../../../base/pause";
-import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
+import type { Area } from "../../layout/geometry";
 import { areaTools } from "../../menu/tools";
 import { getQuickMenu } from "../../quick/menu";
 import { emptyCellTapped } from "../state";
@@ -23,13 +23,13 @@ export function startForms(): void {
   emptyCellTapped.fill((cell) => {
     import("./item").then(({ addItemInCell }) => addItemInCell(cell)).catch(console.warn);
   });
-  areaTools.wrap((inner, area, isRequired) => html`${inner(area, isRequired)}${invitation(area.level)}`);
+  areaTools.wrap((inner, area, isRequired) => html`${inner(area, isRequired)}${invitation(area)}`);
   window.m2DebugCloud = async (about = { action: "manual_check" }) =>
     (await import("./diagnosis")).diagnoseCloud(about);
 }
 
-/** What to do first in a menu that is empty, where it is done. */
-function invitation(level: QuickLevel) {
+/** What to do first in a menu that is empty, where it is done. Whoever follows it begins in the first cell. */
+function invitation({ level, gridId }: Area) {
   const menu = getQuickMenu();
   const [category] = openPath();
   const text = !category
@@ -37,5 +37,7 @@ function invitation(level: QuickLevel) {
     : level === "level1" &&
       !menu?.below.has(category.id) &&
       `Tap here to add a dish to ${titleOf(category)}.`;
-  return text ? html`<p class="menu-invitation">${text}</p>` : nothing;
+  if (!text) return nothing;
+  const begin = () => emptyCellTapped({ level, gridId, cell: 0 });
+  return html`<p class="menu-invitation"><button type="button" @click=${begin}>${text}</button></p>`;
 }
