@@ -6,7 +6,7 @@ import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followQuery } from "../../services/cloud/follow";
-import { type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
+import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { isPanelPrintSinkDevice } from "../../services/devices/rules/device-types";
 import { loadBindings } from "../../services/kitchen-print/bindings";
 import type { Job } from "../../services/kitchen-print/jobs/consumer";
@@ -52,11 +52,16 @@ interface Counter {
 /** An order for later is cooked so long before it is due. */
 const LEAD = 30 * MINUTE;
 
+/** Windows that do so at the same time make one. */
+function addKitchen(branchCode: string): Promise<DeviceRecord> {
+  const deviceId = `${branchCode.toLowerCase()}-kitchen`;
+  return createDevice({ deviceId, type: "kitchen", branchCode, name: "Kitchen" });
+}
+
 /** Follows what is ordered, and asks the counters for each ticket that a station still lacks. */
 export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => void): Promise<Kitchen> {
   const devices = await getBranchDevicesForPicker([branch]);
-  const own = devices.find(({ type }) => type === "kitchen");
-  if (!own) throw new Error("This branch has no kitchen device. Set one up in its devices.");
+  const own = devices.find(({ type }) => type === "kitchen") ?? (await addKitchen(branch));
   const kitchen: Kitchen = {
     deviceId: own.id,
     deviceName: textOf(own.name) || own.id,

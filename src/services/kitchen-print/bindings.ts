@@ -10,6 +10,7 @@ import { getBranchDevicesForPicker } from "../devices/registry";
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
+import { readSettings } from "../platform/settings";
 import type { PrintedOrder } from "../printing/rules/order";
 import { printToPrinter, type TicketResult, withCopiesOf } from "./print";
 import { getKitchenPrinters } from "./printers";
@@ -22,7 +23,6 @@ import {
   sanitizeBindings,
 } from "./rules/bindings";
 import type { PrintJob } from "./rules/job";
-import type { KitchenPrintV2Printer } from "./rules/printers";
 
 /** Which of the branch's kitchen printers a counter prints, and on what hardware. Each counter has a document of its own. */
 
@@ -80,16 +80,21 @@ export async function loadBindings(deviceId: string): Promise<PanelPrintV2Device
   return readBindings(document.data()) ?? NO_BINDINGS;
 }
 
-/** Those whose tickets no counter is set up to print. */
-export async function findUnboundPrinters(): Promise<KitchenPrintV2Printer[]> {
+/** Why the branch's kitchen printers print no tickets, or not all of them, and what to do; empty when they do. */
+export async function findTicketGap(): Promise<string> {
   const devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
+  if (!devices.some(({ type }) => type === "kitchen")) {
+    const where = readSettings().localCloud ? "open /kitchen-app.html there, and" : "open its app there, and";
+    return `No screen works in the kitchen yet: ${where} tickets are printed.`;
+  }
   const all = await Promise.all(devices.filter(isPanelPrintSinkDevice).map(({ id }) => loadBindings(id)));
   const counters = all.filter(({ bindings }) => bindings.length > 0);
   // none is set up: each prints every ticket
-  if (counters.length === 0) return [];
-  return getKitchenPrinters().filter(
-    ({ id }) => !counters.some((counter) => mayPrintJob(counter, { kv2PrinterId: id })),
-  );
+  if (counters.length === 0) return "";
+  const isPrinted = (id: string) => counters.some((counter) => mayPrintJob(counter, { kv2PrinterId: id }));
+  const unbound = getKitchenPrinters().filter(({ id }) => !isPrinted(id));
+  const names = unbound.map(({ name }) => `"${name}"`).join(", ");
+  return names && `No counter prints ${names} yet: tick it under "Device printers".`;
 }
 
 export async function saveBindings(deviceId: string, config: object): Promise<PanelPrintV2DeviceConfig> {

@@ -113,11 +113,11 @@ function emptyPage(page: string | undefined, unplaced: number) {
 }
 
 function noMenu() {
-  const { viewId, views, viewsFailure } = getState();
+  const { viewId, views, viewsFailure, isAdminMode } = getState();
   if (viewId === "" && views) {
     return html`<div class="editor-none">
       <h2>(No view) Please add view</h2>
-      <p>Select or create a view from the top view selector first.</p>
+      <p>${isAdminMode ? "Select or create a view from the top view selector first." : "Open Admin Mode to create one."}</p>
     </div>`;
   }
   if (viewsFailure !== undefined) {

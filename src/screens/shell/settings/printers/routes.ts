@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
 import { readNumber } from "../../../../base/money";
-import { findUnboundPrinters } from "../../../../services/kitchen-print/bindings";
+import { findTicketGap } from "../../../../services/kitchen-print/bindings";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import type { ExtraPrintGroup } from "../../../../services/kitchen-print/rules/print-groups";
@@ -205,9 +205,8 @@ export function createRoutes({ say }: Status, redraw: () => void) {
         startAnew();
         const saved = "Saved to cloud. All kitchen devices will sync.";
         say(saved, "ok");
-        const unbound = await findUnboundPrinters().catch(() => []);
-        const names = unbound.map(({ name }) => `"${name}"`).join(", ");
-        if (names) say(`${saved} No counter prints ${names} yet: tick it under "Device printers".`, "error");
+        const gap = await findTicketGap().catch(() => "");
+        if (gap) say(`${saved} ${gap}`, "error");
       } catch (error) {
         say(failureText(error), "error");
       }
