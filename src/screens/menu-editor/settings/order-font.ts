@@ -21,6 +21,9 @@ const FONTS = [
   { value: "'Lucida Console', monospace", label: "Lucida Console" },
 ];
 
+/** Of a view for which nobody has chosen one. */
+const USUAL_FONT = { value: "", label: "Usual font" };
+
 /** How the cards of the view on screen are written, on all their pages at once. */
 export const orderFontSection: OpenSection = ({ redraw }) => {
   const form = createForm<{ font: string; size: string }>(redraw);
@@ -50,8 +53,9 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
         return html`<div class="setting-body"><p>Choose a view with a menu first.</p></div>`;
       }
       const font = textOf(menu.main.viewFontFamily);
+      const fonts = font === "" ? [USUAL_FONT, ...FONTS] : FONTS;
       const values = form.values({
-        font: FONTS.some(({ value }) => value === font) ? font : FONTS[0]!.value,
+        font: fonts.some(({ value }) => value === font) ? font : fonts[0]!.value,
         size: String(sizeOfView(menu.main) ?? USUAL_SIZE),
       });
       return html`<div class="setting-body setting-row">
@@ -59,7 +63,7 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
           label: "Order Font:",
           name: "orderFontSelect",
           value: values.font,
-          options: FONTS,
+          options: fonts,
           hint: `View: ${views?.find(({ id }) => id === viewId)?.name ?? viewId}`,
           onInput: (next) => form.type({ font: next }),
         })}
@@ -83,12 +87,16 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
   };
 };
 
-function withFont(menu: Menu, viewFontFamily: string, size: number): Menu {
+function withFont(menu: Menu, font: string, size: number): Menu {
   const pages = Object.entries(menu.kioskSubmenus).map(([id, page]) => [id, { ...page, textSizePx: size }]);
-  const sizes = { viewFontSizePx: size, standardCategoryFontSizePx: size };
+  const chosen = {
+    viewFontSizePx: size,
+    standardCategoryFontSizePx: size,
+    ...(font !== "" && { viewFontFamily: font }),
+  };
   return {
     ...menu,
-    kioskMenuData: { ...menu.kioskMenuData, ...sizes, viewFontFamily },
+    kioskMenuData: { ...menu.kioskMenuData, ...chosen },
     kioskSubmenus: Object.fromEntries(pages),
   };
 }
