@@ -61,6 +61,7 @@ export default defineConfig({
           ...shared,
           name: "journeys",
           include: ["tests/*.test.ts"],
+          globalSetup: "./tests/demo-restaurant.ts",
           // each drives whole browsers and a cloud of its own: more at once, and people's time limits run out
           maxWorkers: "40%",
           // a machine that stalls ends a time limit once, a fault ends it twice

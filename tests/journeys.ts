@@ -6,10 +6,9 @@
  *   const { cloud, browser, openCounter } = await startDemo();    // in the demo restaurant
  */
 import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeEach } from "vitest";
+import { afterAll, beforeEach, inject } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
-import { seedDemo } from "../local/demo/seed";
 import type { LocalOptions, RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { logIn, openBrowser } from "./browser";
@@ -22,8 +21,11 @@ interface Journeys {
   openNewTill(restaurant: TestRestaurant, device?: BrowserContext): Promise<Page>;
 }
 
-export async function startJourneys(options: Partial<LocalOptions> = {}): Promise<Journeys> {
-  const [cloud, browser] = await Promise.all([startTestCloud(options), openBrowser()]);
+export async function startJourneys(
+  options: Partial<LocalOptions> = {},
+  filledWith?: string,
+): Promise<Journeys> {
+  const [cloud, browser] = await Promise.all([startTestCloud(options, filledWith), openBrowser()]);
   beforeEach(() => cloud.switches.set({}));
   afterAll(async () => {
     await browser.close();
@@ -47,7 +49,7 @@ interface DemoJourneys extends Journeys {
 }
 
 export async function startDemo(): Promise<DemoJourneys> {
-  const journeys = await startJourneys({ fill: (database) => seedDemo({ database, now: Date.now() }) });
+  const journeys = await startJourneys({}, inject("demo"));
   return {
     ...journeys,
     async openCounter(name = "Front counter", device) {

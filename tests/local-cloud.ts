@@ -25,8 +25,13 @@ import { type LocalOptions, type RunningLocal, startLocal } from "../local/serve
 import { randomText } from "../src/base/ids";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 
-export async function startTestCloud(options: Partial<LocalOptions> = {}): Promise<RunningLocal> {
+/** Its database can begin as a copy of the one in a folder. */
+export async function startTestCloud(
+  options: Partial<LocalOptions> = {},
+  filledWith?: string,
+): Promise<RunningLocal> {
   const dataDir = options.dataDir ?? (await mkdtemp(join(tmpdir(), "local-cloud-")));
+  if (filledWith) await cp(filledWith, join(dataDir, "database"), { recursive: true });
   const cloud = await startLocal({
     dataDir,
     pagesDir: PAGES,
