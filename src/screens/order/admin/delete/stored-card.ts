@@ -1,4 +1,5 @@
 import { messageOf, textOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import { emptyList } from "../../../../services/menu/rules/cards/changes";
 import { withCard, withCategory } from "../../../../services/menu/rules/cards/parts";
@@ -8,6 +9,8 @@ import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
 import { getState } from "../../state";
 import { storedCardOf } from "../forms/stored-cards";
+
+const SLOW_AFTER = 1 * SECOND;
 
 /** Takes a card out of a menu that is made of cards, or one option out of a choice. What it opens stays in the menu. */
 export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
@@ -31,6 +34,11 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
           options: card.options?.filter((option) => (textOf(option.id) || option.label) !== shown.id) ?? null,
         }
       : undefined;
+  let closeSlow = () => {};
+  // the card stays until the cloud has answered
+  const slow = setTimeout(() => {
+    closeSlow = showToast(`Deleting "${shown.title}"…`, "info", { ttlMs: -1 });
+  }, SLOW_AFTER);
   try {
     await editMenu({ viewId }, (menu) =>
       page === undefined
@@ -43,5 +51,8 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
       const text = `The cloud does not answer, so it is not known yet whether "${shown.title}" is gone. Delete it again if it is still there in a moment.`;
       showToast(text, "warning", { ttlMs: 9_000 });
     } else showToast(`❌ Failed to delete: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+  } finally {
+    clearTimeout(slow);
+    closeSlow();
   }
 }

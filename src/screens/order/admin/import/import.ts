@@ -38,7 +38,15 @@ export async function importMenu(): Promise<void> {
 
 const SLOW_AFTER = 3 * SECOND;
 
-const refuse = (text: string) => showToast(text, "error", { ttlMs: -1 });
+let closeLast = () => {};
+
+/** What is said next takes the place of what was said before: some of it stays until it is read. */
+function say(text: string, kind: "info" | "success" | "warning" | "error", ttlMs = -1): void {
+  closeLast();
+  closeLast = showToast(text, kind, { ttlMs });
+}
+
+const refuse = (text: string) => say(text, "error");
 
 async function importQuickItemsFromJsonText(text: string): Promise<void> {
   const { viewId } = getState();
@@ -61,16 +69,14 @@ async function importQuickItemsFromJsonText(text: string): Promise<void> {
   const slow = setTimeout(() => {
     const text =
       "The menu is kept on this device and on its way to the cloud. Other tills show it once it is whole.";
-    showToast(text, "info", { ttlMs: -1 });
+    say(text, "info");
   }, SLOW_AFTER);
   const saving = editQuickMenu({ viewId }, (menu) => withImport(menu, records, { replaces, now }));
   const end = await saving.finally(() => clearTimeout(slow));
   const says = end === "saved" ? `✅ Imported ${records.length} quick items.` : SAVED_LATER;
   const left = skippedText(skipped);
   // what was left out has to be read
-  showToast(says + left, end === "saved" ? "success" : "warning", {
-    ttlMs: left ? -1 : 5_200,
-  });
+  say(says + left, end === "saved" ? "success" : "warning", left ? -1 : 5_200);
 }
 
 function skippedText([first, ...others]: Import["skipped"]): string {
