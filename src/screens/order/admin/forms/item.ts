@@ -90,7 +90,12 @@ const WORDS: Record<Mode, { title: string; save: string; done: string }> = {
 function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: QuickItem; cell?: Cell }): void {
   if (!hasMenu()) return;
   const levels = levelsFor(start.place.level);
-  const offered = opened ? ownPlace(start.place, currentRecords().items) : offeredPlaces();
+  const own = ownPlace(start.place, currentRecords().items);
+  const around = opened ? [] : offeredPlaces();
+  // a cell of another level was tapped
+  const offered = around.some(({ place }) => place.level === start.place.level)
+    ? around
+    : [...around, ...own];
   // made once: a second try must not make a second dish
   const newId = timedId("itm", Date.now(), 6);
   let mode: Mode = opened ? "edit" : "new";
