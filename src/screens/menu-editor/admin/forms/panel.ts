@@ -18,6 +18,7 @@ import {
   copiedForm,
   NEW_SUBMENU,
   newCardForm,
+  withSubmenuName,
 } from "../../../../services/menu/rules/editing/card-form";
 import { isSame } from "../../../../services/menu/rules/same";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
@@ -134,7 +135,8 @@ function takePhoto(imageUrl: string, isLinked: boolean): void {
 
 async function save(): Promise<void> {
   if (!panel || panel.isSaving) return;
-  const { viewId, opened, form, sent, photo } = panel;
+  const { viewId, opened, sent, photo } = panel;
+  const form = withSubmenuName(panel.form);
   if (photo?.isBusy) {
     change({ saving: { end: "refused", says: "The photo is still on its way. Save once it is there." } });
     return;

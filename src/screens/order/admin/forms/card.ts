@@ -7,8 +7,8 @@ import {
   type CardForm,
   cardFormOf,
   checkCard,
-  NEW_SUBMENU,
   newCardForm,
+  withSubmenuName,
 } from "../../../../services/menu/rules/editing/card-form";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
 import { showToast } from "../../../../ui/overlays/toast";
@@ -33,9 +33,7 @@ export function addCategory(): void {
     showToast("❌ Categories can only be added in Main Menu!\nPlease go to Main Menu first.", "error");
     return;
   }
-  // it opens a submenu of its own, which is called like it unless somebody says otherwise
-  const form = { ...newCardForm("category"), target: NEW_SUBMENU };
-  openForm({ page: undefined, id: timedId("cat"), madeAt: Date.now(), form });
+  openForm({ page: undefined, id: timedId("cat"), madeAt: Date.now(), form: newCardForm("category") });
 }
 
 export function editCard(shown: CardOnScreen): void {
@@ -63,7 +61,6 @@ function openForm(start: CardEntry): void {
     errors = {};
     editor.redraw();
   };
-  const named = (): CardForm => ({ ...form, newSubmenu: form.newSubmenu.trim() || form.title.trim() });
 
   const editor = openEditor({
     name: "addCard",
@@ -77,11 +74,11 @@ function openForm(start: CardEntry): void {
     refused: { action: "save_card", where: "menustate" },
     isChanged: () => form !== start.form || sent !== undefined,
     check() {
-      errors = checkCard(named(), kind, current);
+      errors = checkCard(withSubmenuName(form), kind, current);
       return Object.keys(errors).length === 0;
     },
     async save() {
-      const entry = { ...start, form: await withPictureOf(named()) };
+      const entry = { ...start, form: await withPictureOf(withSubmenuName(form)) };
       const saving = await saveCard({ viewId, entry, sent, edit: (change) => editMenu({ viewId }, change) });
       if (saving.end === "saved") return;
       if (saving.end === "refused") throw new Error(`❌ ${saving.says}`);

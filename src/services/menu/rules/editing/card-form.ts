@@ -62,6 +62,14 @@ export const newCardForm = (kind: CardKind): CardForm => ({
   ...cardFormOf({ id: "" }, kind),
   imageUrl: undefined,
   usesImage: true,
+  // with a submenu of its own
+  ...(kind === "category" && { target: NEW_SUBMENU }),
+});
+
+/** A new submenu is called like what opens it, unless somebody says otherwise. */
+export const withSubmenuName = (form: CardForm): CardForm => ({
+  ...form,
+  newSubmenu: form.newSubmenu.trim() || form.title.trim(),
 });
 
 export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): CardForm {
