@@ -1,4 +1,4 @@
-import { getDocsFromCache, getDocsFromServer } from "firebase/firestore";
+import { getDocsFromCache, getDocsFromServer, type QuerySnapshot } from "firebase/firestore";
 import { naturalOrder, textOf, wordOf } from "../../base/text";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { changeBranchSettings } from "../cloud/branch-settings";
@@ -22,13 +22,15 @@ export interface Kiosk {
 /** By their names, those that are retired last. Without the cloud, those that this device has heard of. */
 export async function readKiosks(branch: string): Promise<Kiosk[]> {
   const devices = branchCollection("devices", branch);
-  const { docs } = await awaitAnswer(getDocsFromServer(devices)).catch(async (error) => {
-    const known = await getDocsFromCache(devices);
-    if (known.empty) throw error;
+  const kiosksIn = ({ docs }: QuerySnapshot) =>
+    docs.filter((device) => wordOf(device.get("type")) === "public");
+  const kiosks = await awaitAnswer(getDocsFromServer(devices)).then(kiosksIn, async (error) => {
+    const known = kiosksIn(await getDocsFromCache(devices));
+    // every device knows itself: that is no branch without kiosks
+    if (known.length === 0) throw error;
     return known;
   });
-  return docs
-    .filter((device) => wordOf(device.get("type")) === "public")
+  return kiosks
     .map((device) => ({
       id: device.id,
       name: textOf(device.get("name")) || `Kiosk ${device.id.slice(0, 6)}`,

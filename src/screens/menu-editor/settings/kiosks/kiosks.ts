@@ -29,7 +29,7 @@ export const kiosksSection: OpenSection = (settings) => {
   const { branch, stored, redraw } = settings;
   const form = createForm<Values>(redraw);
   const logs = kioskLogs(settings);
-  const devices = paymentType(settings, logs.health);
+  const devices = paymentType(settings, logs);
   let views: readonly View[] | undefined;
   /** The one whose hours are shown, with its document once it is read. */
   let viewId: string | undefined;

@@ -21,7 +21,10 @@ const SIDES = [
  * Each kiosk by itself, on cards or on cash. A change counts once the cloud has it, as a kiosk hears of nothing else; until
  * then the row says so, and after a failure it is as before.
  */
-export function paymentType({ branch, stored, redraw }: Settings, health: KioskLogs["health"]): SectionView {
+export function paymentType(
+  { branch, stored, redraw }: Settings,
+  { health, readNews }: KioskLogs,
+): SectionView {
   let kiosks: Kiosk[] | undefined;
   let failure: string | undefined;
   let isLoading = false;
@@ -48,6 +51,10 @@ export function paymentType({ branch, stored, redraw }: Settings, health: KioskL
     redraw();
   };
   void load();
+  const refresh = () => {
+    void load();
+    void readNews();
+  };
 
   const change = async <Value>(
     { id, name }: Kiosk,
@@ -126,7 +133,7 @@ export function paymentType({ branch, stored, redraw }: Settings, health: KioskL
 
   const rows = (): TemplateResult => {
     if (failure !== undefined) {
-      return rowsNote({ state: "failed", message: failure, retry: () => void load() }, "")!;
+      return rowsNote({ state: "failed", message: failure, retry: refresh }, "")!;
     }
     // a kiosk on cash must not look like one on cards
     if (!kiosks || !stored()) return rowsNote({ state: "loading" }, "")!;
@@ -148,7 +155,7 @@ export function paymentType({ branch, stored, redraw }: Settings, health: KioskL
       const isAllOnCash = stored()?.kioskWithoutPayment === true;
       return html`<header>
           <h3>Kiosk Payment Type</h3>
-          ${button({ id: "refreshKioskPaymentTypeBtn", label: "Refresh", look: "quiet", busy: isLoading, onTap: () => void load() })}
+          ${button({ id: "refreshKioskPaymentTypeBtn", label: "Refresh", look: "quiet", busy: isLoading, onTap: refresh })}
         </header>
         <p class="setting-note">
           Per-kiosk auto-cash mode. When ON, that kiosk auto-completes orders as <b>Cash</b> (no card screen).

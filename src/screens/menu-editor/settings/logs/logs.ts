@@ -12,6 +12,8 @@ import "./logs.css";
 export interface KioskLogs extends Required<Pick<SectionView, "content" | "end">> {
   /** In the row of a kiosk. */
   health(kiosk: KioskOnCards): TemplateResult;
+  /** What has come since, or everything when nothing could be read yet. */
+  readNews(): Promise<void>;
   /** A log is open, which needs the whole width. */
   isWide(): boolean;
 }
@@ -25,6 +27,7 @@ export function kioskLogs({ branch, redraw }: Settings): KioskLogs {
   void log.readNews();
   return {
     health: (kiosk) => kioskHealth(log, kiosk),
+    readNews: () => log.readNews(),
     isWide: isAnyOpen,
     content: () => html`${autoCashHistory(log)}${paymentDiagnostics(log)}${readerTests(log)}`,
     end() {
