@@ -2,3 +2,9 @@
 import "@fontsource-variable/inter/wght.css";
 import "./tokens.css";
 import "./base.css";
+
+// Parts that load late are missing without a connection, and after an update, which brings others in their place.
+// Whoever tells of the failure shows what it says.
+window.addEventListener("vite:preloadError", ({ payload }) => {
+  payload.message = "This part has not loaded. Check the connection, then reload the page.";
+});
