@@ -33,6 +33,8 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await page.locator("#saveOnlineOrderSettingsBtn").click();
   await page.getByText("✅ Online ordering settings saved.").waitFor();
   await page.getByText("Only this machine can open this link.").waitFor();
+  // nobody has named a domain, so there is nothing to warn of
+  expect(await page.getByText("⚠ Domain").count()).toBe(0);
   const link = await page.locator("#onlineOrderLinkOutput").inputValue();
 
   const guest = await browser.newPage();

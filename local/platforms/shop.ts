@@ -124,6 +124,9 @@ function drawOrder() {
   document.getElementById("order").disabled = lines.length === 0;
 }
 
+// a dish without its picture is still a dish
+document.addEventListener("error", ({ target }) => target.tagName === "IMG" && target.remove(), true);
+
 // each page says by sendOrder() where an order goes
 document.addEventListener("click", async ({ target }) => {
   const button = target.closest("button");
