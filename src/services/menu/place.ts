@@ -105,12 +105,19 @@ export function getActiveViewIdSafe(fallback = "main"): string {
     chosen,
     // in a frame the shell has named the view that was at work when it loaded the frame
     parent === window && /\/m2(\.html)?$/.test(location.pathname) && asked,
-    getCachedDeviceConfig()?.viewId,
+    viewOfDevice(),
     asked,
     chosenView(VIEW_KEYS.shell),
     ...OTHER_VIEW_KEYS.map(chosenView),
     fallback,
   );
+}
+
+/** A counter that was the menu editor for a while has a photo menu set: New Order would have nothing to sell from it. */
+function viewOfDevice(): string | undefined {
+  const viewId = getCachedDeviceConfig()?.viewId;
+  const isPhotoMenu = viewId && getCachedViewConfig({ viewId })?.systemType === "new_panel";
+  return isPhotoMenu && !mayShowCards() ? undefined : viewId;
 }
 
 /** "m2" for quick views with their cells, "new_panel" for card views. */

@@ -2,7 +2,7 @@ import { doc, getDoc, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
-import { getActiveViewIdSafe, getEditorView } from "./place";
+import { deviceConfigCacheKey, getActiveViewIdSafe, getEditorView } from "./place";
 import { addView, cloneView, readEditorViews, renameView } from "./views";
 
 let own: SignedInForTest;
@@ -21,6 +21,9 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   await setDoc(at(quickMenuMetaPathFor(view("main"))), { menuVersion: 1 });
   await expect(add("Main", { mayReplace: true })).rejects.toThrow("another kind");
   const counter = getActiveViewIdSafe();
+  // this device was the menu editor for a while
+  const set = { branch: own.branch, deviceId: "", source: "branch", viewId: "lunch_menu_2", savedAt: 1 };
+  localStorage.setItem(deviceConfigCacheKey(own.branch, ""), JSON.stringify(set));
 
   expect(await add(" Lunch Menu #2")).toEqual({ kind: "added", id: "lunch_menu_2" });
   const menu = at(menuPathFor(view("lunch_menu_2")));
