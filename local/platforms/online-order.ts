@@ -63,6 +63,9 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
   };
 }
 
+/** Whoever wants more than that talks to the restaurant first. */
+const MOST_PORTIONS = 100;
+
 /** So many orders may one sender make within ten minutes: enough for an office, too few to bury a kitchen. */
 const MOST_ORDERS = 10;
 
@@ -157,6 +160,9 @@ async function order(text: string, { place, cloud, count }: Ordering): Promise<o
   const sold = new Set(menu.categories.flatMap(({ entities }) => entities.map(({ id }) => `online:${id}`)));
   if (!items.every(({ itemId }) => sold.has(textOf(itemId)))) {
     throw new Error("A dish of your order is sold out. Open this page again.");
+  }
+  if (items.reduce((sum, { quantity }) => sum + quantity, 0) > MOST_PORTIONS) {
+    throw new Error(`For more than ${MOST_PORTIONS} portions, please call the restaurant.`);
   }
   const metadata = {
     source: "online",

@@ -229,8 +229,8 @@ test("what has run out cannot be had online, and an order reaches its stations, 
   expect((await readShop()).names).not.toContain("Cola");
 
   const fries = sold.find(({ title }) => title.translations.en_us === "French Fries")!;
-  const send = async (key: number) => {
-    const lines = [{ id: fries.id, quantity: 1 }];
+  const send = async (key: number, quantity = 1) => {
+    const lines = [{ id: fries.id, quantity }, ...(quantity > 1 ? [{ id: fries.id, quantity }] : [])];
     const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines });
     return (await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body })).json();
   };
@@ -239,6 +239,7 @@ test("what has run out cannot be had online, and an order reaches its stations, 
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const order = orders.find(({ fields }) => fields.displayNumber === number)!;
   expect(order.fields.items).toMatchObject([{ name: "French Fries", extraPrinterRoutes: ["fryer"] }]);
+  expect(await send(2, 99)).toEqual({ error: expect.stringContaining("call the restaurant") });
   for (let key = 2; key <= 10; key++) expect(await send(key)).toMatchObject({ cents: 395 });
   expect(await send(11)).toEqual({ error: expect.stringContaining("Many orders") });
   expect(await send(1)).toEqual(placed);

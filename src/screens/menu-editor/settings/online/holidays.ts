@@ -134,7 +134,8 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
     const syncedAt = readNumber(known.uberMenuLastSyncedAt) ?? 0;
     const synced = syncedAt > 0 ? ` Last menu sync: ${new Date(syncedAt).toLocaleString()}.` : "";
     const chooseView = (viewId: string) => {
-      say(`Selected view: ${viewId}`);
+      // the menu that is on its way stays the one that was chosen then
+      if (!isRunning) say(`Selected view: ${viewId}`);
       void choice.pick(viewId).catch((error) => say(messageOf(error), "setting-waiting"));
     };
     return html`<div>
