@@ -193,7 +193,7 @@ test("a line keeps its id and, beside the device's totals, the prices that the g
   // the branch has had another rate since
   expect(stored(orderId)).toMatchObject({ tax: 0.68, taxRate: 8 });
   expect(stored(orderId).items).toMatchObject([{ lineId: "line_1", basePrice: 8, totalPrice: 8.5 }]);
-  expect(cloudTotal).toBe(10.45);
+  expect(cloudTotal).toBe(10.26);
 });
 
 test("payments are recorded once, and the amounts decide the order's state", async () => {

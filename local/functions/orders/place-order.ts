@@ -44,8 +44,9 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     }
 
     const settings = readBranchSettings(transaction, branch);
-    const { taxRate } = settings;
     const { viewId, taxExempt } = metadata;
+    // an order that has waited was begun under the rate that its guest was told
+    const taxRate = localTotals ? readTaxRate(said.taxRate ?? settings.taxRate) : settings.taxRate;
     const unpriced = { branch, viewId, lines: requested, discount, taxRate, taxExempt };
     const priced = priceOrder(transaction, unpriced);
     // the guest has been told the device's totals, and its prices where it sends them
@@ -70,7 +71,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       branch,
       items: lines.map(toOrderItem),
       ...totals,
-      taxRate: localTotals ? readTaxRate(said.taxRate ?? taxRate) : taxRate,
+      taxRate,
       discountType: discount?.type,
       discountValue: discount?.value,
       discountAmount: discount && totals.discountAmount,

@@ -5,6 +5,7 @@ import { calculateCartTotalCloud } from "../orders/place-order";
 import { moneyOf } from "../orders/rules/money/money";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { getTaxRate } from "../orders/tax-rate";
 import { failureOf } from "../outbox/failure";
 import type { TotalsWork } from "../outbox/rules/work";
 import { enqueue, QUEUES } from "../outbox/tasks";
@@ -19,6 +20,7 @@ export function queueTotalsCheck(order: OrderRow, now: number): void {
     localSubtotal: fromCents(subtotal),
     localTax: fromCents(tax),
     localTotal: fromCents(total - fees),
+    taxRate: order.taxRate,
     taxExempt: order.taxExempt === true,
     discountType: order.discountType ?? null,
     discountValue: order.discountValue ?? 0,
@@ -35,16 +37,21 @@ export function queueTotalsCheck(order: OrderRow, now: number): void {
 /** What the shell tells when the two differ. A menu that cannot price the order any more says nothing about it. */
 export async function checkTotals(work: TotalsWork) {
   const { items, viewId, taxExempt, discountType, discountValue, orderNumber } = work;
+  const { taxRate = getTaxRate() } = work;
   try {
     const cloud = await calculateCartTotalCloud(items, {
       viewId,
       taxExemptOverride: taxExempt,
       ...(discountType && { orderDiscount: { type: discountType, value: discountValue } }),
     });
-    const priceMismatch = [
-      [work.localSubtotal, cloud.subtotal],
+    const taxed = [
       [work.localTax, cloud.tax],
       [work.localTotal, cloud.total],
+    ];
+    const priceMismatch = [
+      [work.localSubtotal, cloud.subtotal],
+      // the cloud goes by the branch's rate of today
+      ...(taxRate === getTaxRate() ? taxed : []),
     ].some(([here, there]) => Math.abs(centsOf(here) - centsOf(there)) > 1);
     return { orderNumber, priceMismatch, total: work.localTotal, cloudTotal: cloud.total };
   } catch (error) {

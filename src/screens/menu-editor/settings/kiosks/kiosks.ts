@@ -181,7 +181,7 @@ export const kiosksSection: OpenSection = (settings) => {
       name: "kioskViewSelect",
       value: chosen,
       options: cardViewOptions(views, chosen),
-      hint: "The menu that guests have at the kiosks. Another one holds as soon as it is saved.",
+      hint: "The kiosks' menu. Another one holds as soon as it is saved.",
       onInput: chooseView,
     });
     if (!view) {
