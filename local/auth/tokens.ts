@@ -18,7 +18,7 @@ export interface Tokens {
   readToken(idToken: string | undefined): Caller | undefined;
 }
 
-export interface IssuedTokens {
+interface IssuedTokens {
   uid: string;
   idToken: string;
   refreshToken: string;

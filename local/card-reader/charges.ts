@@ -23,7 +23,7 @@ export interface CardCharge {
   at: number;
 }
 
-export type NewCharge = Pick<
+type NewCharge = Pick<
   CardCharge,
   "branch" | "deviceId" | "reference" | "orderId" | "amountCents" | "isAtReader" | "at"
 >;

@@ -11,7 +11,7 @@ export interface ReadyQuery {
   limit: number;
 }
 
-export interface Condition {
+interface Condition {
   field: string;
   names: string[];
   comparison: Comparison;

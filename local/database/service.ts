@@ -8,7 +8,7 @@ import { type Access, commitWrites } from "./protocol/writes";
 import { DatabaseRefusal, errorOf, permissionDenied } from "./refusal";
 import type { Database } from "./types";
 
-export interface DatabaseServiceOptions extends Access {
+interface DatabaseServiceOptions extends Access {
   database: Database;
   /** Who a token belongs to; nothing when it is forged or has expired. */
   readToken(idToken: string): Caller | undefined;

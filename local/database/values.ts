@@ -27,7 +27,7 @@ export function fieldAt(fields: Fields, names: string[]): Value | undefined {
 }
 
 /** A copy of a record, to be changed field by field. The record itself stays as it is. */
-export interface EditedCopy {
+interface EditedCopy {
   fields: Fields;
   /** Without a value the field goes. */
   set(names: string[], value: Value | undefined): void;

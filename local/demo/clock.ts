@@ -3,7 +3,7 @@ import { type Change, type Changes, type Database, SERVER_TIME, Timestamp } from
 import type { CallableFunction, Sent } from "../functions/types";
 import { OWNER } from "./restaurant";
 
-export interface Moment {
+interface Moment {
   database: Database;
   branch: string;
   /** Milliseconds. */

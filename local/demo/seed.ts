@@ -16,7 +16,7 @@ import { createRandom } from "./random";
 import { BRANCH, EMPLOYEES, OWNER, PAYOUTS, PIN_CHECKS, RESTAURANT } from "./restaurant";
 import { printTickets } from "./tickets";
 
-export interface DemoOptions {
+interface DemoOptions {
   /** An empty one. */
   database: Database;
   /** Milliseconds. Today's orders lie before it. */

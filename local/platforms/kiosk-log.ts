@@ -78,7 +78,7 @@ export function isKioskEvent(event: unknown): event is KioskEvent {
   return event === "reader_test" || event === "bad_reader_test" || Object.hasOwn(PAYMENTS, String(event));
 }
 
-export interface KioskCall {
+interface KioskCall {
   deviceId: string;
   /** When the guest wants to pay, or the test begins. */
   at: number;

@@ -10,7 +10,7 @@ import { withCount } from "../../src/services/menu/rules/quick/quick-entries";
 import { type KitchenTexts, readKitchenTexts } from "../../src/services/orders/rules/items/kitchen-texts";
 import type { CloudOrderItem } from "../../src/services/orders/rules/order-document";
 
-export interface PlatformOrder {
+interface PlatformOrder {
   items: CloudOrderItem[];
   /** Dishes and choices, without tax. */
   cents: Cents;

@@ -9,7 +9,7 @@ import { type Job, readAppJob, readJob } from "./jobs";
 import { drawJob, drawPage, FAULTS, type Fault } from "./page";
 import { type Printer, RESTAURANT_PRINTERS } from "./printers";
 
-export interface PrintServiceOptions {
+interface PrintServiceOptions {
   /** Whether this is an address of the system's own pages: no other page may print or open the drawer. */
   isOwnOrigin(origin: string): boolean;
   /** The main one and the one that screens try next; 0 takes any free one. */

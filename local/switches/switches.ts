@@ -24,7 +24,7 @@ export interface Faults {
   isAndroidApp?: boolean;
 }
 
-export interface CallFault {
+interface CallFault {
   /** The cloud function that it happens to; those for cards are named in lower case. */
   name: string;
   /** Refused with this message, and nothing is done. */
@@ -42,7 +42,7 @@ export interface CallFault {
   times?: number;
 }
 
-export interface DocumentFault {
+interface DocumentFault {
   /** "branches/ZEL_MAIN/settings/config"; a star stands for any text within one part of the path. */
   path: string;
   refuse?: DocumentUse | "everything";

@@ -11,7 +11,7 @@ export type Stored = "stored" | "full" | "unavailable";
 /** Turns what was stored into a record of its type, or nothing when it is none. */
 export type Decode<T> = (value: unknown) => T | undefined;
 
-export interface StoreChange {
+interface StoreChange {
   /** Nothing when the whole store was emptied. */
   key: string | undefined;
   value: string | undefined;
@@ -133,7 +133,7 @@ export async function ifFree(name: string, work: () => Promise<void>): Promise<v
 }
 
 /** Takes the name until this window is closed. Answers false when another one has it. */
-export function holdIfFree(name: string): Promise<boolean> {
+function holdIfFree(name: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const hold = () => {
       resolve(true);

@@ -43,7 +43,7 @@ const COLORS = {
   strawberry: "#ee8fa0",
 } as const;
 
-export type Ingredient = keyof typeof COLORS;
+type Ingredient = keyof typeof COLORS;
 
 export function drawDish({ shape, of }: Drawing): string {
   const drawShape: (...colors: string[]) => string = SHAPES[shape];

@@ -2,7 +2,7 @@ import { isRecord, recordOf } from "../../../src/base/text";
 import { newLineId, type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 import { readAmount } from "./amounts";
 
-export interface RequestedLine extends OrderLine {
+interface RequestedLine extends OrderLine {
   /** Whether it says what the guest was told. Older screens leave the prices to the menu, and name no lines. */
   isPriced: boolean;
 }

@@ -6,7 +6,7 @@ import { PLATFORM_STORES } from "../../auth/secrets";
 import type { Database, Fields, Reader } from "../../database/types";
 
 /** A restaurant's page at the platform. Its menu stands in a document an item, group or category: it may be very large. */
-export interface PlatformStore {
+interface PlatformStore {
   storeId: string;
   /** The branch that was the first to use it. */
   branch: string;

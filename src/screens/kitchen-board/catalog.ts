@@ -17,7 +17,7 @@ export interface CatalogEntry {
   sources: Set<string>;
 }
 
-export interface CategoryEntry extends CatalogEntry {
+interface CategoryEntry extends CatalogEntry {
   itemCount: number;
 }
 

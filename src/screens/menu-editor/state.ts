@@ -8,7 +8,7 @@ import { type Flow, type FlowMenu, NO_FLOW } from "./flow/flow";
  * What the menu editor is about at this moment: which menu is shown, and the dish that is being put together. It imports no
  * other part of the screen; each part reads it and changes what is its own.
  */
-export interface MenuEditor {
+interface MenuEditor {
   /** The view whose menu is shown; empty while there is none. */
   viewId: string;
   /** All that can be chosen, the newest first. Nothing until the cloud has told. */

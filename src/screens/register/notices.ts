@@ -8,7 +8,7 @@ import "./notices.css";
 let box: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-export interface NoticeOptions {
+interface NoticeOptions {
   /** "error" or "success"; anything else is said in amber. */
   type?: string;
   ttlMs?: number;

@@ -18,7 +18,7 @@ export type UberStep =
   | { does: "upload"; call: UberCall }
   | { does: "update"; call: UberCall; itemId: string };
 
-export interface UberCall {
+interface UberCall {
   address: string;
   headers: Record<string, string>;
   /** What the request says beside the menu. */

@@ -69,7 +69,7 @@ export async function callOnLeaving<Name extends FunctionName>(
 }
 
 /** Where a function is called past the kit, and with what. */
-export interface FunctionAddress {
+interface FunctionAddress {
   address: string;
   headers: Record<string, string>;
 }

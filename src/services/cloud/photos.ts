@@ -6,7 +6,7 @@ import { storePicture } from "./pictures";
 
 const LARGEST = 10 * 1024 * 1024;
 
-export interface PhotoPlace {
+interface PhotoPlace {
   /** "new-panel-card-images", and below it whose photo it is; each with the word that stands for an empty one. */
   folder: string;
   below: readonly (readonly [name: string, usual: string])[];

@@ -39,7 +39,7 @@ export function msUntilNextFiveAm(now: number): number {
   return Math.max(SECOND, next.getTime() - now);
 }
 
-export type MaintenanceResult = { ok: boolean; reason: string; removedKeys: number; error?: string };
+type MaintenanceResult = { ok: boolean; reason: string; removedKeys: number; error?: string };
 
 /** Before the restaurant opens: orders of yesterday go that were sent only after midnight, and the cloud is asked anew. */
 export async function runFiveAmMaintenance(

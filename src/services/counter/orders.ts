@@ -14,7 +14,7 @@ import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../orders/
  */
 export type OrdersState = "loading" | "ready" | "failed";
 
-export interface OrdersFailure {
+interface OrdersFailure {
   /** In words for the person at the counter. */
   message: string;
   /** Where a technician adds the index that the cloud misses. */

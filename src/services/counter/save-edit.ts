@@ -14,7 +14,7 @@ import type { EditWork } from "../outbox/rules/work";
 import { getOrdersStore } from "./orders";
 
 /** The change of an order as a screen has taken it down. */
-export interface TakenEdit {
+interface TakenEdit {
   order: OrderRow;
   /** Its lines as the change began: what others have changed meanwhile is told apart by them. */
   startItems: readonly OrderItem[];
@@ -62,7 +62,7 @@ function refusePaid(order: OrderRow, startItems: readonly OrderItem[], items: re
   }
 }
 
-export interface SavedEdit {
+interface SavedEdit {
   /** The cloud has taken it already; else it is on its way. */
   isInCloud: boolean;
   edited: Partial<OrderDoc>;

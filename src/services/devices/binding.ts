@@ -79,7 +79,7 @@ export function getKioskExitPassword(branches: readonly string[]): string {
   return isOurs ? firstText(...EXIT_PASSWORDS.map(readText)) : "";
 }
 
-export function getDeviceName(): string {
+function getDeviceName(): string {
   return textOf(readText(NAME));
 }
 

@@ -1,7 +1,7 @@
 import { getStoredDeviceId } from "./binding";
 import { type DeviceRecord, validateDevice } from "./registry";
 
-export type DeviceCheckResult =
+type DeviceCheckResult =
   | { kind: "ready"; device: DeviceRecord }
   /** Its record could not be read: the device goes on as what it was. */
   | { kind: "unconfirmed" }

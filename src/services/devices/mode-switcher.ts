@@ -69,10 +69,6 @@ export function openModeSwitcher(): void {
   });
 }
 
-export function isEmbedded(): boolean {
-  return window.parent !== window || new URLSearchParams(location.search).get("embedded") === "1";
-}
-
 async function switchTo({ id, href, deviceType }: ScreenModeOption): Promise<void> {
   setDisplayMode(id);
   await persistDeviceTypeBestEffort(deviceType);

@@ -10,9 +10,9 @@ import { createWaitingChanges } from "./waiting-changes";
 
 export const GRID_SETTINGS = "ps:orders";
 export const DETAILS_SCALE = "ps:detailsFontScale";
-export const CARD_TEXT_SCALE = "ps:m2FontScale";
-export const CART_TEXT_SCALE = "ps:m2CartScale";
-export const ITEM_BOX_COLOUR = "ps:itemBoxBg";
+const CARD_TEXT_SCALE = "ps:m2FontScale";
+const CART_TEXT_SCALE = "ps:m2CartScale";
+const ITEM_BOX_COLOUR = "ps:itemBoxBg";
 
 interface Size {
   key: string;
@@ -70,7 +70,7 @@ export function stepSize(name: SizeName, direction: 1 | -1): Stored {
 }
 
 /** How many cards the board shows at once, and how large their type is. */
-export interface GridSize {
+interface GridSize {
   columns: number;
   rows: number;
   scale: number;

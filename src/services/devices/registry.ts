@@ -38,7 +38,7 @@ export async function getDeviceDocument(
   return undefined;
 }
 
-export type DeviceValidationResult =
+type DeviceValidationResult =
   | { valid: true; device: DeviceRecord }
   | { valid: false; reason: "no-device-id" | "device-not-found" | "device-inactive" | "validation-error" };
 
@@ -80,7 +80,7 @@ function isRefusal(error: unknown): boolean {
   return /permission-denied|insufficient permissions/i.test(messageOf(error));
 }
 
-export interface NewDevice {
+interface NewDevice {
   /** Made before the first try: a second one then makes no second device. */
   deviceId: string;
   type: string;
@@ -144,22 +144,6 @@ export async function updateOlderCopy(deviceId: string, fields: DocumentData): P
   const { uid: restaurantUid, branch: branchCode } = getRestaurantContext();
   const owner = { branchCode, deviceId, restaurantUid, updatedAt: serverTimestamp() };
   await setDoc(doc(getCloud().database, "devices", deviceId), { ...fields, ...owner }, { merge: true });
-}
-
-export type DevicePinCheckResult = { valid: true } | { valid: false; error: string };
-
-/** A counter can have a PIN of its own, which opens its screen. */
-export async function checkDevicePin(deviceId: string, enteredPin: string): Promise<DevicePinCheckResult> {
-  try {
-    const device = await getDeviceDocument(deviceId);
-    if (!device) return { valid: false, error: "Device not found" };
-    if (device.type !== "register") return { valid: false, error: "PIN is only for register devices" };
-    const pin = textOf(device.pin);
-    return pin === "" || pin === enteredPin ? { valid: true } : { valid: false, error: "Invalid PIN" };
-  } catch (error) {
-    console.error("[DEVICE] PIN check error:", error);
-    return { valid: false, error: messageOf(error) };
-  }
 }
 
 function deviceRef(branch: string, deviceId: string) {

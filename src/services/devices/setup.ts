@@ -41,7 +41,7 @@ export async function selectDeviceForSetup({ id, branchCode }: DeviceRecord): Pr
   bind(answer.device, secret);
 }
 
-export interface DeviceForm {
+interface DeviceForm {
   type: string;
   name: string;
   branchCode: string;

@@ -2,7 +2,7 @@ import { readJson, remove, writeJson } from "../../base/store";
 import { asRecord, recordOf } from "../../base/text";
 
 /** Fields of a cloud document that somebody has changed here, until the cloud has them: also over a new start. */
-export interface WaitingChanges {
+interface WaitingChanges {
   /** They go to the cloud in a moment, as more of them may follow at once. */
   add(fields: Record<string, unknown>): void;
   /** To be called before the cloud is asked for the document: its answer may be late. */
@@ -15,7 +15,7 @@ export interface WaitingChanges {
   forget(): void;
 }
 
-export interface WaitingOptions {
+interface WaitingOptions {
   key: string;
   delayMs: number;
   /** Names the document, as the device may work for another branch by the time that the cloud answers. */

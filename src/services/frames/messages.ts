@@ -136,7 +136,7 @@ export interface OrderReference {
 }
 
 /** An order that the register gives to its menu. */
-export interface KioskOrder {
+interface KioskOrder {
   orderId: string;
   /** With the price of one unit each. */
   items: unknown[];
@@ -181,18 +181,18 @@ export interface PaidAmounts extends OrderReference {
   paidCents?: number;
 }
 
-export interface ReaderRequest {
+interface ReaderRequest {
   reqId: string;
   /** What the reader is to do; nothing for a cancel. */
   payload: Record<string, unknown> | null;
 }
 
-export interface ReaderAnswer {
+interface ReaderAnswer {
   reqId: string;
   data: unknown;
 }
 
-export interface ReaderFailure {
+interface ReaderFailure {
   reqId: string;
   error: string;
 }

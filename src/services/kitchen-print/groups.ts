@@ -73,7 +73,7 @@ export async function discoverMenuItemsForGroup(groupId: string): Promise<ExtraP
   return (itemsByGroup.get(id) ?? []).map((entry) => ({ ...entry }));
 }
 
-export interface RouteChange {
+interface RouteChange {
   success: true;
   routeIds: string[];
 }

@@ -4,7 +4,7 @@ import type { SecondTextOf } from "./rules/ticket";
 
 /** What the app of a kitchen's screens may offer on its window. All of it is optional. */
 
-export interface KitchenPrintV2PrintSpec {
+interface KitchenPrintV2PrintSpec {
   printer: KitchenPrintV2Printer;
   reason: string;
   copies: number;

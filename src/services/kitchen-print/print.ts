@@ -71,13 +71,13 @@ export async function printToPrinter(
   return { success: false, error: refusal?.error ?? null, ...(refusal && { help: refusal.help }) };
 }
 
-export interface OrderPrint {
+interface OrderPrint {
   printerId?: string;
   all?: boolean;
   reason?: string;
 }
 
-export interface OrderPrintResult {
+interface OrderPrintResult {
   success: boolean;
   /** A printer's name and its trouble; there can be some beside a success. */
   errors?: string[];

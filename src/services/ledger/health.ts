@@ -15,7 +15,7 @@ interface OfOrder {
   orderId: string;
 }
 
-export interface EventStoreReports {
+interface EventStoreReports {
   init: { ok: true };
   init_failed: { ok: false; error: string };
   sync_started: { flushIntervalMs: number; shadowAck: boolean };
@@ -81,7 +81,7 @@ const emptyStats = () => ({
   lastCanary: false,
   lastKillSwitch: false,
 });
-export type EventStoreHealthStats = ReturnType<typeof emptyStats>;
+type EventStoreHealthStats = ReturnType<typeof emptyStats>;
 
 const emptyWindow = () => ({
   startedAt: performance.now(),

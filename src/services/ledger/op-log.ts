@@ -7,7 +7,7 @@ import { type OrderOp, validateOp } from "./rules/operations";
 import { readAmount } from "./rules/values";
 
 /** An operation as the device keeps it: to be sent, taken by the cloud, or for this device alone. */
-export interface OpLogEntry {
+interface OpLogEntry {
   op: OrderOp;
   pending: boolean;
   syncedAt?: number;

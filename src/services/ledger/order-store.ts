@@ -11,7 +11,7 @@ import { coveredByCash } from "./rules/payments";
 import type { OrderSnapshot } from "./rules/snapshot";
 import { toText } from "./rules/values";
 
-export interface OrderStoreOptions {
+interface OrderStoreOptions {
   /** The restaurant account. Those of two accounts may have branches of the same name. */
   uid: string;
   branchCode: string;
@@ -20,7 +20,7 @@ export interface OrderStoreOptions {
   storage?: string;
 }
 
-export interface OrderChange {
+interface OrderChange {
   orderId: string;
   /** Nothing while no operation has opened the order, and when it has gone with its day. */
   order: OrderSnapshot | undefined;

@@ -18,7 +18,7 @@ import {
 } from "./rules/sync";
 import { toFiniteNumber, wholeAmount } from "./rules/values";
 
-export interface EventOrderSyncOptions {
+interface EventOrderSyncOptions {
   store: Pick<OrderStore, "uid" | "branchCode" | "listPendingOps" | "markSynced" | "applyRemoteOps">;
   batchSize?: number;
   flushIntervalMs?: number;
@@ -33,7 +33,7 @@ export interface EventOrderSyncOptions {
   chance?(): number;
 }
 
-export type FlushResult =
+type FlushResult =
   | { ok: true; synced: number; pending: number; rejected?: RejectedAck[] }
   | { ok: true; shadow: true; synced: number }
   | { ok: false; skipped: "busy" }

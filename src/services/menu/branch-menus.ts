@@ -12,7 +12,7 @@ import { type MenuDocument, renamePrepIn } from "./rules/stock/stock-list";
 import { readViews, type View } from "./views";
 
 /** All menus of a branch at once, for what concerns every one of them. */
-export interface BranchMenus {
+interface BranchMenus {
   /** How many there are, with those that are empty or could not be read. */
   views: number;
   documents: MenuDocument[];

@@ -84,7 +84,7 @@ function commonFields(document: DocumentSnapshot) {
   return { systemType, updatedAt: document.get("updatedAt"), savedAt: Date.now() };
 }
 
-export interface ViewPatch extends Partial<Place> {
+interface ViewPatch extends Partial<Place> {
   patch: object;
   /** Joins records inside the patch with those that are there; without it each field is replaced whole. */
   merge?: boolean;

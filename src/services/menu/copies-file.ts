@@ -21,7 +21,7 @@ import { refreshOnce } from "./sync";
 
 const SCHEMA = "zel_brain_backup_v1";
 
-export interface BrainBackup {
+interface BrainBackup {
   schema: typeof SCHEMA;
   createdAt: number;
   /** The one whose copies these are; null when all are. */
@@ -67,7 +67,7 @@ export interface DownloadOptions extends ExportOptions {
 const NOTE =
   "Where cards stand on the order screen is not part of the file. The device has that from the cloud.";
 
-export type DownloadResult =
+type DownloadResult =
   { ok: true; filename: string; keys: number; note: string } | { ok: false; reason: string };
 
 export function downloadLocalCacheBackup({ filename, ...options }: DownloadOptions = {}): DownloadResult {
@@ -91,7 +91,7 @@ export interface ImportOptions {
   overwrite?: boolean;
 }
 
-export type ImportResult =
+type ImportResult =
   | { ok: true; applied: string[]; skipped: string[]; note: string }
   | { ok: false; reason: "invalid_backup" | "missing_keys" };
 

@@ -60,7 +60,7 @@ export function recordFailure(error: unknown): void {
 }
 
 /** How the last step went by which any screen of the device followed the cloud. */
-export interface BrainSyncMeta {
+interface BrainSyncMeta {
   /** As people read it. It moves with failures too. */
   lastSyncAt?: string;
   lastSyncAtRaw?: string;

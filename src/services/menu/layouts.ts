@@ -13,7 +13,7 @@ import { cloudPlaceOf, type Place, placeOf } from "./place";
 
 export type Layout = Record<string, unknown>;
 
-export interface BrainLayoutCache extends Place {
+interface BrainLayoutCache extends Place {
   contextKey?: string;
   /** Whether the cloud has a document for it. */
   exists: boolean;
@@ -36,7 +36,7 @@ export function getViewLayout({
   return readCopy(layoutCacheKey({ ...placeOf(wanted), contextKey }));
 }
 
-export interface LayoutChange extends Partial<LayoutPlace> {
+interface LayoutChange extends Partial<LayoutPlace> {
   layout: Layout | null;
   /** Joins the layout with the one that is there; without it the layout is replaced whole. */
   merge?: boolean;

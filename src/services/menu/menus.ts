@@ -26,7 +26,7 @@ import { forgetJoined, getSubmenus, keepSubmenus, refreshSubmenus } from "./subm
 /** Documents that are kept between two taps. */
 const PART = 10;
 
-export interface MenuWanted extends Partial<Place> {
+interface MenuWanted extends Partial<Place> {
   /** Without it only the older menu of the branch counts. */
   preferView?: boolean;
 }

@@ -180,7 +180,7 @@ export const viewConfigCacheKey = ({ branch, viewId }: Place) =>
 export const deviceConfigCacheKey = (branch: string, deviceId: string) =>
   `${BRAIN_PREFIX}${branch}:${deviceId}:deviceConfig`;
 
-export function getCachedBranchConfig(branch = getBranchSafe()): BrainBranchConfig | undefined {
+function getCachedBranchConfig(branch = getBranchSafe()): BrainBranchConfig | undefined {
   return readCopy(branchConfigCacheKey(branch));
 }
 

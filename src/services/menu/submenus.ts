@@ -127,7 +127,7 @@ async function takeSubmenus(place: Place, found: readonly QueryDocumentSnapshot[
   return keepSubmenus(place, documents);
 }
 
-export interface FollowedSubmenus {
+interface FollowedSubmenus {
   /** Once all that the cloud has told of them is here, or cannot be had. */
   settled(): Promise<unknown>;
   end(): void;

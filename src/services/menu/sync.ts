@@ -32,7 +32,7 @@ let lastSeen: string | undefined;
 let endings: (() => void)[] = [];
 let hasOnlyQuickViews = false;
 
-export interface SyncOptions {
+interface SyncOptions {
   /** For a page that shows every view as a quick one, also those whose documents name no type or another one. */
   hasOnlyQuickViews?: boolean;
 }
@@ -145,7 +145,7 @@ function follow({ branch, viewId }: Place): () => void {
   };
 }
 
-export type BrainRefreshResult =
+type BrainRefreshResult =
   | (Place & { ok: true; menu: "view" | "legacy" | "none" })
   | { ok: false; reason: "offline" | "unauthenticated" };
 

@@ -53,7 +53,7 @@ export async function readEditorViews(branch = getBranchSafe()): Promise<View[]>
   return views;
 }
 
-export interface NewView {
+interface NewView {
   name: string;
   description?: string;
   systemType: SystemType;

@@ -11,7 +11,7 @@ import type { CloudOrderId, Tender } from "./rules/order-document";
 import type { TodayOrdersStore } from "./today";
 
 /** What was paid on a draft while its order was not in the cloud yet. */
-export interface DraftPayIntent {
+interface DraftPayIntent {
   ok: true;
   method: Tender;
   /** Whether this payment alone covered the order. */

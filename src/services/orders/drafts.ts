@@ -15,7 +15,7 @@ import { normalizePhone } from "./rules/phones";
  * A payment draft: an order that goes to the payment screen while the cloud still creates it. The order screen
  * writes it, and the payment screen what has been paid on it.
  */
-export interface PaymentDraft extends OrderDoc {
+interface PaymentDraft extends OrderDoc {
   draftId?: string;
   /** The guest's, in older drafts. */
   name?: string;

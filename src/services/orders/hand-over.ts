@@ -32,13 +32,13 @@ export interface TakenOrder {
   pickupTime?: string;
 }
 
-export interface HandedOver {
+interface HandedOver {
   /** As the board shows it from now on. */
   order: OrderRow;
 }
 
 /** Whether the order of this key has been handed over here, also if a screen has forgotten that. */
-export function isHandedOver(key: string): boolean {
+function isHandedOver(key: string): boolean {
   return (readTask(QUEUES.checkout, key) ?? readResolvedOrder(key)) !== undefined;
 }
 

@@ -17,7 +17,7 @@ import { rowOf, type TodayOrderRow, withCloudCopy } from "./rules/today/today-or
 /** More than anybody looks through on a board. The reports have all. */
 export const MOST_PAST_ORDERS = 2_000;
 
-export interface PastDays {
+interface PastDays {
   /** The newest first. A row stays the same record until its order changes in the cloud. */
   orders: readonly TodayOrderRow[];
   /** The cloud has more of them. */

@@ -13,7 +13,7 @@ import { namesOf } from "./rules/today/today-order";
  * An order as the payment screen and the order screen show it in their first moment, before they have asked anybody.
  * It stands under the order's number and under its id.
  */
-export interface LocalPaymentSnapshot
+interface LocalPaymentSnapshot
   extends Pick<
     OrderDoc,
     | "serviceFees"

@@ -16,7 +16,7 @@ import type {
   PlaceOrderResponse,
 } from "./rules/order-document";
 
-export interface NewOrder extends Omit<PlaceOrderRequest, "items" | "metadata"> {
+interface NewOrder extends Omit<PlaceOrderRequest, "items" | "metadata"> {
   cartItems: readonly OrderItem[];
   metadata?: OrderMetadata;
 }
@@ -43,7 +43,7 @@ export async function createOrderWithCloudFunctions(order: NewOrder): Promise<Pl
   };
 }
 
-export interface PricingOptions {
+interface PricingOptions {
   viewId?: string;
   taxExemptOverride?: boolean;
   orderDiscount?: OrderDiscount;

@@ -16,7 +16,7 @@ import type { CloudOrderId } from "./rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "./rules/order-row";
 
 /** What has become of an order that this device knows by an id of its own. */
-export interface CloudResolveEntry {
+interface CloudResolveEntry {
   ok: boolean;
   orderId: string | null;
   /** All three the number that staff see. */
@@ -33,7 +33,7 @@ const ORDERS = "ps:v2:cloudResolve:v1:";
 const DRAFTS = "zel:m2:paymentDraftResolve:v1:";
 const REMOVED = "ps:v2:removedOrder:v1:";
 
-export interface ResolvedOrder {
+interface ResolvedOrder {
   orderId: CloudOrderId;
   displayNumber: string;
 }

@@ -25,7 +25,7 @@ import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore, Versions } from "./today";
 
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
-export type TodaySyncEvent = { branchCode: string } & (
+type TodaySyncEvent = { branchCode: string } & (
   | { event: "local_only" }
   /** The live query has brought everything there is. */
   | { event: "up_to_date" }

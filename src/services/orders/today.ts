@@ -49,7 +49,7 @@ export type { OrderReference } from "./today-book";
 
 const PREFIX = "ps:v2:today-orders:v1:";
 
-export type TodayStoreEvent = { restaurantUid: string; branchCode: string; dayKey: string } & (
+type TodayStoreEvent = { restaurantUid: string; branchCode: string; dayKey: string } & (
   | { event: "updated"; reason: string }
   | { event: "day_rollover"; fromDayKey: string; toDayKey: string }
 );

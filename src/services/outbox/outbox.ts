@@ -19,7 +19,7 @@ const AT_ONCE = 3;
 /** What was given up after hours of a fault gets another round: nobody tells the device that it is mended. */
 const ANEW_EVERY = 5 * MINUTE;
 
-export interface OutboxOptions {
+interface OutboxOptions {
   storageKey: Queue;
   /**
    * Carries out one task; its failure means another try later. An attempt that was given up as too late may

@@ -26,7 +26,7 @@ declare global {
   }
 }
 
-export type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; createdAt?: string };
+type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; createdAt?: string };
 
 /**
  * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it

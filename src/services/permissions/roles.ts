@@ -17,7 +17,7 @@ export interface Role {
 const roles = new Map<string, Role>();
 
 /** Nothing when there is no such role. Fails when it can be read neither in the cloud nor on the device. */
-export async function fetchRole(roleId: string): Promise<Role | undefined> {
+async function fetchRole(roleId: string): Promise<Role | undefined> {
   const known = roles.get(roleId);
   if (known) return known;
   const document = doc(branchCollection("roles"), roleId);

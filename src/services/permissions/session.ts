@@ -29,7 +29,7 @@ export function currentEmployee(): Employee | undefined {
   return atWork ?? loadEmployeeSession();
 }
 
-export function loadEmployeeSession(): Employee | undefined {
+function loadEmployeeSession(): Employee | undefined {
   return readJson(sessionKey(), readEmployee);
 }
 

@@ -3,7 +3,7 @@ import { detectHost, type Host } from "./host";
 import { createUpdates, type Updates } from "./updates";
 
 /** For the hosts' own scripts and for whoever looks into a device at its console; our code asks `host.ts`. */
-export interface CorvantaPlatform extends Host {
+interface CorvantaPlatform extends Host {
   readonly __ready: true;
   isDesktop: boolean;
   isMobile: boolean;

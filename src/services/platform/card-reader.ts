@@ -33,7 +33,7 @@ export function findCardReader(): Partial<CardReader> | undefined {
 }
 
 /** Takes a card payment on the reader, which answers in its own words. Only the top window can. */
-export async function payOnReader(payment: object): Promise<unknown> {
+async function payOnReader(payment: object): Promise<unknown> {
   const reader = needReader();
   if (reader.pay) return reader.pay(payment);
   if (reader.startPayment) return reader.startPayment(payment);
@@ -41,7 +41,7 @@ export async function payOnReader(payment: object): Promise<unknown> {
   throw new Error("pay() not supported by plugin");
 }
 
-export async function cancelOnReader(): Promise<unknown> {
+async function cancelOnReader(): Promise<unknown> {
   const reader = needReader();
   if (reader.cancelPayment) return reader.cancelPayment({});
   if (reader.cancel) return reader.cancel({});

@@ -27,7 +27,7 @@ export function askForFocus(): void {
 }
 
 /** For dialogs that focus a field themselves. Does nothing outside the desktop host. */
-export function blurFrames(): void {
+function blurFrames(): void {
   if (!isInDesktopHost()) return;
   for (const frame of document.querySelectorAll("iframe")) frame.blur();
   if (window.top === window) window.focus();

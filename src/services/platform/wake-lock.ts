@@ -8,7 +8,7 @@ let lock: WakeLockSentinel | undefined;
 let asking: Promise<void> | undefined;
 let lastError: unknown;
 
-export interface WakeLockState {
+interface WakeLockState {
   enabled: boolean;
   /** Whether the device knows such a lock at all. */
   supported: boolean;

@@ -12,7 +12,7 @@ import { layOut } from "./rules/receipt/build";
 import { mayHavePrinted, type PrintResult, printFailure } from "./rules/result";
 import { sendPaper } from "./transports/send";
 
-export interface PrintOptions {
+interface PrintOptions {
   /** Prints with the kitchen's template and item lines, whatever the profile shows. */
   forceKitchenTicket?: boolean;
   /** Leaves the items and options in the order's own order. */

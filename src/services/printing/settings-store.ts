@@ -19,7 +19,7 @@ export function onPrinterSettings(listener: () => void): () => void {
 }
 
 /** Addresses of the device's print services, for printers that name none of their own. */
-export type AddressKey = "printerProxyUrl" | "printerWsUrl";
+type AddressKey = "printerProxyUrl" | "printerWsUrl";
 
 export function loadAddress(key: AddressKey): string {
   return (readText(branchKey(key)) ?? "").trim();

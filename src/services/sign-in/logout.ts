@@ -1,5 +1,5 @@
 import { signOut } from "firebase/auth";
-import { clearIndexedDbPersistence, type Firestore, terminate } from "firebase/firestore";
+import { clearIndexedDbPersistence, terminate } from "firebase/firestore";
 import { keysWith, readText, remove, writeText } from "../../base/store";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
@@ -52,7 +52,7 @@ export function isLoggingOut(): boolean {
 export async function handleLogout({ keepsDevice = false } = {}): Promise<void> {
   if (isLeaving) return;
   isLeaving = true;
-  const { auth, database } = getCloud();
+  const { auth } = getCloud();
   const slow = setTimeout(() => showToast("Logging out…", "info", { ttlMs: 10 * SECOND }), SECOND / 2);
   try {
     // without it nobody is signed out, as the ledger would stay behind

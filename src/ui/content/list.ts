@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { type Rows, rowsNote } from "./rows";
 
-export interface ListRow {
+interface ListRow {
   title: unknown;
   detail?: unknown;
   /** A badge or, where the row itself has no `onTap`, a button. */

@@ -17,7 +17,7 @@ interface Field {
   disabled?: boolean;
 }
 
-export interface TextField extends Field {
+interface TextField extends Field {
   type?: "text" | "email" | "tel" | "search" | "date" | "time" | "datetime-local";
   placeholder?: string;
   autocomplete?: AutoFill;

@@ -31,7 +31,7 @@ const WITHOUT = {
   amount: [".", "clear"],
   percent: ["00", "clear"],
 } satisfies Record<string, Key[]>;
-export type KeypadKind = keyof typeof WITHOUT;
+type KeypadKind = keyof typeof WITHOUT;
 
 /** The keys alone. A tap leaves the focus in the field that is being filled. */
 export function keypad(kind: KeypadKind, onKey: (key: Key) => void): TemplateResult {
@@ -62,7 +62,7 @@ export function typeKey(digits: string, key: Key, limit = 9): string {
   return digits + key;
 }
 
-export interface AmountEntry {
+interface AmountEntry {
   label: string;
   /** The amount in cents, as typed: "1250" is $12.50. */
   digits: string;

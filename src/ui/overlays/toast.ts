@@ -14,7 +14,7 @@ const PLACES = {
   centre: { ttlMs: 2200, one: true },
 };
 
-export interface ToastOptions {
+interface ToastOptions {
   /** How long it stays. 0 or none: as usual for its place; below 0: until it is closed. */
   ttlMs?: number;
   /** The bottom right corner when not given. */

@@ -9,7 +9,7 @@ if (typeof addEventListener === "function") {
   });
 }
 
-export interface GuardedEntry {
+interface GuardedEntry {
   /** For a control that throws the entry away: answers true when nothing was entered, or when that is wanted. */
   mayDiscard(): Promise<boolean>;
   end(): void;

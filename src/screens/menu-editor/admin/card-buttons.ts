@@ -14,7 +14,7 @@ import { stockButton } from "./stock-button";
  * dots. A form or tool fills its entry.
  */
 
-export interface CardButton {
+interface CardButton {
   /** The buttons are found by it from outside. */
   className: string;
   label: string | ((card: CardOnScreen) => string);

@@ -9,7 +9,7 @@ import { addNewView, renameCurrentView } from "./views";
 
 /** The buttons of the header, each with what it does. A form or tool fills its entry. */
 
-export interface HeaderButton {
+interface HeaderButton {
   label: string | (() => string);
   /** Also the name of a button without a label. */
   title?: string;
@@ -33,7 +33,7 @@ export type HeaderButtonId =
   | "submenuDuplicateBtn"
   | "submenuListToggleBtn";
 
-export const onPage = () => shownPage(getState().flow) !== undefined;
+const onPage = () => shownPage(getState().flow) !== undefined;
 
 export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
   addCardBtn: {

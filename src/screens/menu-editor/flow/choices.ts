@@ -20,7 +20,7 @@ export interface Choice {
   rules: CustomizationRules;
 }
 
-export interface ChoiceOption {
+interface ChoiceOption {
   id: string;
   label: string;
   price: number;

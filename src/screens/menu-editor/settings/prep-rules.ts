@@ -2,7 +2,7 @@ import { readNumber } from "../../../base/money";
 import { recordOf, textOf } from "../../../base/text";
 
 /** How long an order takes while so many others are being made, both ends included. */
-export interface PrepRule {
+interface PrepRule {
   minInProgress: number;
   /** Nothing above ends it. */
   maxInProgress: number | null;

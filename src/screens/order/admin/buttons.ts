@@ -10,7 +10,7 @@ import { publishMenu } from "./views/publish";
 
 /** The buttons above the menu, each with what it does. */
 
-export interface AdminButton {
+interface AdminButton {
   label: string | (() => string);
   sign: TemplateResult;
   title?: string;

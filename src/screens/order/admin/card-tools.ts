@@ -10,7 +10,7 @@ import { getSelectedItem, selectItem } from "./state";
 
 /** What stands on each card in Admin Mode. */
 
-export interface CardTool {
+interface CardTool {
   /** Which cards have it. */
   isFor(card: CardOnScreen): boolean;
   title(card: CardOnScreen): string;
@@ -26,7 +26,7 @@ export const isItem = ({ group }: CardOnScreen) => group === undefined;
 
 const isQuick = () => !isCardView(getState().viewId);
 
-export const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
+const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   copy: {
     isFor: (card) => isItem(card) && isQuick(),
     title: () => "Select for copy",

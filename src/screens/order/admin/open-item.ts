@@ -4,7 +4,7 @@ import { change, getState } from "../state";
 import { selectItem } from "./state";
 
 /** Opens the way to a dish or category, and chooses it for the header's tools. Answers whether it shows anywhere. */
-export function openItem(id: string): boolean {
+function openItem(id: string): boolean {
   const menu = getQuickMenu();
   const path = menu && wayTo(menu, id, getState().picks?.path[0]);
   if (!path) return false;

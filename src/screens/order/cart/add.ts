@@ -11,7 +11,7 @@ export function presetOf(dish: string): Preset {
 }
 
 /** What a tap on the menu means for the cart. */
-export type CartEffect =
+type CartEffect =
   | { add: CartLine }
   /** Asked for the line being edited; after a tap that joined a line, for the unit just added alone. */
   | { change: (line: CartLine) => CartLine }

@@ -15,7 +15,7 @@ export interface Steps {
 
 export const DEFAULT_STEPS: Steps = { width: 0.12, height: 0.1 };
 
-export interface Rect {
+interface Rect {
   left: number;
   top: number;
   width: number;
@@ -70,7 +70,7 @@ const LEVEL_COLS = 7;
  * The areas of a view or category that nobody has arranged. `deepest` is the last level that something stands on: it
  * has room from the start, so that nothing moves when it opens.
  */
-export function defaultAreas(deepest: number): Standing["areas"] {
+function defaultAreas(deepest: number): Standing["areas"] {
   const levels = DEFAULT_ROWS[Math.min(6, Math.max(3, deepest))]!;
   let above = 0;
   return eachLevel((_level, rank) => {
@@ -91,7 +91,7 @@ function eachLevel<Made>(make: (level: QuickLevel, rank: number) => Made): Recor
 }
 
 /** What was stored of the areas; nothing for a layout of another kind, or one that has only steps. */
-export function readAreas(layout: unknown): Record<string, unknown> | undefined {
+function readAreas(layout: unknown): Record<string, unknown> | undefined {
   if (!isRecord(layout) || layout.type !== "m2_blue_page" || !isRecord(layout.rects)) return undefined;
   return layout.rects;
 }
@@ -127,7 +127,7 @@ export function openAreas({ own, ofView, deepest, before }: Opening): Standing {
 }
 
 /** Steps of an area's cells, from 5 to 50 percent. */
-export function readSteps(stored: unknown): Steps {
+function readSteps(stored: unknown): Steps {
   const record = recordOf(stored);
   const read = (value: unknown, otherwise: number) =>
     Math.min(0.5, Math.max(0.05, readNumber(value) || otherwise));

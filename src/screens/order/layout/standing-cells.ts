@@ -10,7 +10,7 @@ import { cellsIn, getPlacements } from "./placements";
  */
 
 /** A level as it was drawn last. */
-export interface DrawnLevel {
+interface DrawnLevel {
   key: string;
   place: Place;
   cards: readonly PlacedCard[];

@@ -33,7 +33,7 @@ export const { onDraw, redraw } = createDrawing();
 
 /** What has the lines: the order screen in its frame, or the menu browser. */
 export type Menu = <Type extends Command>(type: Type, fields: FrameMessages[Type]) => void;
-export type Command = "register:reset" | "register:loadOrder" | "register:changeLine" | "register:openLine";
+type Command = "register:reset" | "register:loadOrder" | "register:changeLine" | "register:openLine";
 
 /** Stands where it is needed for the first time. */
 export const showMenu = createHook<[]>();

@@ -7,7 +7,7 @@ import { isCounted, saleOf } from "../../../services/orders/rules/sales/takings"
 import { getOrderCreatedAtForDisplay, getReportOrderDate, isWithin, type Range, type Sale } from "./dates";
 
 /** Cash that the drawer has and "Cash on Hand" has not; below 0 the reverse. */
-export interface DrawerGap {
+interface DrawerGap {
   order: OrderRow;
   cents: Cents;
   why: "other-day" | "platform" | SaleKind;

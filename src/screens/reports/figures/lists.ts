@@ -7,16 +7,7 @@ import { isCounted } from "../../../services/orders/rules/sales/takings";
 import type { Sale } from "./dates";
 
 /** The lists of orders behind the figures, by the names that their buttons have. */
-export const LIST_NAMES = [
-  "all",
-  "paid",
-  "cash",
-  "card",
-  "v2_local_card",
-  "unpaid",
-  "edited",
-  "deleted",
-] as const;
+const LIST_NAMES = ["all", "paid", "cash", "card", "v2_local_card", "unpaid", "edited", "deleted"] as const;
 export type ListName = (typeof LIST_NAMES)[number];
 export type Lists = Record<ListName, readonly Sale[]>;
 

@@ -23,7 +23,7 @@ import {
 
 /** For technicians: how the ledger fares, every two minutes and whenever one asks. */
 
-export type LedgerSummary = EventStoreHealthSummary & {
+type LedgerSummary = EventStoreHealthSummary & {
   /** Orders whose payments are not what their documents say; nothing when they were not compared. */
   mismatches?: ParityMismatch[];
 };

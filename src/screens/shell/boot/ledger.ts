@@ -20,7 +20,7 @@ import { followHealth } from "./health";
 import { NO_DEVICE, shouldUseEventStoreRows } from "./read-mode";
 
 /** An order as it was before the news about it, and what the news says of it by itself. */
-export interface Subject {
+interface Subject {
   /** For the ledger's reports: from where it comes. */
   reason: string;
   before: OrderRow | undefined;
@@ -205,11 +205,11 @@ function report(error: unknown): void {
 }
 
 /** For a cloud without the function: what waits there would otherwise wait for ever. */
-export function eventSyncShadowAckEnabled(): boolean {
+function eventSyncShadowAckEnabled(): boolean {
   return startSwitches("eventSyncShadowAck").find((wish) => wish !== undefined) ?? false;
 }
 
-export function getEventSyncIntervalMs(): number {
+function getEventSyncIntervalMs(): number {
   const times = startSettings("eventSyncMs").map((text) => Math.round(readNumber(text) ?? 0));
   return times.find((time) => time >= SECOND) ?? 6 * SECOND;
 }

@@ -9,7 +9,7 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 /** Rows are replaced when their order changes, and the ledger only adds: the others are as they were. */
 const known = new WeakMap<OrderRow, { opCount: number; mismatch: ParityMismatch | undefined }>();
 
-export interface Parity {
+interface Parity {
   checked: number;
   mismatches: ParityMismatch[];
 }

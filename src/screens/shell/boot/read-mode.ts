@@ -15,7 +15,7 @@ import { startSettings, startSwitches } from "../../../services/platform/start-s
 export const NO_DEVICE = "zuriz-ivere-v2";
 
 const MODES = ["off", "shadow", "canary", "all"] as const;
-export type EventStoreReadMode = (typeof MODES)[number];
+type EventStoreReadMode = (typeof MODES)[number];
 
 const MODE = "eventStoreReadMode";
 const KILLED = "eventStoreReadKillBranches";

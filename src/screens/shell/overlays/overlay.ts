@@ -23,7 +23,7 @@ export interface Overlay {
   leave(back: () => void): void;
 }
 
-export interface OverlayOptions {
+interface OverlayOptions {
   id: string;
   frameId: string;
   title: string;

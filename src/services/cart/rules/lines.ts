@@ -21,7 +21,7 @@ export interface CartLine extends OrderLine {
   voidNote?: VoidNote | undefined;
 }
 
-export interface VoidNote {
+interface VoidNote {
   voidReason: string;
   voidedBy: string;
 }

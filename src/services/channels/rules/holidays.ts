@@ -17,7 +17,7 @@ export const NEW_HOLIDAY: Holiday = { date: "", start: "09:00", end: "17:00", cl
 const CLOSED = "00:00";
 
 /** "2028-02-29"; what is no date of the calendar is none. */
-export function normalizeHolidayDateValue(value: unknown): string {
+function normalizeHolidayDateValue(value: unknown): string {
   const date = textOf(value);
   if (!/^\d{4}-\d\d-\d\d$/.test(date) || Number(date.slice(0, 4)) < 100) return "";
   const time = new Date(`${date}T00:00:00Z`);
@@ -25,7 +25,7 @@ export function normalizeHolidayDateValue(value: unknown): string {
 }
 
 /** A date without a period that can be read is closed: nobody should order for a day on which nobody may be there. */
-export function normalizeUberHolidayHoursPayload(stored: unknown): HolidayHours {
+function normalizeUberHolidayHoursPayload(stored: unknown): HolidayHours {
   const dates = Object.entries(recordOf(stored)).flatMap(([key, value]): [string, HolidayHours[string]][] => {
     const date = normalizeHolidayDateValue(key);
     if (date === "") return [];

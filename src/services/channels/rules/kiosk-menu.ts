@@ -39,7 +39,7 @@ export function readTipEntry(text: string): number[] | undefined {
 }
 
 /** Nothing when none are set. */
-export function readTips(stored: unknown): number[] | undefined {
+function readTips(stored: unknown): number[] | undefined {
   const tips = (Array.isArray(stored) ? stored : [])
     .filter((tip) => textOf(tip) !== "")
     .map(Number)

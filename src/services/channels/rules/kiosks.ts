@@ -23,7 +23,7 @@ export function withCashKiosk(stored: unknown, kioskId: string, takesCash: boole
 }
 
 /** To which side its arrow points a guest who wants to pay by card. */
-export function readReaderSides(stored: unknown): Record<string, ReaderSide> {
+function readReaderSides(stored: unknown): Record<string, ReaderSide> {
   const sides = new Map<string, [string, ReaderSide]>();
   for (const [key, side] of Object.entries(recordOf(stored))) {
     const id = key.trim().slice(0, LONGEST_ID);

@@ -6,7 +6,7 @@ import { isOnline } from "./online-order";
 import { readHours, WEEK_DAYS } from "./opening-hours";
 
 /** Whether guests can order online at this moment, in words for them and for the restaurant. */
-export interface OpenNow {
+interface OpenNow {
   isOpen: boolean;
   says: string;
 }

@@ -49,7 +49,7 @@ export function buildOrderOutMenuDetailText(menu: OrderOutMenu | undefined, menu
     .join("\n");
 }
 
-export interface UnmatchedDish {
+interface UnmatchedDish {
   name: string;
   category: string;
 }

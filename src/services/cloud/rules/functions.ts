@@ -196,7 +196,7 @@ export interface CloudFunctions extends ChannelFunctions {
   listBranchDeviceVersionsForAdmin(request: object): unknown;
 }
 
-export interface UnsentOrder {
+interface UnsentOrder {
   items: OrderItem[];
   totals: OrderTotals;
   metadata: OrderMetadata;

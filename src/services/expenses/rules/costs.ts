@@ -42,7 +42,7 @@ function rate(stored: unknown, usual: number): number {
   return value === undefined || value < 0 ? usual : value;
 }
 
-export interface Period {
+interface Period {
   /** Each with its weekday, 0 for Sunday, and the part of it that counts: 1 for a whole one. */
   days: readonly { weekday: number; part: number }[];
   salesBase: Cents;

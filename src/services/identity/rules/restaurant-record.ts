@@ -44,7 +44,7 @@ function listOf(codes: unknown): unknown[] {
 }
 
 /** Codes are compared so, and kept as they are written: "main branch" means MAIN_BRANCH. */
-export function normalizeBranchCode(code: unknown): string {
+function normalizeBranchCode(code: unknown): string {
   return textOf(code).toUpperCase().replace(/\s+/g, "_");
 }
 

@@ -4,7 +4,7 @@ import { branchCollection, changeTogether } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
 import type { PrintJob } from "../rules/job";
 
-export type NewJob = Omit<PrintJob, "status" | "requestedAt">;
+type NewJob = Omit<PrintJob, "status" | "requestedAt">;
 
 /** The cloud did not answer, and may have the job all the same: what is printed elsewhere now may come out twice. */
 export class MaybeQueuedError extends Error {

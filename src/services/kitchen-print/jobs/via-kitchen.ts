@@ -60,7 +60,7 @@ export function applyPanelPrintViaKitchenFromCloud(document: unknown): boolean {
   return true;
 }
 
-export interface ViaKitchen {
+interface ViaKitchen {
   targetDeviceId?: string;
   profileId?: string;
   reason?: string;
@@ -71,7 +71,7 @@ const RETRY_AFTER_MS = 250;
 /** A guest waits for the receipt. */
 const PATIENCE = 5 * SECOND;
 
-export async function enqueuePanelPrintViaKitchen(
+async function enqueuePanelPrintViaKitchen(
   order: PrintedOrder | undefined,
   options: ViaKitchen = {},
 ): Promise<unknown> {

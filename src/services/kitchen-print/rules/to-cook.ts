@@ -12,7 +12,7 @@ import { addedAt, type KitchenPrintV2Printer } from "./printers";
 import { concerns, hasContentFor, readsAlike } from "./ticket";
 
 /** A ticket that a printer of the kitchen still lacks. */
-export interface MissingTicket {
+interface MissingTicket {
   printer: KitchenPrintV2Printer;
   order: PrintedOrder;
   /** Counts the tickets of this order on this printer, from 1: two pages name the same ticket alike. */

@@ -140,7 +140,7 @@ export function normalizeOp(raw: unknown, now = Date.now()): OrderOp {
   } as OrderOp;
 }
 
-export type OpValidationResult = { ok: true; op: OrderOp } | { ok: false; error: string; op: OrderOp };
+type OpValidationResult = { ok: true; op: OrderOp } | { ok: false; error: string; op: OrderOp };
 
 export function validateOp(raw: unknown, now = Date.now()): OpValidationResult {
   const op = normalizeOp(raw, now);

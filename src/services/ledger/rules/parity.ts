@@ -26,7 +26,7 @@ export interface ParityMismatch {
   next: PaidValues;
 }
 
-export interface PaidValues {
+interface PaidValues {
   paidCents: Cents;
   cashCents: Cents;
   cardCents: Cents;

@@ -50,7 +50,7 @@ export type OrderSnapshot = Readonly<{
 }>;
 
 export type PaymentStatus = "unpaid" | "partial" | "paid";
-export type PaymentType = "" | "cash" | "card" | "mixed" | "pay_later";
+type PaymentType = "" | "cash" | "card" | "mixed" | "pay_later";
 
 export type LineSnapshot = Readonly<{
   lineId: string;
@@ -95,7 +95,7 @@ export type LedgerPaymentEntry =
       reason: string;
     });
 
-export type PaymentState = Pick<
+type PaymentState = Pick<
   OrderSnapshot,
   | "totalCents"
   | "paidCents"

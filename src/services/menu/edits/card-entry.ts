@@ -18,7 +18,7 @@ import { isSame } from "../rules/same";
  */
 export type CardSaving = { end: "saved" | "unknown" } | { end: "refused"; says: string };
 
-export interface CardSave {
+interface CardSave {
   viewId: string;
   entry: CardEntry;
   /** As it went out before, when nobody knows what became of that. */

@@ -31,9 +31,7 @@ export interface Edit<Change> {
   refused?: string;
 }
 
-/** In a document: of each device, the number of its last edit. */
-export type LastEdits = Record<string, number>;
-
+/** In a document stands, by device, the number of its last edit. */
 export function hasEdit(
   lastEdits: unknown,
   { device, number }: Pick<Edit<unknown>, "device" | "number">,
@@ -46,7 +44,7 @@ export type Saving = "saved" | "later";
 
 export const SAVED_LATER = "The cloud does not answer. The change will be saved once the connection is back.";
 
-export interface EditQueue<Change> {
+interface EditQueue<Change> {
   /** What an earlier start has left goes out. */
   begin(): void;
   /** Keeps the changes and sends them. `show` runs as soon as they are safe, before the cloud is asked. */

@@ -248,7 +248,7 @@ export interface QuickItem extends ChannelPrices {
 }
 
 /** What `card-menu.ts` notes of a card that no quick menu has. */
-export interface CardMark {
+interface CardMark {
   /** A page of dishes stands under this category or page. */
   under?: string;
   /** It has a tab above the menu. */

@@ -7,7 +7,7 @@ import { askConfirm } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
 import type { AddedView } from "../views";
 
-export interface NewViewForm {
+interface NewViewForm {
   title: string;
   /** Above the field for the name. */
   nameLabel: string;

@@ -27,7 +27,7 @@ export interface PhotoFace {
   canHaveLevels?: boolean;
 }
 
-export interface PhotoOption {
+interface PhotoOption {
   id: string;
   label: string;
   price: number;

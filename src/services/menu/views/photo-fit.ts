@@ -6,7 +6,7 @@ import type { PhotoFace } from "./photo-face";
  * Where the texts of a card stand and how large they are, worked out from the number of their letters: measuring forty cards
  * would cost more than drawing them.
  */
-export interface PhotoFit {
+interface PhotoFit {
   /** Pixels. */
   size: number;
   priceSize: number;
@@ -28,7 +28,7 @@ const LETTER = 0.58;
 const LETTER_IN_WORD = 0.66;
 const LINE = 1.2;
 
-export function innerSize({ position: { left, right, top, bottom } }: PhotoFace) {
+function innerSize({ position: { left, right, top, bottom } }: PhotoFace) {
   return {
     width: ((100 - left - right) / 100) * REGION.width - 36,
     height: ((100 - top - bottom) / 100) * REGION.height - 12,

@@ -28,7 +28,7 @@ const SPELLINGS: Record<string, OrderType> = {
   delevery: "delivery",
 };
 
-export function normalizeOrderType(type: unknown): OrderType {
+function normalizeOrderType(type: unknown): OrderType {
   const word = wordOf(type);
   if (Object.hasOwn(ORDER_TYPES, word)) return word as OrderType;
   return Object.hasOwn(SPELLINGS, word) ? SPELLINGS[word]! : "walkin";

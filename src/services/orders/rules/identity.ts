@@ -13,7 +13,7 @@ import {
 } from "./order-row";
 
 /** The cloud order that a local id, client id or draft id has become, as far as this device knows. */
-export type Resolve = (reference: string) => string | undefined;
+type Resolve = (reference: string) => string | undefined;
 
 /**
  * Whether two rows are one order. One of them may be as little as what a message says of an order. The first

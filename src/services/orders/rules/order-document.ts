@@ -227,7 +227,7 @@ export interface ItemRefund {
 
 /** What stands in a line's path: the dish itself, options, a note, a discount. */
 export interface StoredPathEntry extends KitchenTexts {
-  /** "<group>:<option>" for a customization option; see also `DISCOUNT_ENTRY` and `notes.ts`. */
+  /** "<group>:<option>" for a customization option; "__discount__" for a discount; see also `notes.ts`. */
   id?: string;
   label?: string;
   title?: string;
@@ -247,10 +247,8 @@ export interface StoredPathEntry extends KitchenTexts {
   submenuId?: string;
 }
 
-export type PathEntrySource =
+type PathEntrySource =
   "note" | "discount" | "toggle" | "customization" | "optional" | "default_off" | "customization_default_off";
-
-export const DISCOUNT_ENTRY = "__discount__";
 
 /** Items added to an order later, as older orders keep them inside the document. */
 export interface OrderAddon {

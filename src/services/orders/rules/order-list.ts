@@ -78,7 +78,7 @@ export function isMainTicket({ type = "order", isAddon }: OrderDoc): boolean {
 }
 
 /** The id of the order that a ticket belongs to, its own for an order by itself. */
-export function getParentKeyForOrder(order: OrderRow): string {
+function getParentKeyForOrder(order: OrderRow): string {
   const isPart = order.isAddon === true || order.type === "addon" || order.type === "cancel_after_kitchen";
   return firstText(order.orderId, isPart && order.parentOrderId, order.id);
 }

@@ -11,7 +11,7 @@ export interface OrderTerms {
   taxExempt: boolean;
 }
 
-export interface CartTotals extends OrderTotals {
+interface CartTotals extends OrderTotals {
   subtotalAfterDiscount: number;
 }
 

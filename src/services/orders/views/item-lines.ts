@@ -5,7 +5,7 @@ import type { OrderLine } from "../rules/items/line";
 import { displayType, typeOfText } from "./display-type";
 import "./item-lines.css";
 
-export interface CartItemsOptions extends ItemLinesOptions {
+interface CartItemsOptions extends ItemLinesOptions {
   /** Stands before the name. */
   quantityText?: (quantity: number) => string;
   /** Puts a button behind each line that can still be cancelled, by the line's place in the order. */

@@ -9,7 +9,7 @@ import { UnsentWrite } from "../../cloud/branch";
 import { getTaxRate, isTaxRateMissing, saveTaxRate, taxRateChanged } from "../tax-rate";
 import "./tax-rate.css";
 
-export interface TaxRateForm {
+interface TaxRateForm {
   view(): TemplateResult;
   /** Somebody has left it. */
   end(): void;

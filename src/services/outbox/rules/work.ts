@@ -27,7 +27,7 @@ export type Queue = (typeof QUEUES)[keyof typeof QUEUES];
  * All work that can wait for the cloud: in which queue, under which type, and what it says. Any screen puts work into
  * any queue; the module named beside it carries it out. What is read was perhaps written by an older version.
  */
-export interface QueuedWork {
+interface QueuedWork {
   /** `orders/place-order.ts` */
   [QUEUES.orders]: { placeOrder: OrderWork };
   /** Of the order screen: `orders/checkout-queue.ts` */
@@ -72,7 +72,7 @@ interface WorkOnOrder extends Work {
   orderNumber?: string;
 }
 
-export interface OrderWork extends Work {
+interface OrderWork extends Work {
   /** The cloud makes one order for each. */
   clientOrderId: string;
   cartItems: readonly OrderItem[];
@@ -119,9 +119,9 @@ export interface TotalsWork extends Work {
 /** Cash that left the drawer, and who took it. Its PIN is never stored. */
 export interface PayoutWork extends Work, Omit<RequestOf<"createPayout">, "employeePin"> {}
 
-export interface VoidWork extends WorkOnOrder {
+interface VoidWork extends WorkOnOrder {
   employeeId: string;
   employeeName: string;
 }
 
-export interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}
+interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}

@@ -10,7 +10,7 @@ import type { CloudOrderId } from "../../orders/rules/order-document";
  * Has the cloud put on the order what the card processor knows of it. The order's next copy then says what is paid: "paid"
  * alone would hide what is still due.
  */
-export function reconcileOrder(orderId: string): Promise<ReturnType<CloudFunctions["reconcileStripeOrder"]>> {
+function reconcileOrder(orderId: string): Promise<ReturnType<CloudFunctions["reconcileStripeOrder"]>> {
   const { branch: branchCode } = getRestaurantContext();
   return callFunction("reconcileStripeOrder", { branchCode, orderId: orderId as CloudOrderId });
 }

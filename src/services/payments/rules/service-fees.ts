@@ -19,7 +19,7 @@ export interface ServiceFee {
   sourceOnline: boolean;
 }
 
-export const SERVICE_FEES_MAX = 3;
+const SERVICE_FEES_MAX = 3;
 export const SERVICE_FEES_DEFAULT_NAMES = ["Service Fee", "Cleaning Fee", "Convenience Fee"];
 
 export function singleFeeFallback(slot: number): ServiceFee {

@@ -16,13 +16,13 @@ const LANGUAGE = "ps:apkLocGuideLang";
 const CHECK_MS = 4 * SECOND;
 const FIRST_CHECK_MS = 1.2 * SECOND;
 
-export interface LocationStatus {
+interface LocationStatus {
   pluginAvailable: boolean;
   locationEnabled: boolean;
   permissionGranted: boolean;
 }
 
-export type LocationCheck =
+type LocationCheck =
   | { ok: true; skipped: true }
   | { ok: true; status: LocationStatus }
   | { ok: false; status: LocationStatus; mode: Mode };

@@ -1,5 +1,5 @@
 /** What the guide says. A part between <b> and </b> is shown in bold. */
-export interface GuideTexts {
+interface GuideTexts {
   dir: "ltr" | "rtl";
   langLabel: string;
   exampleCaption: string;

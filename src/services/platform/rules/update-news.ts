@@ -31,7 +31,7 @@ export function updateTile({ state, version, progress }: UpdateStatus): { hint?:
   return state === "up-to-date" ? { hint: "Up to date" } : {};
 }
 
-export interface UpdateNews {
+interface UpdateNews {
   label: string;
   look: "action" | "busy" | "downloading" | "ready";
   /** The button has nothing to do now. */

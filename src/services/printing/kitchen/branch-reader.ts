@@ -1,7 +1,7 @@
 import { MINUTE, SECOND } from "../../../base/time";
 
 /** Something of the branch that prints need, read from the cloud now and then and never while a ticket waits. */
-export interface BranchReader<Value> {
+interface BranchReader<Value> {
   /** What is known. Starts a reading in the background when that is due. */
   latest(branch: string): Value | undefined;
   /** The same, after the branch's first reading on this screen. */

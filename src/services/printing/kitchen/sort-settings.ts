@@ -12,7 +12,7 @@ import { createBranchReader } from "./branch-reader";
 import { menuCategories } from "./categories";
 
 /** How the branch wants its tickets ordered. */
-export interface KitchenSort {
+interface KitchenSort {
   kitchenOptionalSortConfig?: KitchenOptionalSortConfig;
   kitchenItemCategorySortConfig?: KitchenItemCategorySortConfig;
 }

@@ -8,7 +8,7 @@ import type { OrderDoc } from "../../orders/rules/order-document";
 export type PrintedOrder = { [Field in keyof OrderDoc | OrderSpelling | PrintMark]?: unknown };
 
 /** Fields that tell how one print differs from a plain receipt. They ride on the order and are never stored. */
-export type PrintMark =
+type PrintMark =
   /** The route that is printed: prices and labels of a kitchen ticket follow from "kitchen". */
   | "__printRouteContext"
   /** The name on top of the ticket, before the two of an extra kitchen route. */

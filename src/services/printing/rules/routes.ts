@@ -118,7 +118,7 @@ export function readDeviceRoutes(stored: unknown): DeviceRouteOverrides {
   );
 }
 
-export function sanitizeRouteOverridesMap(stored: unknown): Partial<PrinterRoutes> {
+function sanitizeRouteOverridesMap(stored: unknown): Partial<PrinterRoutes> {
   const routes = recordOf(stored);
   const named = BUILT_IN_ROUTE_CONTEXTS.map((context) => [context, textOf(routes[context])] as const);
   return Object.fromEntries(named.filter(([, profile]) => profile !== ""));

@@ -23,7 +23,7 @@ const PAPER_HINTS: Record<PaperName, string> = {
   "58": "As wide as three fingers",
 };
 
-export interface ReceiptPrinterOptions {
+interface ReceiptPrinterOptions {
   redraw: () => void;
   /** Whether a device of the kitchen prints this counter's receipts. */
   isPrintedInKitchen: () => boolean;

@@ -11,7 +11,7 @@ const KEY = "zel:imageSyncTemplate:v1";
 
 const findField = () => document.querySelector<HTMLInputElement>("#imageUrlTemplateInput");
 
-export async function syncImageUrlsFromTemplate(asked?: string): Promise<void> {
+async function syncImageUrlsFromTemplate(asked?: string): Promise<void> {
   const template = textOf(asked ?? findField()?.value ?? readText(KEY));
   if (!template.includes("{title}")) {
     await showMessage("❌ Please enter a template containing {title}.");

@@ -6,7 +6,7 @@ import { button } from "../../../../ui/controls/button";
 import type { LogReading } from "./reading";
 
 /** One view of the log, below its title. */
-export interface LogBlock {
+interface LogBlock {
   /** Its controls are `<name>ShowBtn`, `<name>Status`, … */
   name: string;
   title: string;

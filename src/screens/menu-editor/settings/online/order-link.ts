@@ -19,7 +19,7 @@ import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import type { Steps } from "./steps";
 
-export interface OrderLink {
+interface OrderLink {
   /** With the menu's document, once it is read. */
   content(view: Record<string, unknown> | undefined): TemplateResult;
   /** Part of each save: the menu has a link, and the domain leads to it. Answers what there is to say about both. */

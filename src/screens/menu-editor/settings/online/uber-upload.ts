@@ -21,7 +21,7 @@ import { showToast } from "../../../../ui/overlays/toast";
  * A menu on its way to the store at Uber. The platform may take minutes, so this goes on when somebody leaves Settings. What
  * it says of guests comes from the store itself: an answer that got lost says nothing about what they see.
  */
-export interface UberUpload {
+interface UberUpload {
   isRunning: boolean;
   text: string;
   look: string;

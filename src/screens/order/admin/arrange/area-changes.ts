@@ -3,7 +3,7 @@ import type { StandingArea, Steps } from "../../layout/geometry";
 /** What pulling an area makes of it. Sizes go by whole steps, places by whole percents, and both stay in the box. */
 
 /** As it is on the screen, where columns and rows may be missing for lack of room. */
-export interface ShownArea {
+interface ShownArea {
   left: number;
   top: number;
   width: number;

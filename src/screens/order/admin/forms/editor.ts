@@ -18,7 +18,7 @@ import { explainRefusal, isPermissionDenied, mayStayHere } from "./refusal";
  * What the forms of Admin Mode share: one save at a time, with three ends that a person can tell apart. Saved, or kept until
  * the connection is back: the form closes and says which. Not saved: it stays, with all that was typed and the reason.
  */
-export interface EditorSetup {
+interface EditorSetup {
   name: string;
   /** With which the names of its buttons begin. */
   prefix: string;

@@ -9,11 +9,11 @@ import { openPath } from "./menu";
 
 /** Which stored card of a menu of cards stands behind one on screen. */
 
-export interface StoredCard extends CardHome {
+interface StoredCard extends CardHome {
   card: MenuCard | MenuCategory;
 }
 
-export function findStored({ page, id }: CardHome, menu: Menu | undefined): StoredCard | undefined {
+function findStored({ page, id }: CardHome, menu: Menu | undefined): StoredCard | undefined {
   const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
   const card = cards?.find((other) => other.id === id);
   return card && { page, id, card };

@@ -15,7 +15,7 @@ export const PAID_ORDER_ACTION_MESSAGES = {
 } satisfies { [Action in FooterAction]?: string };
 
 /** Why an action cannot be used on the selected order. The cloud keeps to the same locks. */
-export type FooterLocks = { [Action in FooterAction]?: string | undefined };
+type FooterLocks = { [Action in FooterAction]?: string | undefined };
 
 const NOTHING_SELECTED: FooterLocks = {
   void: "Void disabled (no order selected)",

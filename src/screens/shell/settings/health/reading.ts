@@ -14,7 +14,7 @@ import { type CheckedDay, needsReview, type OrderReport, possibleDays } from "./
 
 /** From the server itself: that nothing is wrong is its word alone, never that of an empty copy. */
 
-export interface LastCheck {
+interface LastCheck {
   day: string;
   time: number;
   toReview: OrderReport[];

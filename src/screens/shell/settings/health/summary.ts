@@ -90,7 +90,7 @@ const LABELS: Record<string, string> = {
   items: "Items",
 };
 
-export function psHealthFieldLabel(name: unknown): string {
+function psHealthFieldLabel(name: unknown): string {
   return LABELS[String(name)] ?? String(name);
 }
 

@@ -32,7 +32,7 @@ export function findRows(all: StockList, kinds: readonly (keyof StockMarks)[], s
 /** So many rows are drawn at first, and again so many when somebody has scrolled to their end. */
 export const PAGE = 40;
 
-export interface StockRows {
+interface StockRows {
   rows: readonly StockRow[];
   marks: StockMarks;
   /** What is ticked and not saved yet, by the rows' names; empty for "can be had again". */

@@ -6,7 +6,7 @@ import { numberField, selectField, textField } from "../../../../ui/controls/fie
 
 /** How a printer is reached: installed on the counter's computer, or in the network. */
 
-export interface Connected {
+interface Connected {
   connectionType: ConnectionType;
   printerName: string;
   ipAddress: string;
@@ -20,7 +20,7 @@ interface Loading {
   found(count: number): string;
 }
 
-export interface ConnectionFields {
+interface ConnectionFields {
   /** Unique on the page. */
   name: string;
   texts: Loading;

@@ -9,7 +9,7 @@ export interface KioskHealth {
 }
 
 /** Since then, more payments come to nothing than go through. */
-export interface Trouble {
+interface Trouble {
   since: number;
   tried: number;
   lost: number;

@@ -61,7 +61,7 @@ export function buildUberMenuSyncPlan({
 }
 
 /** Whatever else the store keeps of an item plays no part. */
-export function areUberItemsEquivalent(one: unknown, other: unknown): boolean {
+function areUberItemsEquivalent(one: unknown, other: unknown): boolean {
   return isSame(comparableItem(recordOf(one)), comparableItem(recordOf(other)));
 }
 

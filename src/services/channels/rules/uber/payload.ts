@@ -172,7 +172,7 @@ export function packExternalData(...parts: string[]): string {
 }
 
 /** Older menus have the word for a choice in another spelling. */
-export function normalizeUberCustomizationLabel(title: string): string {
+function normalizeUberCustomizationLabel(title: string): string {
   if (title.trim() === "") return "cuztization";
   return title.trim().replace(/cuztimization/gi, (word) => {
     if (word === word.toUpperCase()) return "CUZTIZATION";

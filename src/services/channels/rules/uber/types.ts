@@ -28,7 +28,7 @@ export interface UberItem {
   modifier_group_ids?: { ids: string[] };
 }
 
-export interface UberQuantityOverride {
+interface UberQuantityOverride {
   context_type: "MODIFIER_GROUP";
   context_value: string;
   quantity: UberQuantity;
@@ -60,7 +60,7 @@ export interface UberEntity {
   id: string;
 }
 
-export interface UberMenuEntry {
+interface UberMenuEntry {
   id: string;
   title: UberText;
   service_availability: { day_of_week: string; time_periods: UberPeriod[] }[];
@@ -68,7 +68,7 @@ export interface UberMenuEntry {
 }
 
 /** "09:00" to "17:30". */
-export interface UberPeriod {
+interface UberPeriod {
   start_time: string;
   end_time: string;
 }

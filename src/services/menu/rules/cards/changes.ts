@@ -12,7 +12,7 @@ import { linkOf } from "./links";
 /** Where changed submenus go: to documents of their own, or there where they are. */
 export type Target = "own" | "there";
 
-export interface DocumentChanges {
+interface DocumentChanges {
   /** The documents as they are to be; null for one that goes. */
   write: Documents;
   /**

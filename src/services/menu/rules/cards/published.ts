@@ -46,6 +46,6 @@ export function asPublished(menu: Menu): Menu {
 const nameOf = ({ name, title }: MenuCategory) => firstText(name, title);
 
 /** Other programs take only these letters in an id. */
-export function safeMenuId(raw: string): string {
+function safeMenuId(raw: string): string {
   return (raw.trim() || "id").replace(/[^A-Za-z0-9:_-]+/g, "_").slice(0, 120);
 }

@@ -147,12 +147,7 @@ export const isExtraForm = ({ behavior }: CardForm) =>
 
 const filledRows = ({ rows }: CardForm) => rows.filter(({ label }) => label.trim() !== "");
 
-export function choiceRulesOf({
-  minNumber,
-  maxOptions,
-  maxQuantity,
-  allowMultiple,
-}: CardForm): CustomizationRules {
+function choiceRulesOf({ minNumber, maxOptions, maxQuantity, allowMultiple }: CardForm): CustomizationRules {
   const whole = (typed: string, least: number) => Math.max(least, Math.floor(readNumber(typed) ?? least));
   return {
     minNumber: whole(minNumber, 0),

@@ -55,7 +55,7 @@ const OTHERS: Partial<Record<keyof QuickItem, (value: unknown) => boolean>> = {
   createdAt: isNumber,
 };
 
-export function normalizeQuickImportEntry(entry: unknown): Taken {
+function normalizeQuickImportEntry(entry: unknown): Taken {
   if (!isRecord(entry)) return { reason: "not_object" };
   const id = textOf(entry.id);
   if (id === "") return { reason: "missing_id" };

@@ -1,5 +1,5 @@
 /** How a photo card divides its height, in percent. What is absent has no part. */
-export interface CardShares {
+interface CardShares {
   image: number;
   title: number;
   description: number;

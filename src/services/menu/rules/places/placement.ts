@@ -7,7 +7,7 @@ import type { CardPosition, MenuData, MenuSubmenu } from "../menu-types";
  * from its own edge. Quick views go by the cell, card views by the position; whoever reads a menu finds both.
  */
 
-export const DEFAULT_CELL_GRID = { columns: 10, rows: 12 };
+const DEFAULT_CELL_GRID = { columns: 10, rows: 12 };
 
 const { columns, rows } = DEFAULT_CELL_GRID;
 const CELL_WIDTH = 100 / columns;
@@ -39,7 +39,7 @@ export function normalizeEntityPlacement<Entity extends Placed>(entity: Entity, 
 }
 
 /** A cell outside the grid has the place of the nearest one. */
-export function cellNumberToPosition(cellNumber: number): CardPosition {
+function cellNumberToPosition(cellNumber: number): CardPosition {
   const cell = clamp(Math.floor(cellNumber), 0, columns * rows - 1);
   const row = Math.floor(cell / columns);
   const column = cell % columns;
@@ -52,7 +52,7 @@ export function cellNumberToPosition(cellNumber: number): CardPosition {
 }
 
 /** The cell in which the position's top left corner lies. */
-export function positionToCellNumber({ left, top }: CardPosition): number {
+function positionToCellNumber({ left, top }: CardPosition): number {
   const column = clamp(Math.floor((left + ROUNDING) / CELL_WIDTH), 0, columns - 1);
   const row = clamp(Math.floor((top + ROUNDING) / CELL_HEIGHT), 0, rows - 1);
   return row * columns + column;

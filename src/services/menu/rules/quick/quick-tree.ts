@@ -58,7 +58,7 @@ interface Hanging {
 }
 
 /** What stands on one level. */
-export interface QuickLevelContent {
+interface QuickLevelContent {
   level: QuickLevel;
   items: QuickItem[];
   groups: QuickGroup[];

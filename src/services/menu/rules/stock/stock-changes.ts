@@ -60,7 +60,7 @@ export const LIST_DURATIONS = ["1h", "3h", "6h", "12h", "end_of_day", "week", "l
 export const CARD_DURATIONS = ["1h", "6h", "1d", "2d", "1w", "indefinite"] as const;
 
 /** Nothing for a mark that somebody has to take away. */
-export function endOfDuration(duration: Duration, now: number): number | null {
+function endOfDuration(duration: Duration, now: number): number | null {
   const length = LENGTHS[duration];
   return typeof length === "number" ? now + length : (length?.(now) ?? null);
 }

@@ -126,7 +126,7 @@ const isOpener = ({ behavior, price }: MenuCard) =>
   /^(open[\s_]*submenu|category)$/i.test(textOf(behavior)) && !(Number(price) > 0);
 
 /** Every preparation that is named anywhere in a document. */
-export function eachPrep(tree: unknown, found: (prep: string) => void): void {
+function eachPrep(tree: unknown, found: (prep: string) => void): void {
   if (Array.isArray(tree)) for (const part of tree) eachPrep(part, found);
   if (!isRecord(tree)) return;
   const prep = textOf(tree.prep);

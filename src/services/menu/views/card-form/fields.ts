@@ -22,7 +22,7 @@ import "./card-form.css";
 
 /** What somebody says of a card: only what its kind needs is asked. The screen keeps the form and draws again. */
 
-export interface CardFields {
+interface CardFields {
   form: CardForm;
   kind: CardKind;
   errors: CardErrors;

@@ -18,7 +18,7 @@ interface Void {
 }
 
 /** A line of a ticket that takes units back from the kitchen. */
-export interface CancelledLine extends OrderItem {
+interface CancelledLine extends OrderItem {
   menuItemId: string;
   qty: number;
   /** Below 0. */

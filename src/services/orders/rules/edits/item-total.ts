@@ -4,7 +4,7 @@ import { serviceFeeCentsOf } from "../money/fees";
 import type { OrderDoc, OrderItem } from "../order-document";
 import { calculateCartTotalsFromCart, type StoredTotals, storedTotals } from "../totals";
 
-export interface RecalculatedTotals extends StoredTotals {
+interface RecalculatedTotals extends StoredTotals {
   taxRate: number;
 }
 

@@ -18,7 +18,7 @@ export interface Sale<Order extends OrderDoc = OrderDoc> {
 }
 
 /** What an order brings to the figures: 0 where it does not count. Shares keep their fractions until they are shown. */
-export interface Takings {
+interface Takings {
   /** What was paid, at most what the order costs. */
   gross: Cents;
   subtotal: Cents;

@@ -42,7 +42,7 @@ export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused:
   return task && { at: readTime(task.createdAt) ?? 0, isRefused: task.isRefused === true };
 }
 
-export interface QueuedEdit {
+interface QueuedEdit {
   patch: Partial<OrderDoc>;
   at: number;
   startItems?: readonly OrderItem[] | undefined;

@@ -18,7 +18,7 @@ const WORDS = {
 } as const;
 
 /** One kind of work that waits on a device. */
-export interface UnsentSum {
+interface UnsentSum {
   kind: keyof typeof WORDS;
   count: number;
   /** "2 unsent orders" */

@@ -13,7 +13,7 @@ export interface DriverLine {
   rightText?: string;
 }
 
-export interface DriverSegment {
+interface DriverSegment {
   text: string;
   bold: boolean;
   scalePct: number;

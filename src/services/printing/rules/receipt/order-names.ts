@@ -6,7 +6,7 @@ import type { PrintedOrder } from "../order";
 import { firstPresent } from "../text";
 
 /** What a ticket calls the order: its number as staff say it, its type, and who delivers it. */
-export interface OrderNames {
+interface OrderNames {
   /** "#12", or the guest's name on a delivery order without a number of its own. */
   label: string;
   /** "Pickup", "Walk In" */

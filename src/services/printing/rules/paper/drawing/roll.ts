@@ -56,7 +56,7 @@ export const printableDots = (columns: number) => columns * LETTER.width;
 export const LINE_SPACING = 30;
 
 /** The paper under the head: characters become lines, which break where the paper ends. */
-export interface Roll {
+interface Roll {
   lines: PaperLine[];
   align: Align;
   spacing: number;
