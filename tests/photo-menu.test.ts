@@ -40,6 +40,11 @@ const menuOf = (view: string) =>
     .query({ collection: `branches/${BRANCH}/views/${view}/menu` })
     .map(({ path, fields }) => [path.split("/").at(-1), { ...fields, updatedAt: 0 }]);
 
+const menuSetFor = (device: string) =>
+  cloud.database
+    .query({ collection: `branches/${BRANCH}/devices` })
+    .find(({ fields }) => fields.name === device)?.fields.viewId;
+
 test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", {
   timeout: 120_000,
 }, async () => {
@@ -48,6 +53,17 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await owner.getByPlaceholder("PIN").fill("1111");
   await owner.keyboard.press("Enter");
   await owner.getByRole("button", { name: "Exit Admin" }).waitFor();
+  // only guests are asked for a PIN, and what a counter sells stays what it is
+  const sold = menuSetFor("Front counter");
+  await press(other, "Admin Mode");
+  for (const [view, category] of [
+    ["brunch", "Pancakes"],
+    ["kiosk", "Drinks"],
+  ] as const) {
+    await other.getByLabel("View", { exact: true }).selectOption(view);
+    await card(other, category).waitFor();
+  }
+  await press(other, "Exit Admin");
 
   const before = await edgesOf(owner, "Drinks");
   await drag(owner, "Drinks", { x: -9.2, y: -5 });
@@ -89,4 +105,5 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await owner.getByRole("button", { name: "Cancel" }).last().click();
   expect(menuOf("kiosk")).toEqual(daily);
   expect(await edgesOf(other, "Drinks")).toBe(after);
+  expect(menuSetFor("Front counter")).toBe(sold);
 });
