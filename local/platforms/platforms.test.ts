@@ -5,7 +5,7 @@ import { WEEK_DAYS } from "../../src/services/channels/rules/opening-hours";
 import { buildUberMenuSyncPlan } from "../../src/services/channels/rules/uber/compare";
 import { buildUberMenuPayloadFromViewState } from "../../src/services/channels/rules/uber/from-cards";
 import { orderSomething, orderThere, type Sold } from "../../src/services/channels/rules/uber/test-guest";
-import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
+import type { UberItem, UberMenuPayload } from "../../src/services/channels/rules/uber/types";
 import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
 import type { FunctionName, RequestOf } from "../../src/services/cloud/rules/functions";
 import { quickRecordsOf } from "../../src/services/menu/rules/cards/card-menu";
@@ -186,61 +186,90 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   expect(await openAs("counter-pc", "/")).not.toContain("<title>Order online</title>");
 });
 
-test("what has run out cannot be had online, and an order reaches its stations, once and not without end", async () => {
-  const place = { branch: BRANCH, viewId: "kiosk" };
-  const wanted = { branchCode: BRANCH, viewId: "kiosk", rotate: true };
-  const { token } = await call("generateOnlineOrderToken", wanted);
-  const link = new URLSearchParams({ ...place, token: String(token) });
-  const readShop = async () => {
-    const answer = await fetch(`${cloud.address}/online-order/menu?${link}`);
-    const { menu } = (await answer.json()) as { menu: UberMenuPayload };
-    const choices = new Set(
-      menu.modifier_groups.flatMap((group) => group.modifier_options.map(({ id }) => id)),
-    );
-    const options = menu.items
-      .filter(({ id }) => choices.has(id))
-      .map(({ title }) => title.translations.en_us);
-    const dishes = new Set(menu.categories.flatMap(({ entities }) => entities.map(({ id }) => id)));
-    const sold = menu.items.filter(({ id }) => dishes.has(id));
-    return { options, sold, names: sold.map(({ title }) => title.translations.en_us) };
-  };
-  const { options, sold, names } = await readShop();
-  const gone = options[0]!;
+/** The kiosk's menu by a link of its own, open at any hour. */
+async function openOnlineShop() {
+  const { token } = await call("generateOnlineOrderToken", {
+    branchCode: BRANCH,
+    viewId: "kiosk",
+    rotate: true,
+  });
+  const link = new URLSearchParams({ branch: BRANCH, viewId: "kiosk", token: String(token) });
   const always = Object.fromEntries(
     WEEK_DAYS.map((day) => [day, { closed: false, enabled: true, start: "", end: "" }]),
   );
-  const markOut = (field: string, ...labels: string[]) =>
-    cloud.database.transaction((transaction) => {
-      const marks = Object.fromEntries(labels.map((label) => [label, { id: label, label, active: true }]));
-      transaction.merge(`branches/${BRANCH}/settings/config`, { [field]: marks });
-    });
   await cloud.database.transaction((transaction) =>
     transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule: always } }),
   );
-  await markOut("outOfStockByItem", gone);
-  expect((await readShop()).options).toEqual(options.filter((name) => name !== gone));
-  // all of which one has to be chosen, then what the kitchen makes it of, then the whole page
-  expect(names).toEqual(expect.arrayContaining(["Cheeseburger", "Brownie", "Cola"]));
-  await markOut("outOfStockByItem", "Medium rare", "Medium", "Well done");
-  expect((await readShop()).names).not.toContain("Cheeseburger");
-  await markOut("prepOutOfStockByPrep", "Cold");
-  expect((await readShop()).names).not.toContain("Brownie");
-  await markOut("outOfStockByCategory", "Drinks");
-  expect((await readShop()).names).not.toContain("Cola");
-
-  const fries = sold.find(({ title }) => title.translations.en_us === "French Fries")!;
-  const send = async (key: number, quantity = 1) => {
-    const lines = [{ id: fries.id, quantity }, ...(quantity > 1 ? [{ id: fries.id, quantity }] : [])];
-    const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines });
-    return (await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body })).json();
+  return {
+    async readMenu(): Promise<UberMenuPayload> {
+      const answer = await fetch(`${cloud.address}/online-order/menu?${link}`);
+      return ((await answer.json()) as { menu: UberMenuPayload }).menu;
+    },
+    /** Sent again, an order has the same key. */
+    async order(key: number, ...lines: object[]): Promise<Record<string, unknown>> {
+      const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines });
+      const answer = await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body });
+      return (await answer.json()) as Record<string, unknown>;
+    },
   };
-  const placed = await send(1);
-  const { number } = placed as { number: string };
+}
+
+const titleOf = ({ title }: Pick<UberItem, "title">) => title.translations.en_us;
+
+test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {
+  const { readMenu, order } = await openOnlineShop();
+  const { items, modifier_groups } = await readMenu();
+  const { id, modifier_group_ids } = items.find((item) => titleOf(item) === "Cheeseburger")!;
+  const choose = (title: string, place: number) => {
+    const group = modifier_groups.find(
+      (each) => titleOf(each) === title && modifier_group_ids!.ids.includes(each.id),
+    )!;
+    return { [group.id]: { [group.modifier_options[place]!.id]: 1 } };
+  };
+  const burger = { id, quantity: 1, options: { ...choose("Doneness", 1), ...choose("Extra bacon", 2) } };
+  const fries = { id: items.find((item) => titleOf(item) === "French Fries")!.id, quantity: 1 };
+  const placed = await order(1, burger, fries);
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
-  const order = orders.find(({ fields }) => fields.displayNumber === number)!;
-  expect(order.fields.items).toMatchObject([{ name: "French Fries", extraPrinterRoutes: ["fryer"] }]);
-  expect(await send(2, 99)).toEqual({ error: expect.stringContaining("call the restaurant") });
-  for (let key = 2; key <= 10; key++) expect(await send(key)).toMatchObject({ cents: 395 });
-  expect(await send(11)).toEqual({ error: expect.stringContaining("Many orders") });
-  expect(await send(1)).toEqual(placed);
+  const { fields } = orders.find((each) => each.fields.displayNumber === placed.number)!;
+  const chosen = [{ label: "Cheeseburger" }, { label: "Medium" }, { label: "Extra bacon (Extra)" }];
+  expect(fields.items).toMatchObject([
+    { name: "Cheeseburger", path: chosen },
+    { name: "French Fries", extraPrinterRoutes: ["fryer"] },
+  ]);
+  const many = { ...fries, quantity: 99 };
+  expect(await order(2, many, many)).toEqual({ error: expect.stringContaining("call the restaurant") });
+  for (let key = 2; key <= 10; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
+  expect(await order(11, fries)).toEqual({ error: expect.stringContaining("Many orders") });
+  expect(await order(1, burger, fries)).toEqual(placed);
+});
+
+test.each([
+  ["an option", "outOfStockByItem", ["Medium"], "Medium"],
+  [
+    "all of which one has to be chosen",
+    "outOfStockByItem",
+    ["Medium rare", "Medium", "Well done"],
+    "Cheeseburger",
+  ],
+  ["an add-on in all its measures", "outOfStockByItem", ["Extra bacon"], "Extra bacon"],
+  ["what the kitchen makes it of", "prepOutOfStockByPrep", ["Cold"], "Brownie"],
+  ["a whole page", "outOfStockByCategory", ["Drinks"], "Cola"],
+])("online nobody can order what has run out: %s", async (_, field, labels, gone) => {
+  const { readMenu } = await openOnlineShop();
+  const listAll = async () => {
+    const { categories, modifier_groups: groups, items } = await readMenu();
+    const named = groups.filter(({ modifier_options: options }) => options.length > 0).map(titleOf);
+    const listed = [
+      ...categories.map(({ entities }) => entities),
+      ...groups.map((group) => group.modifier_options),
+    ];
+    const ids = new Set(listed.flat().map(({ id }) => id));
+    return [...named, ...items.filter(({ id }) => ids.has(id)).map(titleOf)];
+  };
+  expect(await listAll()).toContain(gone);
+  const marks = Object.fromEntries(labels.map((label) => [label, { id: label, label, active: true }]));
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, { [field]: marks }),
+  );
+  expect(await listAll()).not.toContain(gone);
 });
