@@ -24,8 +24,12 @@ await till.local.database.transaction((transaction) => {
   transaction.set(`${view}/menu/menustate`, { kioskMenuData: { categories }, kioskSubmenus: {} });
   for (let page = 0; page < SUBMENUS; page++) {
     const cards = Array.from({ length: CARDS }, (_, at) => ({
-      ...{ id: `card_${page}_${at}`, title: `Dish ${at} of ${page}`, price: 9.5, behavior: "ADD_TO_CART" },
-      ...{ description: "With everything that belongs to it", position: place(at) },
+      id: `card_${page}_${at}`,
+      title: `Dish ${at} of ${page}`,
+      price: 9.5,
+      behavior: "ADD_TO_CART",
+      description: "With everything that belongs to it",
+      position: place(at),
     }));
     const id = `sub_${page}`;
     transaction.set(`${view}/menu/sub__${id}`, { id, name: `Page ${page % 50}`, cards });

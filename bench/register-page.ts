@@ -20,8 +20,16 @@ function copy(index: number, changes: OrderRow = {}): OrderRow {
   const paid = index % 3 ? { paymentStatus: "paid", amountPaid: 25.92, cashPaid: 25.92 } : {};
   const times = { createdAtClient: now - index, createdAt: now - index, updatedAt: now - index };
   return {
-    ...{ id: `cloud${index}`, displayNumber: String(index), items, total: 25.92, paymentStatus: "pending" },
-    ...{ customerName: `Guest ${index}`, orderType: "pickup", ...times, ...paid, ...changes },
+    id: `cloud${index}`,
+    displayNumber: String(index),
+    items,
+    total: 25.92,
+    paymentStatus: "pending",
+    customerName: `Guest ${index}`,
+    orderType: "pickup",
+    ...times,
+    ...paid,
+    ...changes,
   };
 }
 

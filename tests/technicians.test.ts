@@ -47,7 +47,9 @@ function menuAt(price: number) {
   const tea = { id: "tea", title: "Tea", price, behavior: "ADD_TO_CART" };
   const drinks = { id: "drinks", name: "Drinks", cards: [tea] };
   return {
-    ...{ bundleVersion: 7, bundleHash: "a", updatedAt: price },
+    bundleVersion: 7,
+    bundleHash: "a",
+    updatedAt: price,
     kioskMenuData: { categories: [{ id: "cat_drinks", name: "Drinks", submenuId: "drinks" }], cards: [tea] },
     kioskSubmenus: { drinks },
   };

@@ -36,7 +36,8 @@ export function branchDocuments(
   const hasPrinters = branch !== WITHOUT_PRINTERS;
   add("", { systemType: "m2" });
   add("/settings/config", {
-    ...{ ...SETTINGS, outOfStockByItem: outOfStock(now) },
+    ...SETTINGS,
+    outOfStockByItem: outOfStock(now),
     kioskReaderArrowByDeviceId: { [deviceIdIn(branch, "kiosk-2")]: "left" },
     ...(hasPrinters && {
       ...printerSettings(restaurant, deviceIdIn(branch, "counter-2")),

@@ -86,8 +86,14 @@ export const COUNTER = "counter-1";
 export const DEVICES = [
   { id: COUNTER, type: "register", name: "Front counter", viewId: "main" },
   {
-    ...{ id: "counter-2", type: "register", name: "Pickup counter", viewId: "main", pin: "2468" },
-    ...{ psOrdersCols: 5, stripeReaderId: "tmr_pickup", stripeLocationId: "tml_harbor_street" },
+    id: "counter-2",
+    type: "register",
+    name: "Pickup counter",
+    viewId: "main",
+    pin: "2468",
+    psOrdersCols: 5,
+    stripeReaderId: "tmr_pickup",
+    stripeLocationId: "tml_harbor_street",
   },
   { id: "kitchen-1", type: "kitchen", name: "Kitchen screen" },
   { id: "kiosk-1", type: "public", name: "Kiosk by the door", viewId: "kiosk", kioskExitPassword: "4321" },

@@ -137,12 +137,19 @@ function testReader(
   const times = iterations.map(({ prepareMs }) => prepareMs);
   const failed = iterations.flatMap(({ outcome }, index) => (outcome === "error" ? [index + 1] : []));
   const finish = {
-    ...{ ...base, event: "stress_test_finished", at: time + 200, aborted: failed.length > 0 },
-    ...{ total: failed.length > 0 ? 2 * count : count, completed: count },
-    ...{ succeeded: count - failed.length, failed: failed.length },
-    ...{ forcedRefreshes: failed.length, forcedDisconnects: Math.floor(failed.length / 2) },
+    ...base,
+    event: "stress_test_finished",
+    at: time + 200,
+    aborted: failed.length > 0,
+    total: failed.length > 0 ? 2 * count : count,
+    completed: count,
+    succeeded: count - failed.length,
+    failed: failed.length,
+    forcedRefreshes: failed.length,
+    forcedDisconnects: Math.floor(failed.length / 2),
     averagePrepareMs: Math.round(times.reduce((sum, each) => sum + each, 0) / count),
-    ...{ longestPrepareMs: Math.max(...times), shortestPrepareMs: Math.min(...times) },
+    longestPrepareMs: Math.max(...times),
+    shortestPrepareMs: Math.min(...times),
     lastErrors: failed.slice(-3).map((iter) => ({ iter, error: MISSING })),
   };
   return [{ ...base, event: "stress_test_started", at, iterations: finish.total }, ...timed, finish];

@@ -24,7 +24,9 @@ export function listKiosks(database: Database): Kiosk[] {
       .map(({ path, fields }) => ({ id: path.split("/").at(-1)!, fields }))
       .filter(({ fields }) => wordOf(fields.type) === "public" && fields.active !== false)
       .map(({ id, fields }) => ({
-        ...{ branch, id, name: textOf(fields.name) || id },
+        branch,
+        id,
+        name: textOf(fields.name) || id,
         takesCash: settings.kioskWithoutPayment === true || onCash.includes(wordOf(id)),
       }));
   });

@@ -15,7 +15,10 @@ import { idOf } from "./dishes";
  */
 
 const place = (left: number, top: number, width: number, height: number): CardPosition => ({
-  ...{ left, top, right: 100 - left - width, bottom: 100 - top - height },
+  left,
+  top,
+  right: 100 - left - width,
+  bottom: 100 - top - height,
 });
 
 const opens = (id: string) => ({ targetSubmenuId: id, submenuId: id, openSubmenuId: id });
@@ -23,7 +26,11 @@ const opens = (id: string) => ({ targetSubmenuId: id, submenuId: id, openSubmenu
 const dish = ({ name, price, description = "" }: BrunchDish, position: CardPosition, opened?: string) => ({
   id: `brunch_${idOf(name)}`,
   title: name,
-  ...{ price, description, imageUrl: pictureAddress({ name }), prep: "Grill", position },
+  price,
+  description,
+  imageUrl: pictureAddress({ name }),
+  prep: "Grill",
+  position,
   ...(opened
     ? ({ behavior: "OPEN_SUBMENU", ...opens(opened) } as const)
     : ({ behavior: "ADD_TO_CART" } as const)),
@@ -35,7 +42,10 @@ const extras = (page: string, prices: Record<string, number>): MenuCard[] => [
     return { id: `${page}_${idOf(title)}`, title, price, behavior: "OPTIONAL", position };
   }),
   {
-    ...{ id: `${page}_done`, title: "Add to order", behavior: "NEXT", nextAction: "ADD_TO_CART" },
+    id: `${page}_done`,
+    title: "Add to order",
+    behavior: "NEXT",
+    nextAction: "ADD_TO_CART",
     position: place(56, 76, 42, 16),
   },
 ];
@@ -69,8 +79,15 @@ export function brunchMenu(): MenuState {
   ];
   const category = (name: string, submenuId: string, { name: of }: BrunchDish, position: CardPosition) =>
     ({
-      ...{ id: `cat_brunch_${idOf(name)}`, name, title: name, submenuId, position },
-      ...{ behavior: "CATEGORY", isCategory: true, type: "category", imageUrl: pictureAddress({ name: of }) },
+      id: `cat_brunch_${idOf(name)}`,
+      name,
+      title: name,
+      submenuId,
+      position,
+      behavior: "CATEGORY",
+      isCategory: true,
+      type: "category",
+      imageUrl: pictureAddress({ name: of }),
     }) as MenuCategory;
   return {
     kioskMenuData: {

@@ -72,8 +72,12 @@ function cardsOnlyIn({ name }: Category): MenuCard[] {
     const target = "sub_lunch_box";
     return [
       card(LUNCH_BOX, "Lunch Box", "OPEN_SUBMENU", {
-        ...{ price: 13.95, description: "A main, two sides and a drink", printToKitchen: "LUNCH BOX" },
-        ...{ targetSubmenuId: target, submenuId: target, openSubmenuId: target },
+        price: 13.95,
+        description: "A main, two sides and a drink",
+        printToKitchen: "LUNCH BOX",
+        targetSubmenuId: target,
+        submenuId: target,
+        openSubmenuId: target,
         extraPrinterRoutes: ["grill"],
         imageUrl: pictureAddress(DISHES.find((dish) => dish.name === "Steak Bowl")!),
       }),
@@ -156,9 +160,23 @@ function submenu(id: string, name: string, cards: MenuCard[]): MenuSubmenu {
 /** A card with the fields that its behaviour does not use empty, as the menu editor stores it. */
 function card(id: string, title: string, behavior: CardBehavior, own: Partial<MenuCard>): MenuCard {
   return {
-    ...{ id, title, description: "", imageUrl: "", price: null, behavior, receiptFontScale: 100 },
-    ...{ choiceKey: null, required: false, options: null, rules: null, levels: null, nextAction: null },
-    ...{ dependsOnChoiceKeys: null, targetSubmenuId: null, submenuId: null, openSubmenuId: null },
+    id,
+    title,
+    description: "",
+    imageUrl: "",
+    price: null,
+    behavior,
+    receiptFontScale: 100,
+    choiceKey: null,
+    required: false,
+    options: null,
+    rules: null,
+    levels: null,
+    nextAction: null,
+    dependsOnChoiceKeys: null,
+    targetSubmenuId: null,
+    submenuId: null,
+    openSubmenuId: null,
     ...own,
   };
 }

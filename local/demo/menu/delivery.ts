@@ -53,7 +53,12 @@ export function deliveryMenu(): QuickMenu {
     items: [
       ...[[SHARING, "To share"] as const, [NOODLES, "面 Noodles"] as const].map(
         ([id, name], index): QuickItem => ({
-          ...{ id, ...names(name), level: "category", behavior: "", ...below(null), price: 0 },
+          id,
+          ...names(name),
+          level: "category",
+          behavior: "",
+          ...below(null),
+          price: 0,
           cellNumber: index * 10,
         }),
       ),

@@ -42,7 +42,10 @@ function report(): void {
   told = news;
   const payload: KioskCart = {
     ...describeCart(cart, orderTerms()),
-    ...{ viewId, selected, key: session.key, unfinished: findUnfinished() },
+    viewId,
+    selected,
+    key: session.key,
+    unfinished: findUnfinished(),
   };
   sendMessage(parent, "kiosk:cartUpdate", { __nonce: session.nonce, payload });
 }

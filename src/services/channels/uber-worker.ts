@@ -39,7 +39,9 @@ async function take(step: UberStep): Promise<unknown> {
       menu = buildUberMenuPayloadFromViewState(viewMenuOf(documents, step.view));
       const { items, categories, modifier_groups } = menu.payload;
       return {
-        ...{ items: items.length, categories: categories.length, groups: modifier_groups.length },
+        items: items.length,
+        categories: categories.length,
+        groups: modifier_groups.length,
         unsaid: menu.unsaid,
       };
     }

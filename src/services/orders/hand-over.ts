@@ -101,7 +101,10 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         taxExempt,
         taxRate,
         customerInfo: {
-          ...{ orderType, name, phone, deliveryAddress },
+          orderType,
+          name,
+          phone,
+          deliveryAddress,
           phoneNormalized: customerFields(customer).customerPhoneNormalized,
         },
         ...(discount?.type &&

@@ -148,7 +148,8 @@ function readArea(stored: Record<string, unknown>, steps: Steps, isUsual: boolea
     top: fraction(stored.topPct ?? (readNumber(stored.topRow) ?? 0) * steps.height),
     width: fraction(stored.widthPct ?? cols * steps.width),
     height: fraction(stored.heightPct ?? rows * steps.height),
-    ...{ cols, rows },
+    cols,
+    rows,
     isShown: typeof stored.visible === "boolean" ? stored.visible : isUsual,
   };
 }
@@ -223,9 +224,16 @@ export function areaRecord(area: StandingArea, steps: Steps) {
   const { left, top, width, height, cols, rows, isShown } = area;
   return {
     visible: isShown,
-    ...{ leftPct: left, topPct: top, widthPct: width, heightPct: height },
-    ...{ leftCol: Math.round(left / steps.width), topRow: Math.round(top / steps.height) },
-    ...{ colSpan: cols, rowSpan: rows, cols, rows },
+    leftPct: left,
+    topPct: top,
+    widthPct: width,
+    heightPct: height,
+    leftCol: Math.round(left / steps.width),
+    topRow: Math.round(top / steps.height),
+    colSpan: cols,
+    rowSpan: rows,
+    cols,
+    rows,
   };
 }
 

@@ -124,14 +124,20 @@ function mayLeave(): boolean | Promise<boolean> {
   const lines = getCart()?.cart ?? [];
   if (orderId === undefined) {
     const question = {
-      ...{ title: "Leave this order?", message: "The current cart will be cleared." },
-      ...{ confirmLabel: "Clear Cart", cancelLabel: "Continue Order", dangerous: true },
+      title: "Leave this order?",
+      message: "The current cart will be cleared.",
+      confirmLabel: "Clear Cart",
+      cancelLabel: "Continue Order",
+      dangerous: true,
     };
     return lines.length === 0 || askConfirm(question);
   }
   const question = {
-    ...{ title: "Discard changes?", message: "Your changes will be discarded and not saved." },
-    ...{ confirmLabel: "Discard Changes", cancelLabel: "Continue Editing", dangerous: true },
+    title: "Discard changes?",
+    message: "Your changes will be discarded and not saved.",
+    confirmLabel: "Discard Changes",
+    cancelLabel: "Continue Editing",
+    dangerous: true,
   };
   return haveSameLines(startItems, itemsOf(lines)) || askConfirm(question);
 }

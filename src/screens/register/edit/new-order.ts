@@ -21,7 +21,10 @@ export function startNewOrderFlow(): void {
     else askGuest({ ...WALK_IN, orderType: type }, "");
   };
   const modal = openModal({
-    ...{ name: "newOrderType", title: "New Order", size: "medium", onDismiss: () => modal.close() },
+    name: "newOrderType",
+    title: "New Order",
+    size: "medium",
+    onDismiss: () => modal.close(),
     content: () => html`<div class="register-types">
       ${TYPES.map(({ id, type, label }) => button({ id, label, large: true, look: type === "walkin" ? "main" : "plain", onTap: choose(type) }))}
     </div>`,
@@ -60,28 +63,34 @@ function askGuest(given: CustomerInfo, givenTime: string): void {
     startNewOrderFlow();
   };
   const modal = openModal({
-    ...{ name: "newOrderInfo", title: TITLES[orderType] ?? "Customer Information" },
+    name: "newOrderInfo",
+    title: TITLES[orderType] ?? "Customer Information",
     onDismiss: () => modal.close(),
     content: () => html`<div id="newOrderInfoForm">
       ${form(
         keep,
         html`${textField({
-          ...{ name: "customerName", label: "Customer Name (Optional)", placeholder: "Enter customer name" },
-          ...{ value: guest.name, onInput: (name) => set({ name }) },
+          name: "customerName",
+          label: "Customer Name (Optional)",
+          placeholder: "Enter customer name",
+          value: guest.name,
+          onInput: (name) => set({ name }),
         })}
         ${textField({
-          ...{ name: "customerPhone", label: "Phone Number (Optional)", placeholder: "Enter phone number" },
-          ...{ type: "tel", value: guest.phone, onInput: (phone) => set({ phone }) },
+          name: "customerPhone",
+          label: "Phone Number (Optional)",
+          placeholder: "Enter phone number",
+          type: "tel",
+          value: guest.phone,
+          onInput: (phone) => set({ phone }),
         })}
         ${
           orderType === "pickup"
             ? textField({
-                ...{
-                  name: "pickupTime",
-                  label: "Pick Up Time (Optional)",
-                  type: "datetime-local",
-                  value: pickupTime,
-                },
+                name: "pickupTime",
+                label: "Pick Up Time (Optional)",
+                type: "datetime-local",
+                value: pickupTime,
                 onInput: (time) => {
                   pickupTime = time;
                   modal.redraw();
@@ -92,8 +101,11 @@ function askGuest(given: CustomerInfo, givenTime: string): void {
         ${
           orderType === "delivery"
             ? textArea({
-                ...{ name: "deliveryAddress", label: "Delivery Address (Optional)", rows: 3 },
-                ...{ placeholder: "Enter delivery address", value: guest.deliveryAddress },
+                name: "deliveryAddress",
+                label: "Delivery Address (Optional)",
+                rows: 3,
+                placeholder: "Enter delivery address",
+                value: guest.deliveryAddress,
                 onInput: (deliveryAddress) => set({ deliveryAddress }),
               })
             : nothing

@@ -44,14 +44,13 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
   try {
     const { order } = handOver(
       {
-        ...{
-          key: cart.key,
-          lines: openLines(itemsOf(cart.cart), "remove"),
-          note: "",
-          customer,
-          viewId: cart.viewId,
-        },
-        ...{ terms: { taxExempt: false, taxRate: getTaxRate() }, source: "register" },
+        key: cart.key,
+        lines: openLines(itemsOf(cart.cart), "remove"),
+        note: "",
+        customer,
+        viewId: cart.viewId,
+        terms: { taxExempt: false, taxRate: getTaxRate() },
+        source: "register",
         ...(pickupTime && { pickupTime, readyAt: readTime(pickupTime) }),
         kitchenLeadTimeMin: getKitchenLeadTime(),
       },

@@ -163,10 +163,13 @@ function tellMenu(): void {
       orderId: order.id,
       items: readLines(editing.startItems).map(({ stored, unitPrice: price, quantity }) => ({
         ...stored,
-        ...{ price, quantity, isLocked },
+        price,
+        quantity,
+        isLocked,
       })),
       lockMode: isLocked ? "locked" : "editable",
-      ...{ paymentStatus: order.paymentStatus, paymentType: order.paymentType },
+      paymentStatus: order.paymentStatus,
+      paymentType: order.paymentType,
       order: { ...order },
     },
   });

@@ -128,12 +128,12 @@ export const updatePage: OpenSettingsPage = ({ redraw }) => {
                 ${
                   news.mayReset
                     ? button({
-                        ...{
-                          id: "settingsUpdateResetBtn",
-                          label: busy === "reset" ? "Resetting…" : "Reset Update",
-                        },
+                        id: "settingsUpdateResetBtn",
+                        label: busy === "reset" ? "Resetting…" : "Reset Update",
                         title: "Cancel a stuck download and clear any partial update file from disk.",
-                        ...{ large: true, busy: busy === "reset", onTap: () => void run("reset", reset) },
+                        large: true,
+                        busy: busy === "reset",
+                        onTap: () => void run("reset", reset),
                       })
                     : nothing
                 }
@@ -144,8 +144,12 @@ export const updatePage: OpenSettingsPage = ({ redraw }) => {
         <p>Clear Cache loads the menu anew, then starts the board again. It takes a few seconds.</p>
         <div class="settings-actions">
           ${button({
-            ...{ id: "settingsClearCacheBtn", label: "Clear Cache", sign: "refresh", large: true },
-            ...{ busy: busy === "cache", onTap: () => void run("cache", clearMenuCacheAndReload) },
+            id: "settingsClearCacheBtn",
+            label: "Clear Cache",
+            sign: "refresh",
+            large: true,
+            busy: busy === "cache",
+            onTap: () => void run("cache", clearMenuCacheAndReload),
           })}
         </div>
       </section>`;

@@ -68,7 +68,11 @@ test("only the days that were changed are written, and all of them where a copy 
   expect(write).toMatchObject({ kioskEnabled: true, kioskStart: null, kioskTzOffsetMinutes: 60 });
   expect([write.kiosk, write.kioskWeeklySchedule]).toEqual([
     {
-      ...{ enabled: true, start: null, end: null, withoutPayment: false, tzOffsetMinutes: 60 },
+      enabled: true,
+      start: null,
+      end: null,
+      withoutPayment: false,
+      tzOffsetMinutes: 60,
       weeklySchedule: { friday: changed.friday },
     },
     { friday: changed.friday },

@@ -35,7 +35,9 @@ export function openNow(
     const opens = minutesOf(from) ?? 0;
     const closes = minutesOf(until) ?? DAY_MINUTES;
     return {
-      ...{ isHoliday: holiday !== undefined, isClosed, opens },
+      isHoliday: holiday !== undefined,
+      isClosed,
+      opens,
       // a bar closes after midnight
       closes: closes > opens ? closes : closes + DAY_MINUTES,
     };

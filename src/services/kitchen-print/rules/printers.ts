@@ -286,7 +286,11 @@ export function engineProfile(
   }
   const points = Math.min(800, Math.max(50, Math.round((fontPt / 12) * 100)));
   return {
-    ...{ restaurantName: "", restaurantAddress: "", restaurantPhone: "", wsUrl: "", contentMarginChars: 1 },
+    restaurantName: "",
+    restaurantAddress: "",
+    restaurantPhone: "",
+    wsUrl: "",
+    contentMarginChars: 1,
     // the device's own print service
     proxyUrl: "",
     ...stored,

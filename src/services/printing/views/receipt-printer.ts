@@ -86,7 +86,8 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     const isGone = printerName !== "" && installed?.ok && !names.includes(printerName);
     return [
       ...names.map((name) => ({
-        ...{ value: name, label: name },
+        value: name,
+        label: name,
         hint: makesFiles(name) ? "Saves files, prints nothing" : "Installed on this computer",
       })),
       ...(printerName !== "" && !names.includes(printerName)
@@ -134,11 +135,15 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     const isOpen = isInNetwork || (printerName === "" && enabled);
     const missing = whatIsMissing(installed);
     return html`${switchBox({
-      ...{ label: "Print receipts at this counter", checked: enabled },
+      label: "Print receipts at this counter",
+      checked: enabled,
       onChange: (checked) => change({ enabled: checked }),
     })}
       ${radioCards({
-        ...{ label: "Printer", name: "receipt-printer", options: choices(), onChoose: choose },
+        label: "Printer",
+        name: "receipt-printer",
+        options: choices(),
+        onChoose: choose,
         chosen: isOpen ? IN_NETWORK : printerName,
       })}
       ${missing ? html`<p role="status">${missing}</p>` : nothing}
@@ -146,18 +151,25 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
         isOpen
           ? html`<div class="printers-fields">
               ${textField({
-                ...{ label: "Address", name: "receipt-ip", value: ipAddress, placeholder: "192.168.1.50" },
+                label: "Address",
+                name: "receipt-ip",
+                value: ipAddress,
+                placeholder: "192.168.1.50",
                 onInput: (value) => change({ ipAddress: value.trim() }),
               })}
               ${numberField({
-                ...{ label: "Port", name: "receipt-port", value: String(port) },
+                label: "Port",
+                name: "receipt-port",
+                value: String(port),
                 onInput: (value) => change({ port: readNumber(value) ?? 9100 }),
               })}
             </div>`
           : nothing
       }
       ${radioCards({
-        ...{ label: "Paper", name: "receipt-paper", chosen: paperOf(printer).value },
+        label: "Paper",
+        name: "receipt-paper",
+        chosen: paperOf(printer).value,
         options: papersFor(printer).map(({ value, label }) => ({ value, label, hint: PAPER_HINTS[value] })),
         onChoose: (value) => change(paperNamed(value)),
       })}

@@ -49,7 +49,9 @@ export function logBlock(
     reading.onNews();
   };
   const refresh = button({
-    ...{ id: `${name}RefreshBtn`, label: "Refresh", look: "quiet" },
+    id: `${name}RefreshBtn`,
+    label: "Refresh",
+    look: "quiet",
     busy: reading.isReading,
     onTap: () => void reading.refresh(),
   });
@@ -58,7 +60,9 @@ export function logBlock(
       <h3>${title}</h3>
       ${isOpen ? html`${block.actions}${refresh}` : nothing}
       ${button({
-        ...{ id: `${name}ShowBtn`, label: isOpen ? "Hide" : "Show", look: "quiet" },
+        id: `${name}ShowBtn`,
+        label: isOpen ? "Hide" : "Show",
+        look: "quiet",
         sign: isOpen ? "up" : "down",
         onTap: toggle,
       })}

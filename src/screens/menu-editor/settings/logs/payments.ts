@@ -118,7 +118,9 @@ function filters(reading: LogReading, inRange: readonly KioskPayment[]) {
   const devices = [...new Set([chosen.device, ...inRange.map(({ deviceId }) => wordOf(deviceId))])];
   const select = (field: keyof typeof chosen, label: string, options: { value: string; label: string }[]) =>
     selectField({
-      ...{ label, options, value: chosen[field] },
+      label,
+      options,
+      value: chosen[field],
       name: `${NAME}${{ hours: "Range", outcome: "Outcome", device: "Device" }[field]}Select`,
       onInput: (value) => {
         chosen[field] = value;

@@ -137,8 +137,12 @@ function refuseEmpty(documents: readonly MenuDocument[], viewId: string): void {
 function send(menu: UberPublication, difference: UberDifference): Promise<Outcome> | Outcome {
   if (!difference.hasChanges) {
     return {
-      ...{ mode: "no_change", status: 200, requestId: textOf(difference.requestId) || null },
-      ...{ changed: 0, updated: 0, failed: 0 },
+      mode: "no_change",
+      status: 200,
+      requestId: textOf(difference.requestId) || null,
+      changed: 0,
+      updated: 0,
+      failed: 0,
       text: `No changes detected. ${difference.unchangedCount} item(s) unchanged.`,
       message: "✅ Uber menu already up to date. No changes were sent.",
     };
@@ -164,8 +168,12 @@ async function sendAll(menu: UberPublication, difference: UberDifference): Promi
   const number = typeof status === "number" && Number.isFinite(status) ? status : null;
   const summary = `Full reconcile done${number === null ? "" : ` (status ${number})`}: updated changed, added missing, removed extra. Unchanged entries stayed the same logically.`;
   return {
-    ...{ mode: "full_reconcile", status: number, requestId: textOf(requestId) || null },
-    ...{ changed: changedItemIds.length + added + removed, updated: menu.items, failed: 0 },
+    mode: "full_reconcile",
+    status: number,
+    requestId: textOf(requestId) || null,
+    changed: changedItemIds.length + added + removed,
+    updated: menu.items,
+    failed: 0,
     text: summary,
     message: `✅ ${summary}`,
   };

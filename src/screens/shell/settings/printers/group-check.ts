@@ -99,13 +99,11 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
           <section>
             <h3>${group?.name ?? selected}${group?.isNoExtra ? nothing : html` <small>(${selected})</small>`}</h3>
             ${textField({
-              ...{
-                label: "Search",
-                name: "kv2-search",
-                type: "search",
-                value: search,
-                placeholder: "Type to filter items…",
-              },
+              label: "Search",
+              name: "kv2-search",
+              type: "search",
+              value: search,
+              placeholder: "Type to filter items…",
               onInput(value) {
                 search = value;
                 redraw();
@@ -186,7 +184,11 @@ function showMenu(
             else pick(id);
           },
           html`${textField({
-            ...{ label: "New group", name: "kv2-new-group", value: name, placeholder: "Desserts", error },
+            label: "New group",
+            name: "kv2-new-group",
+            value: name,
+            placeholder: "Desserts",
+            error,
             onInput(value) {
               name = value;
               draw();

@@ -114,7 +114,8 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
             Kitchen sends jobs here.
           </p>
           ${switchBox({
-            ...{ label: "Per-printer buttons on order cards", checked: isUiEnabled() },
+            label: "Per-printer buttons on order cards",
+            checked: isUiEnabled(),
             onChange: (checked) =>
               status.say(
                 setUiEnabled(checked)
@@ -124,13 +125,17 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
               ),
           })}
           ${button({
-            ...{ label: "Save to Cloud", look: "main", onTap: () => void routes.save() },
+            label: "Save to Cloud",
+            look: "main",
+            onTap: () => void routes.save(),
             ...(!areKitchenPrintersKnown() && { disabled: "The branch's printers could not be read yet." }),
           })}
         </div>
         ${restaurant()}
         ${tabs({
-          ...{ label: "Kitchen routes", options: TABS, chosen: tab },
+          label: "Kitchen routes",
+          options: TABS,
+          chosen: tab,
           onChoose(value) {
             tab = value;
             // what is typed and not saved stays

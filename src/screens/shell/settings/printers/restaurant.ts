@@ -23,25 +23,24 @@ export function createRestaurantInfo({ say }: Status): () => TemplateResult {
     return html`<h3>Restaurant info on receipt</h3>
     <p>Shared with Zuriz Ivere. Saved on this device — prints when enabled under each printer’s receipt sections.</p>
     <div class="printers-fields">${textField({
-      ...{
-        label: "Restaurant name",
-        name: "kv2-restaurant",
-        value: info.name,
-        placeholder: restaurantName || "Restaurant Name",
-      },
+      label: "Restaurant name",
+      name: "kv2-restaurant",
+      value: info.name,
+      placeholder: restaurantName || "Restaurant Name",
       onInput: (name) => change({ name }),
     })}
     ${textField({
-      ...{ label: "Phone", name: "kv2-phone", value: info.phone, placeholder: restaurantPhone || "Phone" },
+      label: "Phone",
+      name: "kv2-phone",
+      value: info.phone,
+      placeholder: restaurantPhone || "Phone",
       onInput: (phone) => change({ phone }),
     })}</div>
     ${textArea({
-      ...{
-        label: "Address",
-        name: "kv2-address",
-        value: info.address,
-        placeholder: restaurantAddress || "Street, city…",
-      },
+      label: "Address",
+      name: "kv2-address",
+      value: info.address,
+      placeholder: restaurantAddress || "Street, city…",
       onInput: (address) => change({ address }),
     })}`;
   };

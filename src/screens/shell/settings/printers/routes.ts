@@ -110,7 +110,9 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     else say(`Test failed: ${error}`, "error");
   };
   const connection = createConnectionFields({
-    ...{ name: "kv2", redraw, test: (id) => void test(id) },
+    name: "kv2",
+    redraw,
+    test: (id) => void test(id),
     texts: {
       loading: "Loading printers…",
       unreachable: "Unable to reach ZelPrinterService",
@@ -130,7 +132,10 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     const field = (part: string) => `kv2-${id}-${part}`;
     const number = (label: string, part: "fontPt" | "copies" | "leftShiftChars", after = "") =>
       numberField({
-        ...{ label, name: field(part), value: String(printer[part] ?? ""), ...(after && { after }) },
+        label,
+        name: field(part),
+        value: String(printer[part] ?? ""),
+        ...(after && { after }),
         onInput: (value) => set({ [part]: value }),
       });
     const { fontFamily = DEFAULT_FONT_FAMILY } = printer;
@@ -147,27 +152,26 @@ export function createRoutes({ say }: Status, redraw: () => void) {
       </div>
       <div class="printers-fields">
         ${selectField({
-          ...{ label: "Font", name: field("font"), value: fontFamily, options: options(families) },
+          label: "Font",
+          name: field("font"),
+          value: fontFamily,
+          options: options(families),
           onInput: (family) => set({ fontFamily: family }),
         })}
         ${number("Size", "fontPt", "pt")}
         ${selectField({
-          ...{
-            label: "Paper",
-            name: field("paper"),
-            value: paperOf({ paperWidth, paperColumns, outputMode }).value,
-          },
+          label: "Paper",
+          name: field("paper"),
+          value: paperOf({ paperWidth, paperColumns, outputMode }).value,
           options: papersFor({ outputMode }),
           onInput: (paper) => set(paperNamed(paper)),
         })}
         ${number("Copies", "copies")}
         ${selectField({
-          ...{
-            label: "Lang",
-            name: field("language"),
-            value: printer.languageMode,
-            options: options(LANGUAGE_MODES),
-          },
+          label: "Lang",
+          name: field("language"),
+          value: printer.languageMode,
+          options: options(LANGUAGE_MODES),
           onInput: (mode) => set({ languageMode: mode as Draft["languageMode"] }),
         })}
         ${number("Shift", "leftShiftChars")}
@@ -257,7 +261,9 @@ function advanceView({ id, advance }: Draft, set: (fields: Partial<Draft>) => vo
     const isAlwaysBold = section === "restaurantName";
     return html`<div class="printers-section">
       ${checkBox({
-        ...{ label: ADVANCE_LABELS[section], checked: on, disabled: always },
+        label: ADVANCE_LABELS[section],
+        checked: on,
+        disabled: always,
         onChange: (checked) => change({ on: checked }),
       })}
       <input
