@@ -5,6 +5,8 @@ export interface Drawing {
   /** Draws now and after each change. */
   onDraw(draw: () => void): void;
   redraw(): void;
+  /** For a screen that comes to the front: it is laid out once, as it will be, and not also as it was. */
+  drawNow(): void;
   /** Nobody sees the screen from now on: it is drawn in a pause, and holds up nothing that has come in front of it. */
   rest(): void;
   /** Somebody sees it again, in the next frame. */
@@ -53,6 +55,7 @@ export function createDrawing(): Drawing {
       isAsked = true;
       plan();
     },
+    drawNow: drawAll,
     rest: () => setResting(true),
     wake: () => setResting(false),
   };

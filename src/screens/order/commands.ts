@@ -4,7 +4,7 @@ import { onMessage } from "../../services/frames/frames";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { dropOldToasts } from "../../ui/overlays/toast";
-import { rest, wake } from "./state";
+import { drawNow, rest, wake } from "./state";
 
 /**
  * What the shell around this screen wants of it. A command can come before the menu is there, and again after a load:
@@ -33,6 +33,7 @@ export function open(nonce: unknown, begin: (nonce: string) => void): void {
   // the frame was hidden too soon for anybody to read them
   dropOldToasts();
   if (isStarted) opening.begin();
+  drawNow();
 }
 
 if (parent !== window) {

@@ -15,7 +15,7 @@ import { fitToWindow } from "../../ui/fit";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
 import { hideResult } from "./result";
-import { isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
+import { drawNow, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -35,6 +35,7 @@ if (parent !== window) {
         showChargeAgain();
         prewarmTerminalDeviceSecret();
       }
+      drawNow();
       if (isPaymentTestModeEnabled() === wasTest) return;
       say(
         wasTest

@@ -26,7 +26,7 @@ export interface Payment {
 let payment: Payment | undefined;
 let store: TodayOrdersStore | undefined;
 
-export const { onDraw, redraw } = createDrawing();
+export const { onDraw, redraw, drawNow } = createDrawing();
 
 /** Today's orders: those of the shell around this screen, else the window's own. */
 export function useOrders(orders: TodayOrdersStore, news: Window): void {

@@ -38,11 +38,17 @@ const copyKey = (branch: string) => `ps:oos:all:v1:${branch}`;
 let marks: StockMarks = NO_MARKS;
 const UNMARKED = JSON.stringify(NO_MARKS);
 let known = "";
+/** By what was asked, until the marks change. */
+const answers = new Map<string, boolean>();
 let ending: ReturnType<typeof setTimeout> | undefined;
 
 /** Asked for each card at each drawing, and on most days there is no mark. */
 export function isOutOfStock(thing: StockedThing): boolean {
-  return known !== UNMARKED && findStockMark(thing) !== undefined;
+  if (known === UNMARKED) return false;
+  const question = `${thing.id}\n${thing.title}\n${thing.prep}`;
+  const answer = answers.get(question) ?? findStockMark(thing) !== undefined;
+  answers.set(question, answer);
+  return answer;
 }
 
 /** By which it cannot be had: its own, or that of something it is made of. */
@@ -127,6 +133,7 @@ function take(settings: Record<string, unknown>): void {
   const now = JSON.stringify(marks);
   if (now !== known) {
     known = now;
+    answers.clear();
     stockChanged.emit();
   }
   clearTimeout(ending);

@@ -305,7 +305,7 @@ test("at midnight the day's orders go, but for what is still to be sent or under
   addEventListener("ps:v2:today-store", listen);
   expect(store.find({ orderId: taken.id! })).toBeDefined();
   letGo();
-  expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
+  await expect.poll(() => store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   removeEventListener("ps:v2:today-store", listen);
   expect(days).toEqual(["20260118", "20260119"]);
   // the cloud's news of it are asked for too: it may have arrived, and only its answer was lost

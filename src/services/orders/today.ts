@@ -1,6 +1,7 @@
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import { type Cents, fromCents } from "../../base/money";
+import { pause } from "../../base/pause";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
 import { DAY, dayKey, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
@@ -332,7 +333,8 @@ export class TodayOrdersStore {
     const names = this.book.find(reference, this.now())?.names ?? [];
     this.open.add(names);
     return () => {
-      if (this.open.delete(names)) this.dropEarlierDays();
+      // in a pause: the board comes back just now
+      if (this.open.delete(names)) pause().then(() => this.dropEarlierDays());
     };
   }
 

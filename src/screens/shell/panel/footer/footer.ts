@@ -114,10 +114,12 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
       return;
     }
     busy.add(work);
-    redraw();
     try {
       // what needs an order is locked while none is selected
-      await start(selected as TodayOrderRow);
+      const end = start(selected as TodayOrderRow);
+      // a screen that opens at once is not held up by a sign that something is at work
+      if (end instanceof Promise) redraw();
+      await end;
     } catch (error) {
       showToast(`${label} did not work: ${messageOf(error)}`, "error", { ttlMs: 8_000 });
     } finally {
