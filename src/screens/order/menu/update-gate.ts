@@ -59,10 +59,13 @@ function takeNews(news: BrainEventDetail): void {
     else redraw();
   }
   if (event !== (isCardView(viewId) ? "menu_updated" : "m2_quick_updated")) return;
-  isOwnChange ||= via === "edit" || via === "saveMenuState";
+  const isOwn = via === "edit" || via === "saveMenuState";
+  isOwnChange ||= isOwn;
   clearTimeout(settling);
+  // whoever has just made a category goes on with its first dish, which belongs to what is open by then
+  if (isOwn) settling = setTimeout(offerMenu);
   // on a device without a menu somebody waits for the first one
-  settling = setTimeout(() => pause().then(offerMenu), getQuickMenu() ? SETTLES_AFTER : 0);
+  else settling = setTimeout(() => pause().then(offerMenu), getQuickMenu() ? SETTLES_AFTER : 0);
 }
 
 function offerMenu(): void {
