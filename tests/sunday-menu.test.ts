@@ -27,8 +27,6 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 
 async function enterAdminMode(page: Page): Promise<void> {
   await press(page, "Admin Mode");
-  await page.getByPlaceholder("PIN").fill("1111");
-  await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Exit Admin" }).waitFor();
 }
 
