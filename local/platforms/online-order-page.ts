@@ -35,7 +35,7 @@ async function start() {
   const state = document.getElementById("state");
   const answer = await fetch("/online-order/menu" + location.search).then((response) => response.json()).catch(() => ({ error: "The restaurant cannot be reached. Try again in a moment." }));
   if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
-  const { name, isOpen, says, menu, paymentLink } = answer;
+  const { name, isOpen, says, menu, paymentLink, fees } = answer;
   if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
   state.textContent = isOpen ? says : says + (menu ? ". You can read the menu; orders are taken when we are open." : ".");
   state.className = isOpen ? "good" : "bad";
@@ -47,8 +47,9 @@ async function start() {
   pay.textContent = "You pay when you fetch it. ";
   if (/^https?:\\/\\//i.test(paymentLink)) {
     pay.textContent = "You pay when you fetch it, or ";
-    pay.append(Object.assign(document.createElement("a"), { href: paymentLink, textContent: "by card now" }), ".");
+    pay.append(Object.assign(document.createElement("a"), { href: paymentLink, textContent: "by card now" }), ". ");
   }
+  pay.append(fees);
   drawOrder();
 }
 start();

@@ -7,10 +7,13 @@ import { openNow } from "../../src/services/channels/rules/open-now";
 import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
 import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
-import type { PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
+import type { PlaceOrderResponse, Tender } from "../../src/services/orders/rules/order-document";
+import { dueOf } from "../../src/services/payments/rules/due";
+import { onlineFeesText } from "../../src/services/payments/rules/fee-texts";
+import { readServiceFeesListFromBranchSettings } from "../../src/services/payments/rules/service-fees";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
-import { idempotencyPath } from "../functions/orders/store";
+import { findOrder, idempotencyPath, readBranchSettings } from "../functions/orders/store";
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
 import { type Call, isLoopback, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
@@ -108,6 +111,8 @@ interface Shop {
   isOpen: boolean;
   says: string;
   paymentLink: string;
+  /** What the till adds to the bill, in words. */
+  fees: string;
   menu: UberMenuPayload | undefined;
 }
 
@@ -122,7 +127,11 @@ function readShop(reader: Reader, { branch, viewId }: OrderPlace, now: number): 
   const restaurant = reader
     .query({ collection: "restaurants" })
     .find(({ fields }) => [fields.branchCodes].flat().includes(branch));
-  const about = { name: textOf(restaurant?.fields.name), paymentLink: readOnlineMenu(view).paymentLink };
+  const about = {
+    name: textOf(restaurant?.fields.name),
+    paymentLink: readOnlineMenu(view).paymentLink,
+    fees: onlineFeesText(readServiceFeesListFromBranchSettings(settings)),
+  };
   const open = openNow(view, settings, now);
   if (!isOnline(view)) return { shop: { ...about, ...open, menu: undefined } };
   try {
@@ -147,7 +156,7 @@ async function order(text: string, { place, cloud, count }: Ordering): Promise<o
   const clientOrderId = `online_${orderKey}`;
   // it may have taken the last portion, or the last minute
   const made = cloud.database.get(idempotencyPath(place.branch, clientOrderId));
-  if (made) return answerOf(made.fields.answer as unknown as PlaceOrderResponse);
+  if (made) return answerOf(made.fields.answer as unknown as PlaceOrderResponse, place, cloud.database);
   const { shop, known } = readShop(cloud.database, place, cloud.now());
   const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
@@ -176,15 +185,28 @@ async function order(text: string, { place, cloud, count }: Ordering): Promise<o
   const caller = { uid: "online", email: "", claims: {}, branches: [place.branch] };
   const takeBack = count(orderKey);
   try {
-    return answerOf(await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller }));
+    const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
+    return answerOf(placed, place, cloud.database);
   } catch (error) {
     takeBack();
     throw error;
   }
 }
 
-const answerOf = ({ displayNumber, subtotal, total }: PlaceOrderResponse) => ({
-  number: displayNumber,
-  cents: toCents(subtotal),
-  total,
-});
+/** What the guest will be asked for when he fetches it. */
+function answerOf(
+  { orderId, displayNumber, subtotal, total }: PlaceOrderResponse,
+  { branch }: OrderPlace,
+  reader: Reader,
+) {
+  const { order } = findOrder(reader, branch, orderId);
+  const { serviceFees } = readBranchSettings(reader, branch);
+  const totalOf = (tender: Tender) => dueOf(order, tender, serviceFees).total;
+  return {
+    number: displayNumber,
+    cents: toCents(subtotal),
+    total,
+    cash: totalOf("cash"),
+    card: totalOf("card"),
+  };
+}

@@ -229,6 +229,8 @@ test("an online order tells each station what to make, is made once, and one gue
   const burger = { id, quantity: 1, options: { ...choose("Doneness", 1), ...choose("Extra bacon", 2) } };
   const fries = { id: items.find((item) => titleOf(item) === "French Fries")!.id, quantity: 1 };
   const placed = await order(1, burger, fries);
+  // as the till will say, with the fee for online orders
+  expect(placed).toMatchObject({ cents: 1845, cash: 1993, card: 2043 });
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const { fields } = orders.find((each) => each.fields.displayNumber === placed.number)!;
   const chosen = [{ label: "Cheeseburger" }, { label: "Medium" }, { label: "Extra bacon (Extra)" }];

@@ -11,15 +11,26 @@ export function feeText(fee: ServiceFee): string {
   return `${fee.name}: ${valueText(fee)} on ${tendersOf(fee).join(" + ")} (${sourcesOf(fee).join(" / ")}).`;
 }
 
+const isCharged = (fee: ServiceFee) =>
+  fee.enabled && fee.value > 0 && sourcesOf(fee).length > 0 && tendersOf(fee).length > 0;
+
 /** All that are charged, a line each. */
 export function feesText(fees: readonly ServiceFee[]): string {
-  const charged = fees.filter(
-    (fee) => fee.enabled && fee.value > 0 && sourcesOf(fee).length > 0 && tendersOf(fee).length > 0,
-  );
-  const lines = charged.map(
-    (fee) => `• ${fee.name}: ${valueText(fee)} on ${tendersOf(fee).join("+")} (${sourcesOf(fee).join("/")})`,
-  );
+  const lines = fees
+    .filter(isCharged)
+    .map(
+      (fee) =>
+        `• ${fee.name}: ${valueText(fee)} on ${tendersOf(fee).join("+")} (${sourcesOf(fee).join("/")})`,
+    );
   return lines.join("\n") || "No fees active.";
+}
+
+/** For a guest who orders online, before he does: "Online fee: $0.50 on card." Empty for none. */
+export function onlineFeesText(fees: readonly ServiceFee[]): string {
+  return fees
+    .filter((fee) => isCharged(fee) && fee.sourceOnline)
+    .map((fee) => `${fee.name}: ${valueText(fee)} on ${tendersOf(fee).join(" and ")}.`)
+    .join(" ");
 }
 
 const VALUE_TEXTS: Record<FeeType, (value: number) => string> = {
