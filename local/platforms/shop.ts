@@ -124,7 +124,7 @@ function drawOrder() {
   document.getElementById("order").disabled = lines.length === 0;
 }
 
-const toPay = ({ total, cash, card }) => cash === card ? "with tax " + money(cash ?? Math.round(total * 100)) : money(cash) + " with tax in cash, " + money(card) + " by card";
+const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + money(cents) + ", with tax " + money(Math.round(total * 100)) : ". With tax you pay " + money(cash) + (card === cash ? "" : " in cash, " + money(card) + " by card");
 
 // a dish without its picture is still a dish
 document.addEventListener("error", ({ target }) => target.tagName === "IMG" && target.remove(), true);
@@ -143,7 +143,7 @@ document.addEventListener("click", async ({ target }) => {
   const answer = (await response?.json()) ?? { error: "The restaurant cannot be reached. Try again." };
   const text = document.getElementById("said");
   text.className = answer.error ? "bad" : "good";
-  text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant: " + money(answer.cents) + ", " + toPay(answer) + ".";
+  text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + ".";
   if (!answer.error) lines = [];
   drawOrder();
 });

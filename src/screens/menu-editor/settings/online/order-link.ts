@@ -60,7 +60,10 @@ export function orderLink({
   let typedHost: string | undefined;
 
   /** A page at the counter is opened under a name that leads guests nowhere: then the bound one, if there is one. */
-  const host = () => (reachOf(location.host) === "everyone" ? location.host : boundHostOf(place()));
+  const host = () => {
+    const known = reachOf(location.host) === "everyone" ? location.host : boundHostOf(place());
+    return isForGuests(known) ? known : "";
+  };
   const origin = () => (["", location.host].includes(host()) ? location.origin : addressOfHost(host()));
   const show = (token: string) => {
     link = buildOnlineOrderLink(origin(), { ...place(), token });
