@@ -37,6 +37,8 @@ export default defineConfig({
             ),
             ...["guard", "keyed", "live", "repeat"].map((name) => `lit-html/directives/${name}.js`),
             "lit-html",
+            // a copy of its own would not be the one that signs in
+            "@firebase/auth/internal",
           ],
         },
         test: {

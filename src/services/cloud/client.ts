@@ -10,6 +10,7 @@ import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable }
 import { MINUTE, SECOND } from "../../base/time";
 import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
+import { limitFirstAnswer } from "./first-answer";
 import { keptSignIn } from "./kept-sign-in";
 import { databaseAddress, findLocalPictures, functionsHost, pageName } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
@@ -125,6 +126,7 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     connectFunctionsEmulator(made.functions, functionsHost(here, pageName()), Number(here.port || 80));
     findLocalPictures();
   }
+  limitFirstAnswer(made.auth);
   followCloudTime(made.auth);
   return made;
 }

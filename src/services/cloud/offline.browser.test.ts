@@ -53,3 +53,10 @@ test("a page that this machine serves asks for short answers", () => {
   const listening = asked.filter((search) => search.get("RID") === "rpc");
   expect(new Set(listening.map((search) => search.get("CI")))).toEqual(new Set(["1"]));
 });
+
+test("with a cloud that is silent, a new window has the device's copy within seconds", async () => {
+  await own.setFaults({ connection: "silent" });
+  const started = await openWindow(`say((await kit.getDocFromCache(order)).get("total"));`);
+  await expect.poll(() => started, { timeout: 15_000 }).toEqual([6]);
+  await own.setFaults({});
+});
