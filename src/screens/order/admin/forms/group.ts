@@ -111,7 +111,7 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
     size: "wide",
     title: () => WORDS[mode].title,
     saveLabel: () => WORDS[mode].save,
-    done: () => WORDS[mode].done,
+    done: () => WORDS[mode].done + (isHidden(form) ? " Tap a dish to see it." : ""),
     failed: "❌ Failed to save customization: ",
     refused: { action: "save_customization", where: "m2QuickCustomizations" },
     isChanged: () => form !== start,
@@ -167,6 +167,9 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
   });
   document.querySelector<HTMLElement>(".menu-option input")?.focus();
 }
+
+/** The options of a whole category stand below the dish that is open. */
+const isHidden = ({ place }: GroupForm) => openPath().length === 1 && place.level !== "level1";
 
 /** What has sold out stays so under its new name. */
 async function takeStockMarks(before: GroupForm, { rows }: GroupForm): Promise<void> {
