@@ -4,6 +4,8 @@ import { pause } from "../base/pause";
 export interface Drawing {
   /** Draws now and after each change. */
   onDraw(draw: () => void): void;
+  /** Comes before each drawing, which has in it what this changes. */
+  beforeDraw(fit: () => void): void;
   redraw(): void;
   /** For a screen that comes to the front: it is laid out once, as it will be, and not also as it was. */
   drawNow(): void;
@@ -15,6 +17,7 @@ export interface Drawing {
 
 export function createDrawing(): Drawing {
   const parts: (() => void)[] = [];
+  const fits: (() => void)[] = [];
   let isAsked = false;
   let isResting = false;
   let frame = 0;
@@ -22,14 +25,9 @@ export function createDrawing(): Drawing {
   function drawAll(): void {
     // a screen that was woken has been drawn before its pause came
     if (!isAsked) return;
+    runAll(fits);
     isAsked = false;
-    for (const draw of parts) {
-      try {
-        draw();
-      } catch (error) {
-        console.error("[UI] A part of the screen could not be drawn:", error);
-      }
-    }
+    runAll(parts);
   }
 
   function plan(): void {
@@ -50,6 +48,7 @@ export function createDrawing(): Drawing {
       parts.push(draw);
       draw();
     },
+    beforeDraw: (fit) => fits.push(fit),
     redraw() {
       if (isAsked) return;
       isAsked = true;
@@ -59,4 +58,14 @@ export function createDrawing(): Drawing {
     rest: () => setResting(true),
     wake: () => setResting(false),
   };
+}
+
+function runAll(parts: readonly (() => void)[]): void {
+  for (const part of parts) {
+    try {
+      part();
+    } catch (error) {
+      console.error("[UI] A part of the screen could not be drawn:", error);
+    }
+  }
 }

@@ -84,6 +84,6 @@ export function change(patch: Partial<OrderScreen>): void {
   redraw();
 }
 
-export const { onDraw, redraw, drawNow, rest, wake } = createDrawing();
+export const { onDraw, beforeDraw, redraw, drawNow, rest, wake } = createDrawing();
 
 cart.changed.listen(redraw);

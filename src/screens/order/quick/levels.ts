@@ -27,7 +27,7 @@ import { type PathEntry, withPath } from "../../../services/orders/rules/items/l
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { applyToCart } from "../cart/add";
-import { cart, change, getState, onDraw } from "../state";
+import { beforeDraw, cart, change, getState } from "../state";
 import { getQuickMenu, menuChanged } from "./menu";
 
 /**
@@ -39,7 +39,8 @@ import { getQuickMenu, menuChanged } from "./menu";
 export function startQuickLevels(): void {
   takeNews();
   menuChanged.listen(takeNews);
-  onDraw(keepUp);
+  keepUp();
+  beforeDraw(keepUp);
 }
 
 /** The view that the picks are of. */
