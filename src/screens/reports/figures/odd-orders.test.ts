@@ -70,5 +70,5 @@ test("whatever an old order holds, the others are in the report", () => {
     expect([name, Number.isFinite(amount)]).toEqual([name, true]);
   drawerGapsOf(odd, range);
   const orders = sortOrders(report, true);
-  for (const key of COLUMN_KEYS) orders.rows("all", { key, isDescending: true });
+  for (const key of COLUMN_KEYS) orders.rows("all", { key, isDescending: true }, 0, 1);
 });

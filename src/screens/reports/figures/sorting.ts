@@ -48,23 +48,27 @@ export interface Sort {
 }
 
 export interface SortedOrders {
-  rows(list: ListName, sort: Sort): readonly Sale[];
-  /** Sorts by one more column. Answers false when all are there. */
+  /** The orders of a list from one place to another. */
+  rows(list: ListName, sort: Sort, from: number, to: number): Sale[];
+  /** Gets one more list or column ready. Answers false when all are. */
   prepare(): boolean;
 }
 
 /**
  * The orders of a report in any order. All of them are sorted once for each column, so that a tap on a filter or a
- * column only goes through them, also in a month with thousands.
+ * column only picks the rows in sight, also in a month with thousands.
  */
 export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
   const newest = [...report.sales].sort(
     (one, other) => (getReportOrderDate(other) ?? 0) - (getReportOrderDate(one) ?? 0),
   );
-  const known = new Map<string, readonly Sale[]>();
-  const members = new Map<ListName, ReadonlySet<Sale>>();
+  const places = new Map(newest.map((sale, place) => [sale, place]));
+  const known = new Map<string, Uint32Array>();
+  const members = new Map<ListName, Uint8Array>();
+  const names = Object.keys(report.lists) as ListName[];
 
-  function ascending(key: ColumnKey, list: ListName): readonly Sale[] {
+  /** The places that the orders have among the newest. */
+  function ascending(key: ColumnKey, list: ListName): Uint32Array {
     // only there the amount is another one
     const name = key === "total" && (list === "cash" || list === "card") ? `${key} ${list}` : key;
     const sorted = known.get(name) ?? sortBy(newest, (sale) => worthOf(sale, key, list));
@@ -114,14 +118,30 @@ export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
     }
   }
 
+  /** 1 at the place of each order that is on the list. */
+  function listed(list: ListName): Uint8Array {
+    const marks = members.get(list) ?? new Uint8Array(newest.length);
+    if (!members.has(list)) for (const sale of report.lists[list]) marks[places.get(sale)!] = 1;
+    members.set(list, marks);
+    return marks;
+  }
+
   return {
-    rows(list, { key, isDescending }) {
-      const listed = members.get(list) ?? new Set(report.lists[list]);
-      members.set(list, listed);
-      const rows = ascending(key, list).filter((sale) => listed.has(sale));
-      return isDescending ? rows.reverse() : rows;
+    rows(list, { key, isDescending }, from, to) {
+      const [sorted, marks] = [ascending(key, list), listed(list)];
+      const rows: Sale[] = [];
+      for (let at = 0, found = 0; at < sorted.length && found < to; at++) {
+        const place = sorted[isDescending ? sorted.length - 1 - at : at]!;
+        if (marks[place] && found++ >= from) rows.push(newest[place]!);
+      }
+      return rows;
     },
     prepare() {
+      const list = names.find((name) => !members.has(name));
+      if (list) {
+        listed(list);
+        return true;
+      }
       const next = COLUMN_KEYS.find((key) => !known.has(key));
       if (next) ascending(next, "all");
       return next !== undefined;
@@ -129,12 +149,12 @@ export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
   };
 }
 
-function sortBy(sales: readonly Sale[], worthOf: (sale: Sale) => string | number): readonly Sale[] {
-  const entries = sales.map((sale, place) => ({ sale, place, value: worthOf(sale) }));
+function sortBy(sales: readonly Sale[], worthOf: (sale: Sale) => string | number): Uint32Array {
+  const entries = sales.map((sale, place) => ({ place, value: worthOf(sale) }));
   entries.sort((one, other) =>
     one.value < other.value ? -1 : one.value > other.value ? 1 : one.place - other.place,
   );
-  return entries.map(({ sale }) => sale);
+  return Uint32Array.from(entries, ({ place }) => place);
 }
 
 /** As a text that sorts as people expect: 9 before 10, and no matter of capitals or accents. */

@@ -48,21 +48,21 @@ export function ordersTable(
   rights: ReportRights,
   openOrder: (sale: Sale) => void,
 ): TemplateResult {
-  const rows = orders.rows(state.list, state.sort);
-  if (rows.length === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
+  const count = report.lists[state.list].length;
+  if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
-  const from = Math.max(0, Math.min(first, rows.length - inSight) - SPARE);
-  const to = Math.min(rows.length, first + inSight + SPARE);
-  const gap = (count: number) =>
-    count > 0
-      ? html`<tr class="orders-gap" style="height: ${count * ROW}px"><td colspan=${columns.length}></td></tr>`
+  const from = Math.max(0, Math.min(first, count - inSight) - SPARE);
+  const to = Math.min(count, first + inSight + SPARE);
+  const gap = (rows: number) =>
+    rows > 0
+      ? html`<tr class="orders-gap" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
       : nothing;
   const sort = (key: ColumnKey) => {
     const { sort } = state;
     choose({ sort: { key, isDescending: sort.key === key && !sort.isDescending } });
   };
   return html`<div class="orders-frame" tabindex="0" role="region" aria-label="Financial Orders" @scroll=${follow}>
-    <table class="orders ${rights.timestamps ? "with-times" : ""}" aria-rowcount=${rows.length + 1}>
+    <table class="orders ${rights.timestamps ? "with-times" : ""}" aria-rowcount=${count + 1}>
       <colgroup>${columns.map((key) => html`<col class="orders-${key}" />`)}</colgroup>
       <thead>
         <tr>${columns.map((key) => heading(key, () => sort(key)))}</tr>
@@ -70,12 +70,12 @@ export function ordersTable(
       <tbody>
         ${gap(from)}
         ${repeat(
-          rows.slice(from, to),
+          orders.rows(state.list, state.sort, from, to),
           // by place: a row that is being tapped stays the same one while the list scrolls
           (_, index) => from + index,
           (sale) => row(sale, report, rights, () => openOrder(sale)),
         )}
-        ${gap(rows.length - to)}
+        ${gap(count - to)}
       </tbody>
     </table>
   </div>`;
