@@ -44,6 +44,8 @@ async function call<Name extends FunctionName>(
   return (await work(data, context)) as Record<string, unknown>;
 }
 
+const titleOf = ({ title }: Pick<UberItem, "title">) => title.translations.en_us;
+
 /** A view of the demo, as the menu editor reads it. */
 function readView(viewId: string) {
   const view = `branches/${BRANCH}/views/${viewId}`;
@@ -111,6 +113,18 @@ test("a store belongs to the branch that used it first, and keeps its menu when 
     ...payload,
     items: [{ ...payload.items[0]!, price_info }, ...payload.items.slice(1)],
   });
+});
+
+test("the restaurant's own menu says where a dish of the platform is made", async () => {
+  const { payload } = buildUberMenuPayloadFromViewState(readView("main"));
+  await call("uberUploadMenu", { storeId: "stations", menuPayload: payload });
+  const { id } = payload.items.find((item) => titleOf(item) === "French Fries")!;
+  const body = JSON.stringify({ storeId: "stations", lines: [{ id, quantity: 1 }] });
+  const answer = await fetch(`${cloud.address}/platforms/order`, { method: "POST", body });
+  const { number } = (await answer.json()) as { number: string };
+  const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  const { fields } = orders.find((order) => order.fields.displayNumber === number)!;
+  expect(fields.items).toMatchObject([{ extraPrinterRoutes: ["fryer"] }]);
 });
 
 test("a guest who asks for no portion or for a hundred is refused, not served one", async () => {
@@ -213,8 +227,6 @@ async function openOnlineShop() {
     },
   };
 }
-
-const titleOf = ({ title }: Pick<UberItem, "title">) => title.translations.en_us;
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {
   const { readMenu, order } = await openOnlineShop();
