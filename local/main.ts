@@ -34,6 +34,8 @@ async function start(): Promise<void> {
   const port = readPort();
   const options = readOptions();
   const file = readSettingsFile(resolve("settings.json"));
+  if (file.firebase && options.restaurant)
+    throw new Error("settings.json names a cloud project: restaurants are made there, not on this machine.");
   const system = file.firebase ? await startPages(port, file) : await startCloud(port, file, options);
   const printing = await startPrintService({
     isOwnOrigin: (origin) => isOwnPage(origin, system.port, file.hostedHosts),

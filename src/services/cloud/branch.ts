@@ -91,7 +91,9 @@ export async function awaitWrites(writes: readonly Promise<void>[]): Promise<voi
 export async function areWritesSaved(): Promise<boolean> {
   const { database } = getCloud();
   for (let question = 0; question < 20; question++) {
-    const isSaved = await withLimit(waitForPendingWrites(database), LIMIT / 20).then(
+    // a kit that has given up fails at once, and nobody would get out of a full device
+    const saving = Promise.resolve().then(() => waitForPendingWrites(database));
+    const isSaved = await withLimit(saving, LIMIT / 20).then(
       () => true,
       () => false,
     );
