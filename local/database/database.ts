@@ -4,7 +4,15 @@ import { readyQuery } from "./queries";
 import { DatabaseRefusal } from "./refusal";
 import { checkSize } from "./size";
 import { packTime, unpackTime } from "./store/packing";
-import { closeStore, findDocuments, openStore, readDocument, type Store, writeDocument } from "./store/store";
+import {
+  closeStore,
+  findDocuments,
+  LONGEST_PATH,
+  openStore,
+  readDocument,
+  type Store,
+  writeDocument,
+} from "./store/store";
 import {
   type Changes,
   type Database,
@@ -149,9 +157,6 @@ function createClock(store: Store): () => Timestamp {
 function lastTime({ about }: Store): bigint {
   return (about.get("time") as bigint | undefined) ?? 0n;
 }
-
-/** A key holds a document's whole path, and has a size limit. */
-const LONGEST_PATH = 1_000;
 
 /** Fails on a path that no document can have. */
 export function checkPath(path: string): void {

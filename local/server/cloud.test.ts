@@ -477,6 +477,8 @@ test("pages carry their settings, and nothing outside their folder is served", a
     // a site whose name its owner has made to lead here
     [{ host: "example.com" }, 403],
     [{ host: "example.com:80", origin: "http://example.com" }, 403],
+    // longer than any key of the database, in which such names are looked up
+    [{ host: `${"a".repeat(9_000)}.com` }, 403],
     [{ host: "pos.example.com", origin: "https://pos.example.com" }, 200],
     [{ host: "192.168.1.5:8080" }, 200],
     [{ host: "[::1]:8080" }, 200],

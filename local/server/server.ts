@@ -61,10 +61,33 @@ export async function startServer(
   };
 }
 
-async function answer(
+interface Served {
+  services: Service[];
+  names: string[];
+  port: number;
+}
+
+/** Whatever a request does, the cloud goes on for all others. */
+async function answer(request: IncomingMessage, response: ServerResponse, served: Served): Promise<void> {
+  try {
+    await serve(request, response, served);
+  } catch (error) {
+    if (error instanceof TooLong) {
+      // the rest is not read, so nothing that comes after it on this connection would be
+      response.setHeader("connection", "close");
+      return sendJson(response, 413, { error: error.message });
+    }
+    // without what follows the path, which may hold a link's token
+    console.error(`[LOCAL CLOUD] ${request.method} ${request.url?.split("?")[0]} failed:`, error);
+    if (response.headersSent) response.destroy();
+    else sendJson(response, 500, { error: messageOf(error) });
+  }
+}
+
+async function serve(
   request: IncomingMessage,
   response: ServerResponse,
-  { services: all, names: own, port }: { services: Service[]; names: string[]; port: number },
+  { services: all, names: own, port }: Served,
 ): Promise<void> {
   const call = readCall(request, response);
   if (!call) return sendJson(response, 400, { error: "This address cannot be read." });
@@ -89,20 +112,9 @@ async function answer(
     response.writeHead(204).end();
     return;
   }
-  try {
-    const service = services.find((candidate) => candidate.takes(call));
-    if (service) await service.answer(call);
-    else sendJson(response, 404, { error: `Nothing is served at ${call.url.pathname}.` });
-  } catch (error) {
-    if (error instanceof TooLong) {
-      // the rest is not read, so nothing that comes after it on this connection would be
-      response.setHeader("connection", "close");
-      return sendJson(response, 413, { error: error.message });
-    }
-    console.error(`[LOCAL CLOUD] ${request.method} ${call.url.pathname} failed:`, error);
-    if (response.headersSent) response.destroy();
-    else sendJson(response, 500, { error: messageOf(error) });
-  }
+  const service = services.find((candidate) => candidate.takes(call));
+  if (service) await service.answer(call);
+  else sendJson(response, 404, { error: `Nothing is served at ${call.url.pathname}.` });
 }
 
 function readCall(request: IncomingMessage, response: ServerResponse): Call | undefined {

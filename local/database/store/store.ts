@@ -52,7 +52,12 @@ export function splitPath(path: string): [collection: string, id: string] {
   return [path.slice(0, end), path.slice(end + 1)];
 }
 
+/** In bytes. A key holds a document's whole path, and has a size limit. */
+export const LONGEST_PATH = 1_000;
+
 export function readDocument({ documents }: Store, path: string): StoredDocument | undefined {
+  // the store fails on a key that is too long for it, also where somebody only asks
+  if (Buffer.byteLength(path) > LONGEST_PATH) return undefined;
   const found = documents.get(splitPath(path));
   return found && unpackDocument(path, found);
 }
@@ -82,6 +87,7 @@ function isSame(one: KeyPart[], other: KeyPart[]): boolean {
 
 export function findDocuments(store: Store, query: ReadyQuery): StoredDocument[] {
   const found: StoredDocument[] = [];
+  if (Buffer.byteLength(query.collection) > LONGEST_PATH) return found;
   const { documents, ordered } = candidates(store, query);
   for (const document of documents) {
     if (matches(query, document)) found.push(document);
