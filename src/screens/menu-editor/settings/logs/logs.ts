@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { SECOND } from "../../../../base/time";
 import type { SectionView, Settings } from "../section";
 import { autoCashHistory } from "./auto-cash";
 import { isAnyOpen } from "./block";
@@ -25,12 +26,15 @@ export function kioskLogs({ branch, redraw }: Settings): KioskLogs {
   const log = reading;
   log.onNews = redraw;
   void log.readNews();
+  // the connection comes back by itself, and whoever looks for a kiosk in trouble should not have to ask again
+  const again = setInterval(() => log.failure !== undefined && void log.readNews(), 15 * SECOND);
   return {
     health: (kiosk) => kioskHealth(log, kiosk),
     readNews: () => log.readNews(),
     isWide: isAnyOpen,
     content: () => html`${autoCashHistory(log)}${paymentDiagnostics(log)}${readerTests(log)}`,
     end() {
+      clearInterval(again);
       log.onNews = () => {};
     },
   };
