@@ -176,7 +176,8 @@ function targetFields(fields: CardFields) {
           ...text(fields, "newSubmenu"),
           name: "addTargetSubmenuNew",
           label: "New Submenu Name:",
-          placeholder: "Enter submenu name",
+          // what it is called when nothing is typed
+          placeholder: form.title.trim() || "Enter submenu name",
         })
       : nothing
   }`;
