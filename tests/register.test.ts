@@ -58,6 +58,12 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water");
   await register.getByRole("button", { name: "Send to Kitchen" }).click();
   await card("Rosa").click();
+  // what the kitchen has is changed only by somebody who may void it
+  await register.getByRole("button", { name: "Edit Order" }).click();
+  await register.locator("#editOrderCartContainer").getByText("Onion Rings").click();
+  await register.getByPlaceholder("PIN").waitFor();
+  await register.getByRole("button", { name: "Cancel", exact: true }).click();
+  await register.getByRole("button", { name: "Back" }).click();
   await shell.getByRole("button", { name: "Edit", exact: true }).click();
   const screen = shell.frameLocator("#m2Frame");
   for (const name of ["Sides", "French Fries"])
