@@ -7,14 +7,16 @@ import {
   pathText,
   pathTo,
 } from "../../../../services/menu/rules/editing/find-item";
+import { LEVEL_LABELS } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { badge } from "../../../../ui/content/badge";
 import { textField } from "../../../../ui/controls/field";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
+import { shownLevels } from "../../layout/areas";
 import { getQuickMenu } from "../../quick/menu";
-import { change } from "../../state";
+import { change, getState } from "../../state";
 import { currentRecords } from "../forms/menu";
 import { adminModeEnded, selectItem } from "../state";
 import "./find-item.css";
@@ -89,6 +91,12 @@ function goTo(item: QuickItem): void {
   if (path) {
     change({ picks: { path: path.map(({ id }) => id), chosen: {} } });
     selectItem(item.id);
+    const level = item.level ?? "category";
+    const [category] = path;
+    if (category && !shownLevels(menu, getState().viewId, category.id).includes(level)) {
+      const text = `${titleOf(item)} stands on ${LEVEL_LABELS[level]}, which is hidden in ${titleOf(category)}. Tap "+ Level" to see it.`;
+      showToast(text, "warning", { ttlMs: 6_500 });
+    }
     return;
   }
   showToast("Could not resolve category for this item. Choose a parent that is in the menu.", "warning", {
