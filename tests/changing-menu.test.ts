@@ -94,7 +94,15 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await owner.screen.getByLabel("Price").first().fill("0,5");
   await saved(owner);
 
-  for (const name of ["Lunch", "Salmon", "Large", "Wasabi"]) await tap(other, name);
+  // whoever is served before all of it has arrived is served from the menu as it was
+  const serve = async () => {
+    for (const name of ["Lunch", "Salmon", "Large"]) await tap(other, name);
+    const isWhole = (await card(other, "Wasabi").count()) > 0;
+    if (!isWhole) await press(other, "Clear");
+    return isWhole;
+  };
+  await expect.poll(serve, { timeout: 60_000, interval: 1_000 }).toBe(true);
+  await tap(other, "Wasabi");
   await expect
     .poll(() => other.screen.locator(".cart-item").innerText())
     .toMatch(/\$15\.00.*Salmon.*Large.*Wasabi/s);
