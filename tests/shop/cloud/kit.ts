@@ -40,6 +40,8 @@ export const initializeApp = () => ({});
 export const initializeAuth = () => ({ currentUser: { uid: account }, authStateReady: async () => {} });
 export const initializeFirestore = () => ({});
 export const getFirestore = () => ({});
+/** Only made, so that the kit begins. */
+export const writeBatch = () => ({});
 export const getFunctions = () => ({});
 export const indexedDBLocalPersistence = class {};
 
