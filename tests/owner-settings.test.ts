@@ -19,9 +19,6 @@ test("what the owner changes at the photo menu holds at the counter, and in the 
   await expect.poll(() => owner.locator("#cartTotal").innerText()).toBe("$3.51");
 
   await owner.getByRole("button", { name: "Admin Mode" }).click();
-  await owner.getByRole("dialog").waitFor();
-  await owner.keyboard.type("1111");
-  await owner.keyboard.press("Enter");
   const cheeseburger = cards.locator(".photo-card", { hasText: "Cheeseburger" });
   await cheeseburger.getByRole("button", { name: "Out of Stock" }).click();
   await owner.getByRole("button", { name: "1 hour" }).click();
