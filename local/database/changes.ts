@@ -1,13 +1,14 @@
+import { checkTime } from "./size";
 import {
   type Change,
   type Changes,
   DELETE_FIELD,
   type Fields,
   SERVER_TIME,
-  type Timestamp,
+  Timestamp,
   type Value,
 } from "./types";
-import { editCopy, fieldNames, isFields } from "./values";
+import { checkField, editCopy, fieldNames, isFields } from "./values";
 
 /** The fields of a new document: marks are carried out, what has no value is left out. */
 export function newFields(changes: Changes, time: Timestamp): Fields {
@@ -20,6 +21,7 @@ export function joinFields(fields: Fields, changes: Changes, time: Timestamp): F
   for (const [name, change] of Object.entries(changes)) {
     // a field that a function leaves open stays as it is
     if (change === undefined) continue;
+    checkField(name);
     const current = joined[name];
     if (change === DELETE_FIELD) delete joined[name];
     else if (isFields(change) && isFields(current))
@@ -40,6 +42,7 @@ export function updateFields(fields: Fields, changes: Changes, time: Timestamp):
 
 function newValue(change: Change, time: Timestamp): Value {
   if (change === SERVER_TIME) return time;
+  if (change instanceof Timestamp) return checkTime(change);
   if (Array.isArray(change)) return change.map((entry) => newValue(entry, time));
   return isFields(change) ? newFields(change as Changes, time) : (change as Value);
 }

@@ -1,5 +1,5 @@
 import { DatabaseRefusal } from "./refusal";
-import { DocumentReference, type Fields, GeoPoint, type Value } from "./types";
+import { DocumentReference, type Fields, GeoPoint, type Timestamp, type Value } from "./types";
 import { isFields } from "./values";
 
 const LARGEST = 1_048_576;
@@ -18,6 +18,15 @@ export function checkSize(path: string, fields: Fields): void {
     `Document '${path}' cannot be written because its size (${size.toLocaleString("en")} bytes) ` +
       `exceeds the maximum allowed size of ${LARGEST.toLocaleString("en")} bytes.`,
   );
+}
+
+const FIRST_SECOND = Date.parse("0001-01-01T00:00:00Z") / 1_000;
+const LAST_SECOND = Date.parse("9999-12-31T23:59:59Z") / 1_000;
+
+/** The client kit can read no other, and then no screen gets any document of the query. */
+export function checkTime(time: Timestamp): Timestamp {
+  if (time.seconds >= FIRST_SECOND && time.seconds <= LAST_SECOND) return time;
+  throw new DatabaseRefusal("INVALID_ARGUMENT", "A time lies between the years 1 and 9999.");
 }
 
 function isDeeperThan(levels: number, value: Value): boolean {

@@ -1,4 +1,5 @@
 import { isRecord } from "../../src/base/text";
+import { DatabaseRefusal } from "./refusal";
 import { DocumentReference, type Fields, GeoPoint, Timestamp, type Value } from "./types";
 
 /** Stands for the document's own path where a field is named. */
@@ -16,6 +17,15 @@ export function isFields(value: unknown): value is Fields {
 }
 
 const SPECIAL = [Timestamp, Uint8Array, DocumentReference, GeoPoint];
+
+/**
+ * Such names belong to the cloud. A record that takes "__proto__" for one of its own also seems to have fields that are
+ * not stored, and the access rules would go by them.
+ */
+export function checkField(name: string): void {
+  if (!name.startsWith("__") || !/^__.*__$/s.test(name)) return;
+  throw new DatabaseRefusal("INVALID_ARGUMENT", `Field name "${name}" is reserved.`);
+}
 
 export function fieldAt(fields: Fields, names: string[]): Value | undefined {
   let value: Value | undefined = fields;
@@ -52,7 +62,11 @@ export function editCopy(original: Fields): EditedCopy {
     else copy[name] = value;
   };
   const fields = copyOf(original);
-  return { fields, set: (names, value) => change(fields, names, value) };
+  const set: EditedCopy["set"] = (names, value) => {
+    names.forEach(checkField);
+    change(fields, names, value);
+  };
+  return { fields, set };
 }
 
 /** Values of different kinds are ordered by their kind. */

@@ -171,14 +171,18 @@ test("an account works in its own branches only", async () => {
 
 test("a value that would break the client kit of every screen is not stored; many at once are, and soon", async () => {
   const { email, password, branch } = await addRestaurant(cloud.database);
-  const { commit, signIn } = device();
+  const { call, commit, signIn } = device();
   await signIn(email, password);
   const store = (odd: object, updateMask?: { fieldPaths: string[] }) =>
     commit(`branches/${branch}/orders/odd`, { odd }, updateMask);
   expect(await store({ timestampValue: "2026-12-23T10:00:00Z" })).toBe(200);
   expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
+  const payout = { branchCode: branch, amount: 5, idempotencyKey: "odd", takenAt: "-271821-05-20T00:00:00Z" };
+  await expect(call("createPayout", payout)).rejects.toThrow();
   expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
   expect(await store({ referenceValue: `${ROOT}/orders//` })).toBe(400);
+  // the access rules would find the field there and not miss it in the document
+  expect(await store({ nullValue: null }, { fieldPaths: ["odd", "__proto__.odd"] })).toBe(400);
   let nested: object = { nullValue: null };
   for (let level = 0; level < 100; level++) nested = { mapValue: { fields: { nested } } };
   expect(await store(nested)).toBe(400);

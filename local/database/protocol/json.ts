@@ -1,6 +1,7 @@
 import { isRecord, recordOf } from "../../../src/base/text";
 import { checkPath } from "../database";
 import { DatabaseRefusal } from "../refusal";
+import { checkTime } from "../size";
 import {
   DocumentReference,
   type Fields,
@@ -9,6 +10,7 @@ import {
   Timestamp,
   type Value,
 } from "../types";
+import { checkField } from "../values";
 
 /** A value with its type's name around it: {"stringValue": "Ann"}. */
 export type TypedValue = Record<string, unknown>;
@@ -112,25 +114,17 @@ export function readValue(root: string, typed: unknown): Value {
 export function readFields(root: string, holder: unknown): Fields {
   const fields: Fields = {};
   for (const [name, value] of Object.entries(recordAt(holder, "fields"))) {
-    if (/^__.*__$/.test(name)) {
-      throw new DatabaseRefusal("INVALID_ARGUMENT", `Field name "${name}" is reserved.`);
-    }
+    checkField(name);
     fields[name] = readValue(root, value);
   }
   return fields;
 }
 
-const FIRST_TIME = Date.parse("0001-01-01T00:00:00Z");
-const LAST_TIME = Date.parse("9999-12-31T23:59:59Z");
-
 /** Documents keep microseconds. */
 export function readTime(value: unknown): Timestamp {
   const [whole, fraction = ""] = String(value).replace(/Z$/, "").split(".");
-  const millis = Date.parse(`${whole}Z`);
-  if (!(millis >= FIRST_TIME && millis <= LAST_TIME)) {
-    throw new DatabaseRefusal("INVALID_ARGUMENT", `"${value}" is not a time.`);
-  }
-  return new Timestamp(millis / 1_000, Number(fraction.padEnd(6, "0").slice(0, 6)) * 1_000);
+  const seconds = Date.parse(`${whole}Z`) / 1_000;
+  return checkTime(new Timestamp(seconds, Number(fraction.padEnd(6, "0").slice(0, 6)) * 1_000));
 }
 
 const LONGEST_FIELD_PATH = 1_500;

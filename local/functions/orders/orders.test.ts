@@ -219,6 +219,10 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   };
   expect(await pay("card", card)).toMatchObject(settled);
   expect(await pay("card", { ...card, paymentIntentId: "card_1" })).toMatchObject(settled);
+  // a clock of long ago would keep every screen from reading the order
+  const ancient = await place(6, "loc_ancient");
+  await pay("cash", { amountReceived: 20, takenAt: -1e14 }, ancient.orderId);
+  expect(stored(ancient.orderId).payments).toMatchObject([{ at: noon }]);
   const order = stored(orderId);
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
   expect(order.payments).toMatchObject([{ at: early }, { at: noon }]);

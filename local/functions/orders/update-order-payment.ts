@@ -1,5 +1,6 @@
-import { fromCents, readNumber } from "../../../src/base/money";
+import { fromCents } from "../../../src/base/money";
 import { readFlag, recordOf, textOf } from "../../../src/base/text";
+import { readTime } from "../../../src/base/time";
 import { extractOrderServiceFeesArray } from "../../../src/services/orders/rules/money/fees";
 import { moneyOfAll } from "../../../src/services/orders/rules/money/money";
 import {
@@ -142,6 +143,6 @@ function readDetails(sent: unknown): PaymentDetails {
     applyAmount: amount("applyAmount"),
     tipCents: amount("tipCents"),
     tipAmount: amount("tipAmount"),
-    takenAt: readNumber(given.takenAt),
+    takenAt: readTime(given.takenAt),
   };
 }
