@@ -161,7 +161,8 @@ function lastTime({ about }: Store): bigint {
 /** Fails on a path that no document can have. */
 export function checkPath(path: string): void {
   const names = path.split("/");
-  const isName = (name: string) => name !== "" && !/^__.*__$/.test(name);
+  // a path of one or two dots would lead elsewhere in an address, and half a character stands in none
+  const isName = (name: string) => !/^(\.{0,2}|__.*__)$|\p{Surrogate}/u.test(name);
   const isSound = names.length % 2 === 0 && names.every(isName) && Buffer.byteLength(path) <= LONGEST_PATH;
   if (isSound) return;
   throw new DatabaseRefusal("INVALID_ARGUMENT", `"${path.slice(0, 100)}" is no path for a document.`);

@@ -7,7 +7,7 @@ import type { UberMenuPayload, UberModifierGroup } from "../../src/services/chan
 import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
 import { findMark, readStockMarks } from "../../src/services/menu/rules/stock/out-of-stock";
 import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
-import type { Reader } from "../database/types";
+import type { Database, Reader } from "../database/types";
 import type { OrderPlace } from "../functions/platforms/online-ordering";
 
 /** The same translation as for a platform, so that a guest reads the same dishes, choices and prices everywhere. */
@@ -30,6 +30,23 @@ export function readChannelMenu(reader: Reader, { branch, viewId }: OrderPlace):
   const requiredLevels = Array.isArray(view.m2RequiredLevels) ? view.m2RequiredLevels.map(textOf) : [];
   const about = { viewId, systemType: wordOf(view.systemType), requiredLevels };
   return buildUberMenuPayloadFromViewState(viewMenuOf(documents, about));
+}
+
+/**
+ * The same for whoever has a link to it: a large menu takes a third of a second, and the tills would wait for everybody who
+ * opens it once more. It is made anew after each change of its view.
+ */
+export function keepChannelMenus(database: Database): (place: OrderPlace) => UberMenu {
+  const kept = new Map<string, UberMenu>();
+  const keyOf = ({ branch, viewId }: OrderPlace) => `branches/${branch}/views/${viewId}`;
+  database.onCommit((changes) => {
+    for (const { path } of changes) kept.delete(path.split("/", 4).join("/"));
+  });
+  return (place) => {
+    const menu = kept.get(keyOf(place)) ?? readChannelMenu(database, place);
+    kept.set(keyOf(place), menu);
+    return menu;
+  };
 }
 
 /** What the restaurant still has. As at the till, a group asks for no more than what is left of it. */

@@ -17,7 +17,7 @@ import { findOrder, idempotencyPath, readBranchSettings } from "../functions/ord
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
 import { type Call, isLoopback, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
-import { readChannelMenu, withoutSoldOut } from "./channel-menu";
+import { keepChannelMenus, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
 import { readPlatformOrder } from "./order";
 
@@ -30,6 +30,7 @@ type Cloud = Omit<FunctionContext, "caller">;
 export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): Service {
   const { database } = cloud;
   const limit = createLimit(cloud.now);
+  const shops: Shops = { cloud, menuOf: keepChannelMenus(database) };
   /** Where staff open the system, its entry page stays, whatever is bound to the name. */
   const isBound = ({ url }: Call) =>
     isForGuests(url.host) && !ownNames.includes(url.hostname) && findHost(database, url.host) !== undefined;
@@ -56,8 +57,8 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
       }
       try {
         const answer = isOrder
-          ? await order(await call.text(LONGEST_OF_STRANGERS), { place, cloud, count: limit(senderOf(call)) })
-          : readShop(database, place, cloud.now()).shop;
+          ? await order(await call.text(LONGEST_OF_STRANGERS), { place, shops, count: limit(senderOf(call)) })
+          : readShop(shops, place).shop;
         sendJson(response, 200, answer);
       } catch (error) {
         sendJson(response, 400, { error: messageOf(error) });
@@ -121,7 +122,14 @@ interface OpenShop {
   known?: UberMenu["known"];
 }
 
-function readShop(reader: Reader, { branch, viewId }: OrderPlace, now: number): OpenShop {
+interface Shops {
+  cloud: Cloud;
+  menuOf: (place: OrderPlace) => UberMenu;
+}
+
+function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
+  const { branch, viewId } = place;
+  const [reader, now] = [cloud.database, cloud.now()];
   const view = reader.get(`branches/${branch}/views/${viewId}`)?.fields ?? {};
   const settings = reader.get(branchSettingsPath(branch))?.fields ?? {};
   const restaurant = reader
@@ -135,7 +143,7 @@ function readShop(reader: Reader, { branch, viewId }: OrderPlace, now: number): 
   const open = openNow(view, settings, now);
   if (!isOnline(view)) return { shop: { ...about, ...open, menu: undefined } };
   try {
-    const menu = readChannelMenu(reader, { branch, viewId });
+    const menu = menuOf(place);
     return { shop: { ...about, ...open, menu: withoutSoldOut(menu, settings, now) }, known: menu.known };
   } catch (error) {
     // what is wrong with it is no business of guests
@@ -146,18 +154,19 @@ function readShop(reader: Reader, { branch, viewId }: OrderPlace, now: number): 
 
 interface Ordering {
   place: OrderPlace;
-  cloud: Cloud;
+  shops: Shops;
   count: (key: string) => () => void;
 }
 
-async function order(text: string, { place, cloud, count }: Ordering): Promise<object> {
+async function order(text: string, { place, shops, count }: Ordering): Promise<object> {
+  const { cloud } = shops;
   const { name, phone, lines, key } = recordOf(JSON.parse(text));
   const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
   const clientOrderId = `online_${orderKey}`;
   // it may have taken the last portion, or the last minute
   const made = cloud.database.get(idempotencyPath(place.branch, clientOrderId));
   if (made) return answerOf(made.fields.answer as unknown as PlaceOrderResponse, place, cloud.database);
-  const { shop, known } = readShop(cloud.database, place, cloud.now());
+  const { shop, known } = readShop(shops, place);
   const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
   const customerName = textOf(name).slice(0, 80);
