@@ -71,7 +71,8 @@ async function startPages(port: number, settings: SettingsFile) {
 
 async function startCloud(port: number, settings: SettingsFile, options: Options) {
   try {
-    mkdirSync(dataDir, { recursive: true });
+    // the key that signs all sign-ins lies in it, which others who use this machine must not read
+    mkdirSync(dataDir, { recursive: true, mode: 0o700 });
     accessSync(dataDir, constants.W_OK);
   } catch {
     const hint = "Choose another one: DATA_DIR=/path/to/folder npm start";

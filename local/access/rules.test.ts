@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mayRead, mayWrite } from "./rules";
+import { mayRead, mayUpload, mayWrite } from "./rules";
 
 const till = { uid: "u", email: "u@example.com", claims: {}, branches: ["A"] };
 const boss = { ...till, staffApprovers: { A: { employeeId: "b", employeeName: "Boss" } } };
@@ -8,6 +8,7 @@ const kiosk = { ...till, claims: { kiosk: true } };
 test.each<[path: string, read: boolean, write: boolean, kioskWrites: boolean]>([
   ["branches/A/orders/o", true, true, true],
   ["branches/A/views/main/menu/menustate", true, true, false],
+  ["branches/A/settings/config", true, true, false],
   ["branches/A/roles/cashier", true, false, false],
   ["branches/A/employees/e", true, false, false],
   ["branches/A/securityLogs/l", true, false, false],
@@ -23,6 +24,12 @@ test.each<[path: string, read: boolean, write: boolean, kioskWrites: boolean]>([
   expect(may).toEqual([read, write, kioskWrites]);
   expect(mayRead(undefined, path)).toBe(false);
   expect(mayWrite(boss, path, {})).toBe(write || path.includes("/roles/"));
+});
+
+test("a picture of the menu is replaced by the restaurant's own tills alone", () => {
+  const others = { ...till, branches: ["B"] };
+  const may = [till, kiosk, others, undefined].map((who) => mayUpload(who, "new-panel-card-images/A/soup"));
+  expect(may).toEqual([true, false, false, false]);
 });
 
 test("a device's older copy belongs to the branch that it names", () => {

@@ -28,8 +28,11 @@ export function decidesAccess(path: string): boolean {
   return !/^(branches|devices|orders)\//.test(path);
 }
 
-/** A kiosk stands among guests: it orders from the menu, and changes neither the menu nor who may do what. */
-const CLOSED_TO_KIOSKS = new Set(["menuMeta", "newmenu", "roles", "views"]);
+/**
+ * A kiosk stands among guests: it orders from the menu, and changes neither the menu and what is charged for it nor who may
+ * do what.
+ */
+const CLOSED_TO_KIOSKS = new Set(["menuMeta", "newmenu", "roles", "settings", "views"]);
 
 /** The path names a document or a whole collection. `stored` is the document as it stands, if there is one. */
 export function mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean {
@@ -98,5 +101,5 @@ export function isKiosk({ claims }: Caller): boolean {
 export function mayUpload(caller: Caller | undefined, name: string): boolean {
   const [folder, branch = ""] = name.split("/");
   const known = folder === "new-panel-card-images" || folder === "kiosk-starter-photos";
-  return known && caller?.branches.includes(branch) === true;
+  return known && caller?.branches.includes(branch) === true && !isKiosk(caller);
 }

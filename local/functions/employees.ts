@@ -63,7 +63,7 @@ function markOf(pinHash: string): string {
 export function hasOwner(database: Reader, branch: string): boolean {
   const { hashes } = pinsOf(database, branch);
   return employeesOf(database, branch).some(
-    ({ id, roleId, isActive }) => isActive && isOwnerRole(roleId) && id in hashes,
+    ({ id, roleId, isActive }) => isActive && isOwnerRole(roleId) && Object.hasOwn(hashes, id),
   );
 }
 

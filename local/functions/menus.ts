@@ -21,6 +21,13 @@ export const cloneViewMenu: CallableFunction<"cloneViewMenu"> = async (data, con
   const menuOf = (view: string) => `branches/${branch}/views/${view}/menu`;
   const versionOf = (view: string) => `branches/${branch}/menuMeta/m2QuickMenu:${view}`;
   await context.database.transaction((transaction) => {
+    const isThere =
+      transaction.get(`branches/${branch}/views/${source}`) ??
+      transaction.query({ collection: menuOf(source), limit: 1 })[0] ??
+      // a view without a menu of its own sells this one
+      transaction.get(`branches/${branch}/newmenu/menustate`);
+    // another till may have deleted it meanwhile, and the copy would only empty what it replaces
+    if (!isThere) throw new Refusal("not-found", "This menu is gone. Choose another one to copy.");
     for (const below of ["", ...QUICK_RECORDS.map((name) => `/${name}`)]) {
       for (const { path } of transaction.query({ collection: menuOf(target) + below }))
         transaction.delete(path);

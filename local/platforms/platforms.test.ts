@@ -146,6 +146,14 @@ test("a kiosk replaces no menu, and changes nothing that is sold elsewhere", asy
   await expect(asKiosk("generateOnlineOrderToken", { viewId: "kiosk" })).rejects.toThrow("A kiosk may not");
 });
 
+test("a menu that was deleted meanwhile takes the place of none", async () => {
+  const menu = `branches/${BRANCH}/views/bar/menu/menustate`;
+  const before = cloud.database.get(menu);
+  const gone = { sourceViewId: "gone", targetViewId: "bar" };
+  await expect(call("cloneViewMenu", gone)).rejects.toThrow("This menu is gone");
+  expect(cloud.database.get(menu)).toEqual(before);
+});
+
 test("OrderOut learns our ids by the names of dishes, with the key that it was given once", async () => {
   const branchCode = BRANCH;
   await expect(call("orderOutListMenus", { branchCode, apiKey: "" })).rejects.toThrow("no API key yet");
@@ -227,6 +235,22 @@ async function openOnlineShop() {
     },
   };
 }
+
+test("guests read what the restaurant has just changed", async () => {
+  const { readMenu } = await openOnlineShop();
+  const titles = async () => (await readMenu()).items.map(titleOf);
+  const change = (from: string, to: string) =>
+    cloud.database.transaction((transaction) => {
+      const collection = `branches/${BRANCH}/views/kiosk/menu`;
+      for (const { path, fields } of transaction.query({ collection })) {
+        transaction.set(path, JSON.parse(JSON.stringify(fields).replaceAll(from, to)));
+      }
+    });
+  expect(await titles()).toContain("French Fries");
+  await change("French Fries", "Frites");
+  expect(await titles()).toContain("Frites");
+  await change("Frites", "French Fries");
+});
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {
   const { readMenu, order } = await openOnlineShop();

@@ -108,6 +108,8 @@ async function serve(
     return sendJson(response, 403, { error: `Requests from ${origin} are not accepted.` });
   }
   if (origin) allowOrigin(request, response, origin);
+  // nor do they show a page of ours in a frame, where a tap on theirs could be one on ours
+  response.setHeader("x-frame-options", "SAMEORIGIN");
   if (request.method === "OPTIONS") {
     response.writeHead(204).end();
     return;
