@@ -528,6 +528,8 @@ test("one device cannot keep all others waiting", async () => {
   const { auth, call, signIn } = device();
   await signIn(email, password);
   await expect(call("syncOrderOps", { ops: Array(201).fill({}) })).rejects.toThrow("200 operations");
+  const items = Array(1_001).fill({ name: "Tea", price: 2, quantity: 1 });
+  await expect(call("calculateOrderTotal", { items })).rejects.toThrow("too many lines");
   const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
   const body = "[".repeat(2_200_000);
   const answer = await fetch(`${cloud.address}/p/us-central1/syncOrderOps`, {

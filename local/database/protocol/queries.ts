@@ -20,6 +20,7 @@ const COMPARISONS = new Map<unknown, Comparison>(
   }),
 );
 
+const LONGEST_LIST = 30;
 const NEEDS_LIST = new Set<Comparison>(["array-contains-any", "in", "not-in"]);
 
 type Where = NonNullable<Query["where"]>;
@@ -77,8 +78,9 @@ function readFilter(root: string, filter: unknown): Where {
     const comparison = COMPARISONS.get(fieldFilter.op);
     if (comparison) {
       const value = readValue(root, fieldFilter.value);
-      if (NEEDS_LIST.has(comparison) && !Array.isArray(value)) {
-        throw new DatabaseRefusal("INVALID_ARGUMENT", `The filter "${comparison}" needs a list.`);
+      if (NEEDS_LIST.has(comparison) && !(Array.isArray(value) && value.length <= LONGEST_LIST)) {
+        const needs = `a list of at most ${LONGEST_LIST} values`;
+        throw new DatabaseRefusal("INVALID_ARGUMENT", `The filter "${comparison}" needs ${needs}.`);
       }
       return [[fieldOf(fieldFilter), comparison, value]];
     }

@@ -22,10 +22,9 @@ import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
+import { refuseTooMany } from "./items";
 import { findOrder, readBranchSettings, toChanges } from "./store";
 
-/** More would not fit into one document. */
-const MOST_LINES = 1000;
 /** A repeat comes within minutes. */
 const MOST_KNOWN_EDITS = 20;
 
@@ -190,7 +189,7 @@ function paidAtAfter(order: OrderDoc, { balanceDueCents, paymentStatus }: PaidFi
 function readItems(sent: unknown): OrderItem[] {
   const items = Array.isArray(sent) ? sent.map((item) => recordOf(item) as OrderItem) : [];
   if (items.length === 0) throw new Refusal("invalid-argument", "An edit needs all lines of its order.");
-  if (items.length > MOST_LINES) throw new Refusal("invalid-argument", "These are too many lines.");
+  refuseTooMany(items);
   for (const item of items) readAmount(item.totalPrice, "price");
   return items.map((item) => ({ ...item, lineId: textOf(item.lineId) || newLineId() }));
 }
