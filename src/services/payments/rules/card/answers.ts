@@ -1,5 +1,6 @@
 import type { Cents } from "../../../../base/money";
 
+import { readNumber } from "../../../../base/money";
 import { firstText, recordOf, textOf } from "../../../../base/text";
 import type { ChargeEvent } from "./charge";
 
@@ -46,15 +47,17 @@ export function readTip(answer: unknown): Cents {
   const charge = recordOf(reply.charge);
   const intent = recordOf(reply.payment_intent);
   const ofAmount = (from: Record<string, unknown>) => recordOf(from.amount_details).tip;
-  const tip = firstCents(reply.tipCents, ofAmount(reply), ofAmount(charge), ofAmount(intent));
-  if (tip !== undefined) return tip;
+  // some answers have the tip in one place, and 0 in the others
+  const tip = firstCents(reply.tipCents) || firstCents(ofAmount(reply), ofAmount(charge), ofAmount(intent));
+  if (tip) return tip;
   const paid = firstCents(reply.totalPaidCents, reply.amount, charge.amount, intent.amount);
   const net = firstCents(reply.netCents);
   return paid === undefined || net === undefined ? 0 : Math.max(0, paid - net);
 }
 
 function firstCents(...values: unknown[]): Cents | undefined {
-  return values.find((value): value is Cents => Number.isSafeInteger(value) && Number(value) >= 0);
+  const first = values.map(readNumber).find((value) => value !== undefined);
+  return first === undefined ? undefined : Math.max(0, Math.round(first));
 }
 
 const APPROVED = ["succeeded", "success", "approved", "paid"];

@@ -36,8 +36,13 @@ test("what the card processor and the reader say", () => {
     "succeeded",
     "declined",
   ]);
-  expect(readTip({ amount: 2300, netCents: 2000 })).toBe(300);
-  expect(readTip({ tipCents: 0, amount: 2300, netCents: 2000 })).toBe(0);
+  const tips = [
+    { tipCents: 300, amount: 2000 },
+    { tipCents: 0, charge: { amount_details: { tip: 300 } } },
+    { tipCents: 0, amount: 2300, netCents: 2000 },
+    { tipCents: 0, amount: 2000, netCents: 2000 },
+  ].map(readTip);
+  expect(tips).toEqual([300, 300, 300, 0]);
 });
 
 /** A reader and a guest that do what they like, and a network that loses any answer. */
