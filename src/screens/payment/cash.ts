@@ -66,9 +66,9 @@ async function takeCash(): Promise<void> {
       // sent once more by the queue, it is still one payment
       taken = { ...taken, paymentId: textOf(asked.paymentDetails?.paymentId) };
     }
-    const { paymentDetails: details, paymentStatus } = takePayment(taken);
+    const { paymentDetails: details } = takePayment(taken);
     paid = payOrder(order, { tender: "cash", details, at: currentTime() });
-    tellShell(order, paid, { paymentStatus, paymentId: textOf(details.paymentId) });
+    tellShell(order, paid, textOf(details.paymentId));
   } catch (error) {
     say(`Payment failed: ${messageOf(error)}`, true);
     return;
@@ -87,11 +87,7 @@ async function takeCash(): Promise<void> {
 }
 
 /** The ledger of the shell counts cash by what it is told. The order's own row knows of it by the queue. */
-function tellShell(
-  order: TodayOrderRow,
-  paid: PaidFields,
-  payment: { paymentStatus: string; paymentId: string },
-): void {
+function tellShell(order: TodayOrderRow, paid: PaidFields, paymentId: string): void {
   if (parent === window) return;
   const amounts = {
     orderId: orderIdOf(order),
@@ -101,9 +97,7 @@ function tellShell(
     cashPaid: paid.cashPaid,
     cardPaid: paid.cardPaid,
   };
-  sendMessage(parent, "zuriz-ivere-v2:payment-optimistic", {
-    ...amounts,
-    ...payment,
-    paymentType: "cash",
-  });
+  const { paymentStatus } = paid;
+  const payment = { paymentType: "cash", paymentStatus, paymentId };
+  sendMessage(parent, "zuriz-ivere-v2:payment-optimistic", { ...amounts, ...payment });
 }

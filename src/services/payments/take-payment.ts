@@ -100,9 +100,11 @@ export function describePayment(taken: Taken, now = currentTime()): PaymentWork 
   const cloudId = isLikelyLocalId(id) ? readResolvedOrder(id)?.orderId : id;
   const isCash = tender === "cash";
   const paymentId = taken.paymentId ?? (isCash ? `cash_${id}_${now}_${randomUuid().slice(0, 8)}` : undefined);
-  const way = isFull ? tender : `partial_${tender}`;
+  // the last part of a bill does not settle it alone
+  const isPart = !isFull || (isCash && centsOf(order.amountPaid) > 0);
+  const way = isPart ? `partial_${tender}` : tender;
   const details: PaymentDetails = {
-    partial: !isFull,
+    partial: isPart,
     amountReceived: fromCents(taken.receivedCents),
     ...(isCash && { applyAmount: fromCents(taken.appliedCents) }),
     ...(payAddons && { payAddons, groupPay: payAddons }),
@@ -118,7 +120,7 @@ export function describePayment(taken: Taken, now = currentTime()): PaymentWork 
     clientOrderId: textOf(order.clientOrderId) || id,
     orderNumber: getDisplayNumber(order),
     ...(branchCode && { branchCode }),
-    paymentStatus: isFull ? "paid" : "pending",
+    paymentStatus: isPart ? "pending" : "paid",
     paymentType: tender,
     paymentDetails: details,
     timeoutMs: 12 * SECOND,
