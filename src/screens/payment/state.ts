@@ -75,6 +75,11 @@ export function say(text: string, isError = false): void {
   change({ message: text === "" ? undefined : { text, isError } });
 }
 
+/** No card is charged: what is due has no fee for one any more. */
+export function refuse(text: string): void {
+  change({ method: undefined, message: { text, isError: true } });
+}
+
 /** As it stands now, also when it has got its cloud id or another till has changed it. */
 export function getOrder(): TodayOrderRow | undefined {
   return payment && store?.find(payment.reference);

@@ -6,7 +6,7 @@ import { sendMessage } from "../../../services/frames/frames";
 import { hurry, QUEUES, tasksOfOrder } from "../../../services/outbox/tasks";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import { type NewAttempt, startCharge, whenStarted } from "../../../services/payments/card/run";
-import { change, getPayment, say } from "../state";
+import { change, getPayment, refuse, say } from "../state";
 
 /** The cloud refuses to charge a card more than its order owes there. */
 export function exceededBalance({ reply, attempt }: Run): boolean {
@@ -45,7 +45,7 @@ export async function payBalance(
     change({ tender: { ...getPayment()?.tender, digits: String(balance) } });
     if (!exceededBalance(await whenStarted(startCharge(chargeFor(balance))))) return;
   }
-  say(`Card amount cannot exceed remaining due ${moneyText(balance)}.`, true);
+  refuse(`Card amount cannot exceed remaining due ${moneyText(balance)}.`);
 }
 
 async function tryAgain(attempt: NewAttempt, isWanted: () => boolean): Promise<void> {
@@ -57,5 +57,5 @@ async function tryAgain(attempt: NewAttempt, isWanted: () => boolean): Promise<v
     say("");
     if (!exceededBalance(await whenStarted(startCharge(attempt)))) return;
   }
-  say("Edit is still syncing. Please wait a moment and tap Card again.", true);
+  refuse("Edit is still syncing. Please wait a moment and tap Card again.");
 }

@@ -40,7 +40,7 @@ import { describePayment } from "../../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { hideResult, showDialog, showResult } from "../result";
-import { change, type Figures, figuresOf, getOrder, getPayment, say } from "../state";
+import { change, type Figures, figuresOf, getOrder, getPayment, refuse, say } from "../state";
 import { exceededBalance, flushEdits, payBalance } from "./balance";
 import { showCancelled, showFailed, showPrompt, showStarted, showUnclear, textOfRefusal } from "./dialogs";
 
@@ -70,11 +70,6 @@ export async function payCard(): Promise<void> {
   } finally {
     isStarting = false;
   }
-}
-
-/** Nothing is charged: what is due has no fee for cards any more. */
-function refuse(text: string): void {
-  change({ method: undefined, message: { text, isError: true } });
 }
 
 async function begin(order: TodayOrderRow): Promise<void> {
@@ -107,6 +102,7 @@ async function begin(order: TodayOrderRow): Promise<void> {
   if (due <= 0 || tendered <= 0) {
     // with nothing due, the screen itself says why
     if (due > 0) refuse("Enter an amount greater than $0.00.");
+    else change({ method: undefined });
     return;
   }
   // a till takes no more than is due; elsewhere nobody has looked at the amount

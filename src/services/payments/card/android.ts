@@ -96,6 +96,8 @@ export const androidReader: Reader = {
 
 async function waitForCloudId(run: Run): Promise<CloudOrderId> {
   for (let waited = 0; waited < 30; waited++) {
+    // nobody wants it any more, and the reader need not light up for it
+    if (run.attempt.charge.ending) throw new Error("Payment cancelled.");
     const id = cloudIdOf(run);
     if (id) return id as CloudOrderId;
     await delay(400);

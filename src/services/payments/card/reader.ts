@@ -58,10 +58,17 @@ export const cloudReader: Reader = {
 
   async cancel(run) {
     const { ending = "" } = run.attempt.charge;
-    const reason = { back: "user_cancel", stop: "user_cancel", timeout: "timeout" }[ending as string];
-    const request = { name: "cancelReaderAction", fields: { reason: reason ?? "pi_canceled" } };
+    const request = { name: "cancelReaderAction", fields: { reason: REASONS[ending] ?? "pi_canceled" } };
     return { event: isDone(await ask(run, request)) ? "released" : "held" };
   },
+};
+
+/** Why the reader is to stop, in the words of the card functions. */
+const REASONS: Record<string, string> = {
+  back: "user_cancel",
+  stop: "user_cancel",
+  timeout: "timeout",
+  declined: "pi_requires_payment_method",
 };
 
 async function create(run: Run, request: Request, isSearch = false): Promise<Answer> {

@@ -87,7 +87,10 @@ export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
   takeUpCharges();
   const isOfOrder = ({ attempt }: Run) => attempt.names.some((name) => tap.names.includes(name));
   const unbooked = [...runs.values()].filter(({ failure }) => failure);
-  for (const run of unbooked) book(run);
+  for (const run of unbooked) {
+    book(run);
+    if (!run.failure) chargeChanged.emit(run);
+  }
   // the order's row does not show it yet
   if (unbooked.some((run) => !run.failure && isOfOrder(run))) return "charged";
   const answer = checkTap(tap, openCharges());
