@@ -1,4 +1,4 @@
-import { randomBytes } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import type { Cents } from "../../src/base/money";
 import { CARD_CHARGES, CARD_REQUESTS } from "../auth/secrets";
 import type { Fields, Reader, Transaction } from "../database/types";
@@ -62,6 +62,14 @@ export function newestCharges(reader: Reader): CardCharge[] {
 /** What this device's reader waits for. */
 export function chargeAtReader(reader: Reader, branch: string, deviceId: string): CardCharge | undefined {
   return chargesOf(reader, branch).find((charge) => charge.deviceId === deviceId && charge.isAtReader);
+}
+
+/** Screens name each charge that they ask for, and a device's names are its own. */
+export function requestOf(
+  { branch, deviceId }: Pick<CardCharge, "branch" | "deviceId">,
+  key: string,
+): string {
+  return createHash("sha256").update(`${branch}/${deviceId}/${key}`).digest("hex");
 }
 
 /** What a request was answered, so that the same one sent again gets the same: the charge, or the refusal. */

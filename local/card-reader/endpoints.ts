@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { recordOf, textOf } from "../../src/base/text";
 import { dueOf } from "../../src/services/payments/rules/due";
 import { isSameHash } from "../auth/secrets";
@@ -17,6 +16,7 @@ import {
   chargesOf,
   keepAnswer,
   readCharge,
+  requestOf,
 } from "./charges";
 
 /** Where screens reach the card functions, with the function's name in lower case in place of "{function}". */
@@ -73,7 +73,11 @@ const ENDPOINTS: Record<string, Endpoint> = {
   async linkpitoorder(sent, device, cloud) {
     const charge = chargeFor(cloud.database, sent, device);
     const { id: orderId } = orderOf(cloud, device, sent.orderId) ?? refuse("ORDER_UNKNOWN");
-    await cloud.database.transaction((transaction) => changeCharge(transaction, charge.id, { orderId }));
+    await cloud.database.transaction((transaction) => {
+      const { orderId: paid } = readCharge(transaction, charge.id)!;
+      if (paid !== "" && paid !== orderId) refuse("PAYMENT_OF_ANOTHER_ORDER");
+      changeCharge(transaction, charge.id, { orderId });
+    });
     // the card may have been charged meanwhile
     await bookCharge(cloud, readCharge(cloud.database, charge.id)!);
     return {};
@@ -158,7 +162,7 @@ function deviceOf({ request }: Call, sent: Fields, { database }: Cloud): Device 
 function start({ isAtReader, isOfOrder }: { isAtReader: boolean; isOfOrder: boolean }): Endpoint {
   return async (sent, device, cloud) => {
     const key = textOf(sent.idempotencyKey) || refuse("IDEMPOTENCY_KEY_REQUIRED");
-    const request = createHash("sha256").update(`${device.branch}/${device.deviceId}/${key}`).digest("hex");
+    const request = requestOf(device, key);
     const reference = textOf(isOfOrder ? sent.orderId : sent.localOrderRef);
     const answer = await cloud.database.transaction((transaction): Fields => {
       const before = answerBefore(transaction, request);

@@ -3,7 +3,7 @@ import { textOf } from "../../src/base/text";
 import { branchOf } from "../functions/caller";
 import { findOrder } from "../functions/orders/store";
 import { type CallableFunction, Refusal } from "../functions/types";
-import { addCharge } from "./charges";
+import { addCharge, answerBefore, keepAnswer, requestOf } from "./charges";
 
 /** What the reader of an Android terminal needs before it takes a card. The reader's page then stands in for it. */
 export const createM2ConnectionToken: CallableFunction<"createM2ConnectionToken"> = () => ({
@@ -18,8 +18,14 @@ export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = 
     throw new Refusal("invalid-argument", "The amount of a card payment is whole cents.");
   }
   const place = { branch, deviceId: textOf(data.deviceId), reference: orderId, orderId };
-  const { id } = await context.database.transaction((transaction) =>
-    addCharge(transaction, { ...place, amountCents, isAtReader: true, at: context.now() }),
-  );
+  const key = textOf(data.idempotencyKey);
+  const request = requestOf(place, key);
+  const id = await context.database.transaction((transaction) => {
+    const before = key && answerBefore(transaction, request);
+    if (before) return textOf(before.id);
+    const charge = addCharge(transaction, { ...place, amountCents, isAtReader: true, at: context.now() });
+    if (key) keepAnswer(transaction, request, { id: charge.id });
+    return charge.id;
+  });
   return { clientSecret: `${id}_secret_${randomBytes(8).toString("hex")}`, paymentIntentId: id };
 };
