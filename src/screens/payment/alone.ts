@@ -12,7 +12,7 @@ import {
 } from "../../services/identity/context";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import type { OrderDoc } from "../../services/orders/rules/order-document";
-import { isLikelyLocalRow, type OrderRow } from "../../services/orders/rules/order-row";
+import { hasUnsentWork, isLikelyLocalRow, type OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { getOrder, getPayment, say, useOrders } from "./state";
@@ -58,7 +58,8 @@ async function bringAskedOrder(): Promise<void> {
 
 function tellOfNewTotal(known: OrderRow, copy: OrderDoc): void {
   const [local, cloud] = [moneyOf(known).total, moneyOf(copy).total];
-  if (local === cloud) return;
+  // a cent is rounding
+  if (Math.abs(local - cloud) <= 1) return;
   say(`⚠ Local total ${moneyText(local)} vs Cloud ${moneyText(cloud)} — please review.`, true);
 }
 
@@ -81,8 +82,8 @@ function followOrder(orders: TodayOrdersStore): void {
       (copy) => {
         if (copy.exists()) orders.upsertFromCloudList([{ ...(copy.data() as OrderRow), id }]);
         else orders.dropDeleted(id);
-        // the guest may have been told what this device had
-        if (known && copy.exists() && !known.__v2LocalMeta.pendingEdit) tellOfNewTotal(known, copy.data());
+        // the guest may have been told what this device had; what it has still to send is in no copy
+        if (known && copy.exists() && !hasUnsentWork(known)) tellOfNewTotal(known, copy.data());
         known = undefined;
       },
       (error) => console.warn("[PAYMENT] The order cannot be followed:", error),

@@ -3,6 +3,7 @@ import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
+import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../services/orders/today";
@@ -118,7 +119,7 @@ function breakdown(order: TodayOrderRow, { due, total, paid, fees }: Figures): u
   const addons = moneyOf(order).total - money.total;
   const row = (label: string, cents: Cents, look = "") =>
     html`<li class=${look}><span>${label}</span><span class="ui-number">${moneyText(cents)}</span></li>`;
-  const charged = [...(money.fees > 0 ? (order.serviceFees ?? []) : []), ...fees];
+  const charged = [...extractOrderServiceFeesArray(order), ...fees];
   return html`${row("Subtotal:", money.subtotal)}
     ${money.discount > 0 ? row("Discount:", -money.discount) : nothing}${row("Tax:", money.tax)}
     ${charged.map(({ name, amount }) => row(`${name}:`, toCents(amount)))}

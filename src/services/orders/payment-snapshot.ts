@@ -6,7 +6,7 @@ import { MINUTE, readTime } from "../../base/time";
 import { collectItemsFromTicket } from "./rules/items/order-items";
 import { lessRefunds, moneyOfAll } from "./rules/money/money";
 import type { OrderDoc, OrderItem } from "./rules/order-document";
-import { getOrderScheduledMs, type OrderRow, orderIdOf } from "./rules/order-row";
+import { getOrderScheduledMs, type OrderRow, orderIdOf, viewOf } from "./rules/order-row";
 import { namesOf } from "./rules/today/today-order";
 
 /**
@@ -100,7 +100,7 @@ export function keepPaymentSnapshots(orders: readonly OrderRow[]): void {
   for (const key of keysWith(PREFIX)) if (!kept.has(key)) remove(key);
 }
 
-function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPaymentSnapshot {
+function snapshotOf(order: OrderRow, tickets: OrderRow[]): LocalPaymentSnapshot {
   const { subtotal, tax, total, cash, card, paid, due } = lessRefunds(moneyOfAll(tickets));
   return {
     v: 1,
@@ -112,7 +112,7 @@ function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPa
     customerPhone: firstText(order.customerPhone, order.phone),
     deliveryAddress: textOf(order.deliveryAddress),
     orderType: firstText(order.orderType, order.type, "walkin"),
-    viewId: firstText(order.viewId, order.kioskViewId, order.menuViewId, "main"),
+    viewId: viewOf(order),
     items: tickets.flatMap(collectItemsFromTicket),
     subtotal: fromCents(subtotal),
     tax: fromCents(tax),
@@ -126,11 +126,6 @@ function snapshotOf(order: OrderRow & OlderFields, tickets: OrderRow[]): LocalPa
     paymentStatus: textOf(order.paymentStatus) || "pending",
     paymentType: textOf(order.paymentType),
   };
-}
-
-interface OlderFields {
-  kioskViewId?: string;
-  menuViewId?: string;
 }
 
 /** What staff and addresses call the order by. */

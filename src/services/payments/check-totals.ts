@@ -1,10 +1,9 @@
 import { centsOf, fromCents } from "../../base/money";
-import { firstText } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { calculateCartTotalCloud } from "../orders/place-order";
 import { moneyOf } from "../orders/rules/money/money";
 import { getDisplayNumber } from "../orders/rules/numbers";
-import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { type OrderRow, orderIdOf, viewOf } from "../orders/rules/order-row";
 import { getTaxRate } from "../orders/tax-rate";
 import { failureOf } from "../outbox/failure";
 import type { TotalsWork } from "../outbox/rules/work";
@@ -15,7 +14,7 @@ export function queueTotalsCheck(order: OrderRow, now: number): void {
   const { subtotal, tax, total, fees } = moneyOf({ ...order, addons: [] });
   const payload: TotalsWork = {
     orderNumber: getDisplayNumber(order),
-    viewId: firstText(order.viewId, "main"),
+    viewId: viewOf(order),
     items: (order.items ?? []).filter(({ voided }) => !voided),
     localSubtotal: fromCents(subtotal),
     localTax: fromCents(tax),

@@ -89,7 +89,7 @@ function takeOrder(way: Way): void {
   // notes that cost nothing are no order to be paid
   const isEmpty = !cart.lines.some((line) => way === "kitchen" || !line.isNote || line.unitPrice > 0);
   if (isEmpty) {
-    say("Cart is empty", "info", 3200);
+    say("Cart is empty", "warning", 3200);
     return;
   }
   const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();

@@ -65,6 +65,8 @@ export interface OrderDoc {
 
   source?: string;
   orderSource?: string;
+  /** As other programs of the restaurant nest it. */
+  metadata?: { source?: string };
   deviceId?: string;
   viewId?: string;
   orderType?: OrderType;

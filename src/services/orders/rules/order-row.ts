@@ -12,6 +12,9 @@ export interface OrderRow extends OrderDoc {
   phone?: string;
   /** An older spelling of `scheduledFor`. */
   scheduledReadyAt?: StoredTime;
+  /** Older spellings of `viewId`. */
+  kioskViewId?: string;
+  menuViewId?: string;
   /** A payment draft, whose order the cloud does not have yet. */
   __isLocalDraft?: boolean;
   __localDraftId?: string;
@@ -44,7 +47,12 @@ export function orderIdOf(row: OrderRow): string {
 
 /** Which screen or service the order came from, in small letters. */
 export function sourceOf(row: OrderDoc): string {
-  return firstText(row.source, row.orderSource).toLowerCase();
+  return firstText(row.source, row.orderSource, row.metadata?.source).toLowerCase();
+}
+
+/** Whose menu the order was taken from. */
+export function viewOf({ viewId, kioskViewId, menuViewId }: OrderRow): string {
+  return firstText(viewId, kioskViewId, menuViewId, "main");
 }
 
 /** The key under which somebody meant to create the order once. */
