@@ -25,12 +25,19 @@ async function begin(register: Page, guest: string, ...cards: string[]): Promise
 /** Answers what came into the drawer. */
 async function takeCash(register: Page): Promise<number> {
   await register.getByRole("button", { name: "💵 Cash" }).click();
-  await register.getByRole("button", { name: "Confirm Cash Payment" }).click();
-  await register.getByPlaceholder("PIN").fill(OWNER_PIN);
-  await register.keyboard.press("Enter");
+  await confirmCash(register);
   const total = await register.locator("#successModalContent dd").first().innerText();
   await register.getByRole("button", { name: "Done" }).click();
   return Math.round(Number(total.slice(1)) * 100);
+}
+
+/** `meanwhile` happens before the PIN is entered. */
+async function confirmCash(register: Page, meanwhile = async () => {}): Promise<void> {
+  await register.getByRole("button", { name: "Confirm Cash Payment" }).click();
+  await register.getByPlaceholder("PIN").waitFor();
+  await meanwhile();
+  await register.getByPlaceholder("PIN").fill(OWNER_PIN);
+  await register.keyboard.press("Enter");
 }
 const OWNER_PIN = "1111";
 
@@ -74,6 +81,19 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await screen.getByRole("button", { name: "Kitchen" }).click();
   await expect.poll(() => row(register, "Rosa").textContent()).toContain("Due $4.27");
   await card("Rosa").filter({ hasText: "$4.27 due" }).waitFor();
+
+  // what was counted does not pay for a dish that comes while the PIN is entered
+  await shell.getByRole("button", { name: "Edit", exact: true }).click();
+  for (const name of ["Desserts", "Brownie"])
+    await screen.getByRole("main").getByText(name, { exact: true }).click();
+  await register.getByRole("button", { name: "Pay", exact: true }).click();
+  await register.getByRole("button", { name: "💵 Cash" }).click();
+  await confirmCash(register, async () => {
+    await screen.getByRole("button", { name: "Kitchen" }).click();
+    await register.locator(".payment-total").getByText("$8.53").waitFor();
+  });
+  await register.getByText("Amount received ($4.27) is less than total ($8.53).").waitFor();
+  await register.getByRole("button", { name: "Cancel", exact: true }).click();
 
   cloud.switches.set({ connection: "closed" });
   await register.getByRole("button", { name: "Pay", exact: true }).click();

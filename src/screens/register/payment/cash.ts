@@ -38,23 +38,23 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     isBusy = false;
     form.redraw();
   };
-  const isEnough = () => {
+  const isEnough = (amount: Cents) => {
     const { due } = form.getDue();
-    const amount = received(due);
     if (amount >= due) return due > 0;
     const text = `Amount received (${formatCurrency(amount)}) is less than total (${formatCurrency(due)}).`;
     showRegisterNotice(text, { type: "warn", ttlMs: 4_200 });
     return false;
   };
   const take = async () => {
-    if (!isEnough()) return;
+    // counted by now, whatever the order costs once the PIN is entered
+    const receivedCents = received(form.getDue().due);
+    if (!isEnough(receivedCents)) return;
     const note = { reason: "Open Cash Drawer (Cash Payment)", action: "drawer_open" };
     if (!(await psRequirePin("cashDrawer", note)) || !(await mayTakeCash(form.getTickets()))) return;
     // meanwhile another counter may have added something, or taken the money
-    if (!isEnough()) return;
+    if (!isEnough(receivedCents)) return;
     const tickets = form.getTickets();
     const { due, fees } = form.getDue();
-    const receivedCents = received(due);
     const amounts = { appliedCents: due, receivedCents, serviceFees: fees };
     takeTogether(tickets, { tender: "cash", ...amounts });
     form.close();
