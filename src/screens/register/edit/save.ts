@@ -78,6 +78,10 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   const cart = getCart();
   const order = getEditedOrder();
   if (isSaving || !editing || !cart || !order || !isFinished(cart)) return;
+  if (cart.cart.length === 0) {
+    showRegisterNotice("Cannot proceed: Cart is empty. Please add items or cancel.", { type: "warn" });
+    return;
+  }
   isSaving = true;
   redraw();
   try {
@@ -92,7 +96,8 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
     } else
       showRegisterNotice(isLocked ? "Additions saved." : "Order saved.", { type: "success", ttlMs: 4_200 });
   } catch (error) {
-    showRegisterNotice(`Failed to save order: ${messageOf(error)}`, { type: "error", ttlMs: 5_200 });
+    const what = isPaidOrder(modeOf(cart)) ? "additions" : "order";
+    showRegisterNotice(`Failed to save ${what}: ${messageOf(error)}`, { type: "error", ttlMs: 5_200 });
   } finally {
     isSaving = false;
     redraw();
@@ -102,7 +107,6 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
 async function save(order: TodayOrderRow, startItems: readonly OrderItem[], cart: KioskCart): Promise<void> {
   const isPaid = isPaidOrder(modeOf(cart));
   const items = isPaid ? markAdded(startItems, itemsOf(cart.cart)) : itemsOf(cart.cart);
-  if (items.length === 0) throw new Error("It has no items. Cancel the order instead.");
   const edit = { order, startItems, items, details: {}, isPaid };
   if (isUnchanged(edit)) return;
   const work = {
