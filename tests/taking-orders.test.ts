@@ -190,9 +190,16 @@ test("a change that is discarded takes its discount back, which others have seen
   await till.screen.getByLabel("Percentage", { exact: true }).fill("50");
   await press(till, "Confirm");
   await expect.poll(() => ordersOf("Dora Back")[0]?.total).toBe(14.04);
+  // what is still on its way by then comes too late
+  cloud.switches.set({ calls: [{ name: "setOrderDiscount", lateMs: 2_000, times: 1 }] });
+  await press(till, "Discount");
+  await till.screen.getByLabel("Percentage", { exact: true }).fill("75");
+  await press(till, "Confirm");
   await press(till, "Cancel");
   await press(till, "Discard Changes");
-  await expect.poll(() => ordersOf("Dora Back")[0]?.total).toBe(28.08);
+  const heard = () => (ordersOf("Dora Back")[0] as { savedEdits?: string[] }).savedEdits?.length;
+  await expect.poll(heard).toBe(3);
+  expect(ordersOf("Dora Back")[0]?.total).toBe(28.08);
   const card = till.page.getByRole("option").filter({ hasText: "Dora Back" });
   expect(await card.innerText()).toContain("$28.08");
 });

@@ -79,7 +79,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         hasVoids,
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
-        ...withSaved(savedEdits, [key]),
+        ...withSaved(savedEdits, [...earlierOf(data), key]),
         ...(isEdited && {
           wasEdited: true,
           editedAt: SERVER_TIME,
@@ -96,7 +96,6 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
 /** Of an order that owes something, also when a part is paid; the type null clears it. */
 export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, context) => {
   const branch = branchOf(data, context);
-  const earlier = Array.isArray(data.insteadOf) ? data.insteadOf.map(textOf) : [];
   return context.database.transaction((transaction) => {
     const { id, path, order } = findOrder(transaction, branch, data.orderId);
     const savedEdits = savedEditsOf(order);
@@ -113,7 +112,7 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     if (toCents(totals.total) < paid) {
       throw new Refusal("invalid-argument", "The discount is more than what is still due.");
     }
-    const saved = withSaved(savedEdits, [...earlier, key]);
+    const saved = withSaved(savedEdits, [...earlierOf(data), key]);
     transaction.update(
       path,
       toChanges({ ...totals, ...figures, ...terms, ...saved, updatedAt: SERVER_TIME }),
@@ -124,6 +123,9 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
 
 /** The requests that are not carried out again, or not any more. */
 const savedEditsOf = (order: OrderDoc) => (order as { savedEdits?: string[] }).savedEdits ?? [];
+
+const earlierOf = ({ insteadOf }: { insteadOf?: unknown }) =>
+  Array.isArray(insteadOf) ? insteadOf.map(textOf) : [];
 
 function withSaved(known: string[], keys: string[]): { savedEdits?: string[] } {
   const news = keys.filter((key) => key !== "" && !known.includes(key));

@@ -363,6 +363,8 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   const none = { orderId, type: null, value: 0, idempotencyKey: "none", insteadOf: ["lost"] };
   // what comes late undoes no newer one
   for (const request of [half, none, half, lost]) await call("setOrderDiscount", request);
+  await edit([...own, { ...tea, voided: true }], { discountType: null, insteadOf: ["late"] });
+  await call("setOrderDiscount", { ...half, idempotencyKey: "late" });
   expect(stored(orderId)).toMatchObject({ total: 13.2 });
 
   const cash = { paymentId: "c1", amountReceived: 13.2, applyAmount: 13.2 };

@@ -1,6 +1,7 @@
 import { currentTime } from "../../base/clock";
 import type { EditedOrder } from "../cloud/rules/functions";
 import { changeLocalDraft } from "../orders/drafts";
+import { insteadOfDiscounts } from "../orders/edits/send-discount";
 import { queueEdit } from "../orders/edits/send-edit";
 import { cloudIdOf } from "../orders/resolves";
 import type { OrderDetails } from "../orders/rules/edits/details";
@@ -45,6 +46,7 @@ export function describeEdit({ order, startItems, items, details, isPaid }: Take
     items,
     startItems,
     ...details,
+    ...(cloudOrderId && details.discountType !== undefined && insteadOfDiscounts(cloudOrderId)),
     editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
     editedSource: "m2_edit",
     disableKitchenConsistency: true,

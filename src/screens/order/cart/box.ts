@@ -73,15 +73,12 @@ function facts() {
   </div>`;
 }
 
-/** A note of the order itself stands before the lines, where none of them is a note. */
+/** What an order that is changed says of itself, beside the notes among its lines. A change cannot take it away. */
 function noteRow() {
-  const { orderNote, session } = getState();
-  if (orderNote === "" || cart.lines.some(({ isNote }) => isNote)) return nothing;
-  // what the cloud has of an order's note, an edit cannot take away
-  const cross = html`<button type="button" class="cart-remove-btn" title="Remove note" aria-label="Remove note" @click=${() => change({ orderNote: "" })}>
-    ${sign("cross")}
-  </button>`;
-  return html`<p class="cart-order-note">${sign("note")}<span>${orderNote}</span>${session.mode === "edit" ? nothing : cross}</p>`;
+  const { orderNote } = getState();
+  return orderNote === ""
+    ? nothing
+    : html`<p class="cart-order-note">${sign("note")}<span>${orderNote}</span></p>`;
 }
 
 function rows() {

@@ -14,6 +14,11 @@ interface Calendar {
 
 let shown: { day: number | undefined; month: Date } | undefined;
 
+/** It opens at the chosen day again, whichever month somebody has looked at. */
+export function forgetMonth(): void {
+  shown = undefined;
+}
+
 /** A month, and the days around it that fill its weeks. Opens at the chosen day. */
 export function calendar({ day, now, onPick, redraw }: Calendar): TemplateResult {
   if (!shown || shown.day !== day) shown = { day, month: new Date(day ?? now) };

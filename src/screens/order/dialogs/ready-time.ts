@@ -27,7 +27,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { change, getState } from "../state";
-import { calendar } from "./calendar";
+import { calendar, forgetMonth } from "./calendar";
 import "./dialogs.css";
 
 /** When the guest fetches the order, by chips: the keyboard stays away. */
@@ -62,6 +62,7 @@ export function openReadyTime(): void {
     modal.redraw();
   };
   const showCalendar = () => {
+    forgetMonth();
     isCalendarOpen = !isCalendarOpen;
     modal.redraw();
   };

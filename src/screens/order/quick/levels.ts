@@ -81,9 +81,7 @@ let told: readonly string[] = [];
 /** What has run out since it came into the cart stays there: the guest may want something else, or have the last one. */
 function tellOfCart(menu: QuickMenu): void {
   const open = cart.lines.filter((line) => !line.stored && !line.voided && !line.isNote);
-  const soldOut = [
-    ...new Set(open.flatMap((line) => soldOutOf(menu, openLine(menu, line, categoryOf(line))))),
-  ];
+  const soldOut = [...new Set(open.flatMap((line) => soldOutOf(menu, picksOf(menu, line))))];
   const news = soldOut.filter((name) => !told.includes(name));
   told = soldOut;
   if (news.length > 0) {
@@ -145,7 +143,7 @@ export function tapQuickCard(card: QuickCard): void {
 /** Whether another one of this line can be sold, as its card would answer. */
 export function canHaveMore(line: CartLine): boolean {
   const menu = getQuickMenu();
-  const soldOut = menu ? soldOutOf(menu, openLine(menu, line, categoryOf(line))) : [];
+  const soldOut = menu ? soldOutOf(menu, picksOf(menu, line)) : [];
   for (const name of soldOut) sayOutOfStock(name);
   return soldOut.length === 0;
 }
@@ -162,8 +160,13 @@ export function openLineInMenu(line: CartLine): void {
   const menu = getQuickMenu();
   const { picks } = getState();
   if (!menu || !picks) return;
-  change({ picks: openLine(menu, line, categoryOf(line)) ?? endEdit(menu, picks) });
+  change({ picks: picksOf(menu, line) ?? endEdit(menu, picks) });
   takeOffSoldOut(menu, line);
+}
+
+/** What stands on the line, as the menu shows it once the line is open. */
+export function picksOf(menu: QuickMenu, line: CartLine): QuickPicks | undefined {
+  return openLine(menu, line, categoryOf(line));
 }
 
 /** In which category it was sold, else the one that is open. */

@@ -2,10 +2,10 @@ import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import type { QuickMenu, QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
-import { openLine } from "../../../services/menu/rules/quick/quick-line";
 import { findMissing, type MissingChoice } from "../../../services/menu/rules/quick/quick-missing";
 import { shownLevels } from "../layout/areas";
 import { getState } from "../state";
+import { picksOf } from "./levels";
 import { getQuickMenu } from "./menu";
 
 /**
@@ -14,7 +14,7 @@ import { getQuickMenu } from "./menu";
  */
 export function missingOf(line: CartLine): string | undefined {
   const menu = getQuickMenu();
-  const picks = menu && openLine(menu, line, "");
+  const picks = menu && picksOf(menu, line);
   return menu && picks && missingIn(menu, picks)[0]?.text;
 }
 

@@ -1,12 +1,14 @@
-import { parseMoney } from "../../../base/money";
+import { fromCents, parseMoney } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
-import { sendDiscount } from "../../../services/orders/edits/send-discount";
+import { insteadOfDiscounts, sendDiscount } from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { cloudIdOf } from "../../../services/orders/resolves";
 import { readDiscountType } from "../../../services/orders/rules/discount";
+import { moneyOf } from "../../../services/orders/rules/money/money";
+import type { DiscountType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { EditWork } from "../../../services/outbox/rules/work";
@@ -43,10 +45,10 @@ export function noteDiscount(): void {
  * more, so it goes back by the queue, as a change of the order that leaves its lines alone.
  */
 export function putDiscountBack(): void {
-  const { session, discount } = getState();
-  const { order, startItems = [] } = session;
-  const before = order && discountOf(order);
-  if (!order || (before?.type === discount?.type && before?.value === discount?.value)) return;
+  const { order, startItems = [], startDetails } = getState().session;
+  // until it is told, nobody else has seen another one
+  if (!order || !startDetails || startDetails.discountType !== undefined) return;
+  const before = discountOf(order);
   tellShell(order, before);
   const cloudOrderId = cloudIdOf(order);
   if (!cloudOrderId) return;
@@ -60,6 +62,7 @@ export function putDiscountBack(): void {
     editedSource: "m2_edit",
     discountType: before?.type ?? null,
     discountValue: before?.value ?? 0,
+    ...insteadOfDiscounts(cloudOrderId),
   };
   try {
     queueEdit(edit);
@@ -75,12 +78,20 @@ function tell(order: OrderRow, discount: Discount): void {
   tellShell(order, discount);
   const orderId = cloudIdOf(order);
   if (!orderId) return;
-  const { type, value } = discount ?? { type: null, value: 0 };
+  const request = { orderId, ...(discount ? withinOrder(order, discount) : { type: null, value: 0 }) };
+  // once the change of the order is over, its save or its end has said which discount holds
+  const isOpen = () => getState().session.order === order;
   last = last
-    .then(() => sendDiscount({ orderId, type, value }, (request) => callCloud("setOrderDiscount", request)))
+    .then(() => isOpen() && sendDiscount(request, (named) => callCloud("setOrderDiscount", named)))
     .catch((error) =>
       showToast(`Sync failed: ${messageOf(error)}`, "error", { place: "left", ttlMs: 2.5 * SECOND }),
     );
+}
+
+/** The cloud takes off no more than the order costs there. The rest is off dishes that only the save brings. */
+function withinOrder(order: OrderRow, { type, value }: NonNullable<Discount>) {
+  const most: Record<DiscountType, number> = { percent: 100, cash: fromCents(moneyOf(order).subtotal) };
+  return { type, value: Math.min(value, most[type]) };
 }
 
 function tellShell(order: OrderRow, discount: Discount): void {

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { firstText, textOf } from "../../../base/text";
+import { firstText, recordOf } from "../../../base/text";
 import { modeOfOrder, openLines } from "../../../services/cart/rules/lines";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { readLocalDraftOrder } from "../../../services/orders/drafts";
@@ -65,7 +65,7 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
     isTaxExempt: order.taxExempt === true,
     taxRate: readNumber(order.taxRate),
     readyAt: getOrderScheduledMs(order) || undefined,
-    orderNote: noteLines(...among, textOf(order.notes))
+    orderNote: noteLines(...among, order.notes, recordOf(order).note)
       .slice(among.length)
       .join("\n"),
   });

@@ -229,6 +229,8 @@ export interface OrderEdit {
   discountValue?: number;
   /** Names the edit, which is carried out once: a repeat that comes late would undo what followed. */
   idempotencyKey?: string;
+  /** Discounts that were sent by themselves, and are not given any more when they come late. */
+  insteadOf?: readonly string[];
   /** When the order that the lines go by was last changed: what came in between would be undone. */
   basedOn?: number;
 }

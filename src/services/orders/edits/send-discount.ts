@@ -6,6 +6,12 @@ type Discount = RequestOf<"setOrderDiscount">;
 /** By order, the requests that nobody has confirmed. They may still arrive. */
 const unconfirmed = new Map<string, string[]>();
 
+/** For an edit that says the discount, too: what comes late of them must not undo it. */
+export function insteadOfDiscounts(orderId: string): { insteadOf?: readonly string[] } {
+  const insteadOf = unconfirmed.get(orderId);
+  return insteadOf ? { insteadOf } : {};
+}
+
 /**
  * Gives an order a discount through `send`, which may ask more than once. What comes late of it undoes no newer one: each
  * request has a name, and says which earlier ones it takes the place of.

@@ -182,14 +182,17 @@ function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
   return group.options.filter(isOn).map(({ id }) => ({ id, count: 1 }));
 }
 
-/** Whether something else is chosen than what the menu proposes. */
-export function areDefaultsChanged(menu: QuickMenu, picks: QuickPicks): boolean {
-  const said = (choices: readonly QuickChoice[]) => choices.map(({ id, count }) => `${count} ${id}`).sort();
-  return groupsOn(menu, picks.path).some(
-    (group) =>
-      !group.addOn &&
-      said(choicesOf(picks, group.id)).join("\n") !== said(defaultsOf(menu, group)).join("\n"),
-  );
+/**
+ * Whether something else is chosen than what the menu proposes. Where it proposes nothing, nothing is changed, and twice
+ * of the same is the same.
+ */
+export function areDefaultsChanged(menu: QuickTree, picks: QuickPicks): boolean {
+  return groupsOn(menu, picks.path).some(({ id, addOn, options }) => {
+    const usual = options.filter(({ isDefault }) => isDefault);
+    const chosen = choicesOf(picks, id);
+    const isUsual = (choice: QuickChoice) => usual.some((option) => option.id === choice.id);
+    return !addOn && usual.length > 0 && (chosen.length !== usual.length || !chosen.every(isUsual));
+  });
 }
 
 /** What is chosen in a group; nothing when it was not seen yet. */
