@@ -192,7 +192,7 @@ test("a change that is discarded takes its discount back, which others have seen
   await expect.poll(() => ordersOf("Dora Back")[0]?.total).toBe(14.04);
   // what is still on its way by then comes too late
   cloud.switches.set({ calls: [{ name: "setOrderDiscount", lateMs: 2_000, times: 1 }] });
-  await press(till, "Discount");
+  await till.screen.locator("#discountBtn").click();
   await till.screen.getByLabel("Percentage", { exact: true }).fill("75");
   await press(till, "Confirm");
   await press(till, "Cancel");
