@@ -40,6 +40,7 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   cloud.switches.set({ calls: [{ name: "updateOrderPayment", refuse: "The day is closed.", times: 1 }] });
   await page.getByRole("button", { name: "Cash", exact: true }).click();
   await page.getByText("Payment failed: The day is closed.").waitFor();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Back" }).click();
   await page.getByRole("button", { name: "Cash", exact: true }).click();
   await page.getByRole("button", { name: "Done" }).click();
   await page.waitForURL(/zuriz-ivere/);

@@ -14,8 +14,11 @@ import { describePayment, type Taken, takePayment } from "../../services/payment
 import { isLocalServiceOn } from "../../services/platform/device-mode";
 import { mayTakeCash } from "./card/dispatch";
 import { openDrawer } from "./receipt";
-import { hideResult, showRecording, showResult } from "./result";
+import { hideResult, showLines, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
+
+/** Of several taps while a card's end is awaited the last one counts: each would take cash once. */
+let taps = 0;
 
 /**
  * Takes the cash that is tendered. It is stored before the drawer opens; a drawer that stays shut is told, and holds
@@ -30,15 +33,19 @@ export async function payCash(): Promise<void> {
   }
   // nearly always nothing is in the way, and the drawer opens at once
   const tap = { tender: "cash" as const, names: namesOf(order) };
+  const place = ++taps;
   const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order));
   // a card that had waited for the same thing may have been first
-  if (isFree && isFreeFor(tap)) await takeCash();
+  if (isFree && place === taps && isFreeFor(tap)) await takeCash();
 }
+
+/** A key can still press the button beneath the dialog. */
+let isRecording = false;
 
 async function takeCash(): Promise<void> {
   const order = getOrder();
   const payment = getPayment();
-  if (!order || !payment) return;
+  if (!order || !payment || isRecording) return;
   const cash = { ...payment, method: "cash" as const };
   const { due, addonsDue, total, tendered, fees } = figuresOf(order, cash);
   if (due <= 0) return;
@@ -62,7 +69,11 @@ async function takeCash(): Promise<void> {
     if (parent === window && !isLocalServiceOn()) {
       const asked = describePayment(taken);
       showRecording();
-      await askForPayment(asked).finally(hideResult);
+      isRecording = true;
+      await askForPayment(asked).finally(() => {
+        isRecording = false;
+        hideResult();
+      });
       // sent once more by the queue, it is still one payment
       taken = { ...taken, paymentId: textOf(asked.paymentDetails?.paymentId) };
     }
@@ -70,7 +81,12 @@ async function takeCash(): Promise<void> {
     paid = payOrder(order, { tender: "cash", details, at: currentTime() });
     tellShell(order, paid, textOf(details.paymentId));
   } catch (error) {
-    say(`Payment failed: ${messageOf(error)}`, true);
+    const details = messageOf(error);
+    say(`Payment failed: ${details}`, true);
+    showLines("Payment failed", "failed", "Back", [
+      { key: "STATUS", text: "NOT CONFIRMED" },
+      { key: "DETAILS", text: details },
+    ]);
     return;
   }
   const back = tendered - applied;

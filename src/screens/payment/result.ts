@@ -72,6 +72,22 @@ export function showRecording(): void {
   </section>`);
 }
 
+interface Line {
+  key: string;
+  text: string;
+}
+
+/** What has not ended well, or not yet. */
+export function showLines(title: string, look: string, button: string, lines: Line[]): void {
+  showDialog(html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true" aria-labelledby="payDialogTitle">
+    <header class=${look}>
+      <span class="pay-mark">${sign("cross")}</span><h2 id="payDialogTitle">${title}</h2>
+    </header>
+    <dl>${lines.map(({ key, text }) => (text ? html`<dt>${key}</dt><dd>${text}</dd>` : nothing))}</dl>
+    <footer><button id="payDialogOk" class="pay-main" type="button" @click=${hideResult}>${button}</button></footer>
+  </section>`);
+}
+
 /** One at a time. Drawn again while it is open, it keeps what the finger is on. */
 export function showDialog(content: TemplateResult): void {
   const isNew = layer.hidden;

@@ -78,7 +78,7 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
     <div class="pay-money">
       ${figuresView(payment, figures)}
       <div id="cashSuggestions" class="pay-cash">${isPaid ? nothing : suggestions(payment, figures)}</div>
-      ${payment.isSplitting ? splits(payment, figures) : keys(isPaid)}
+      ${payment.isSplitting ? splits(payment, figures) : keys(figures)}
       <div id="methods" class="pay-methods">
         ${method({ id: "cash", label: "Cash", drawing: "banknote", cost: cost(cash), tap: payCash }, payment)}
         ${method({ id: "card", label: "Card", drawing: "card", cost: cost(card), tap: payCard }, payment)}
@@ -167,14 +167,14 @@ const KEYS: [Key, string][] = [
   ["clear", "Clear"],
 ];
 
-function keys(isPaid: boolean): TemplateResult {
+function keys({ due, tendered }: Figures): TemplateResult {
   const tap = (key: Key) => () => {
-    const payment = getPayment();
-    if (!payment || isPaid) return;
-    change({
-      tender: { ...payment.tender, digits: typeKey(payment.tender.digits, key) },
-      message: undefined,
-    });
+    const tender = getPayment()?.tender;
+    if (!tender || due <= 0) return;
+    // the amount that is offered gives way to a digit, and can be shortened
+    const isOffered = key === "back" && tender.digits === "" && !tender.isTyped;
+    const digits = typeKey(isOffered ? String(tendered) : tender.digits, key);
+    change({ tender: { ...tender, digits, isTyped: true }, message: undefined });
   };
   return html`<div id="keypadNumeric" class="pay-keypad">
     ${KEYS.map(

@@ -1,18 +1,12 @@
-import { html, nothing, svg } from "lit-html";
+import { html, svg } from "lit-html";
 import { moneyText } from "../../../base/money";
 import { firstText, recordOf, textOf } from "../../../base/text";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import { endCharge } from "../../../services/payments/card/run";
 import { cardpointTestConfigMissingFields } from "../../../services/payments/card/test-mode";
-import { sign } from "../../../ui/signs";
-import { hideResult, showDialog } from "../result";
+import { showDialog, showLines } from "../result";
 
 /** What a cashier reads of a card payment: each with a sentence that says what to do next. */
-
-interface Line {
-  key: string;
-  text: string;
-}
 
 const ASKED = {
   cloud: "Please insert, tap, or swipe the card on the reader.",
@@ -39,16 +33,6 @@ export function showPrompt(run: Run): void {
       <dt>STATUS</dt><dd>${ASKED[run.attempt.road]}</dd>
     </dl>
     ${CARD_AT_READER}
-  </section>`);
-}
-
-function showLines(title: string, look: string, button: string, lines: Line[]): void {
-  showDialog(html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true" aria-labelledby="payDialogTitle">
-    <header class=${look}>
-      <span class="pay-mark">${sign("cross")}</span><h2 id="payDialogTitle">${title}</h2>
-    </header>
-    <dl>${lines.map(({ key, text }) => (text ? html`<dt>${key}</dt><dd>${text}</dd>` : nothing))}</dl>
-    <footer><button id="payDialogOk" class="pay-main" type="button" @click=${hideResult}>${button}</button></footer>
   </section>`);
 }
 

@@ -4,6 +4,8 @@ import type { Cents } from "../../../base/money";
 export interface Tendered {
   /** Cents as digits. Empty while nothing was typed: then it is what is due, or one part of it. */
   digits: string;
+  /** Somebody has used the keypad: then an empty amount stays empty. */
+  isTyped?: boolean;
   /** How many equal parts are still to be paid. */
   parts?: number | undefined;
 }
