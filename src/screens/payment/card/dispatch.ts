@@ -23,6 +23,7 @@ import {
   clearTheWay,
   endBooked,
   endCharge,
+  findAtReader,
   findRun,
   isFreeFor,
   type NewAttempt,
@@ -83,7 +84,7 @@ async function begin(order: TodayOrderRow): Promise<void> {
   if (answer === "refuse") {
     const own = findRun(names);
     const isOwn = own !== undefined && !own.attempt.charge.end;
-    refuse(isOwn ? "Card payment is already processing for this order. Please wait." : BUSY);
+    refuse(isOwn ? "Card payment is already processing for this order. Please wait." : busyText());
     return;
   }
   if (answer !== "take") {
@@ -159,7 +160,11 @@ function findCloudId(names: readonly string[]): string | undefined {
   return names.find((name) => !isLikelyLocalId(name));
 }
 
-const BUSY = "Another order is being paid by card. Take cash, or wait until the reader is free.";
+function busyText(): string {
+  const number = findAtReader()?.displayNumber;
+  const order = number ? `Order #${number}` : "Another order";
+  return `${order} is being paid by card. Take cash, or wait until the reader is free.`;
+}
 
 const isShown = (names: readonly string[]) => {
   const order = getOrder();

@@ -131,6 +131,11 @@ export function findRun(names: readonly string[]): Run | undefined {
   return [...runs.values()].findLast(({ attempt }) => attempt.names.some((name) => names.includes(name)));
 }
 
+/** For whom a reader waits at this moment. */
+export function findAtReader(): CardAttempt | undefined {
+  return openCharges().find(({ charge }) => !charge.ending);
+}
+
 /** One that was charged and could not be booked stays in the way of its order, which still looks unpaid. */
 function openCharges(): CardAttempt[] {
   return listAttempts().map((attempt) => {
