@@ -4,10 +4,10 @@ import { followSentOrder } from "../../../services/counter/sent-order";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
-import { handOver } from "../../../services/orders/hand-over";
+import { handOver, type TakenOrder } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
@@ -85,6 +85,19 @@ async function hasCustomer(): Promise<boolean> {
   return (await askCustomer()) && getState().session === session;
 }
 
+const NOT_KEPT: Record<Way, string> = {
+  checkout: "Checkout queue failed",
+  kitchen: "Failed to queue order",
+};
+
+function keep(taken: TakenOrder, way: Way): OrderRow {
+  try {
+    return handOver(taken, way).order;
+  } catch (error) {
+    throw new Error(`${NOT_KEPT[way]}: ${messageOf(error)}`, { cause: error });
+  }
+}
+
 function takeOrder(way: Way): void {
   // notes that cost nothing are no order to be paid
   const isEmpty = !cart.lines.some((line) => way === "kitchen" || !line.isNote || line.unitPrice > 0);
@@ -95,10 +108,9 @@ function takeOrder(way: Way): void {
   const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
   const { key = newOrderKey() } = session;
   const kitchenLeadTimeMin = getKitchenLeadTime();
-  const { order } = handOver(
-    { key, lines: cart.lines, note, customer, terms: orderTerms(), readyAt, kitchenLeadTimeMin, viewId },
-    way,
-  );
+  const terms = orderTerms();
+  const taken = { key, lines: cart.lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId };
+  const order = keep(taken, way);
   clearOrder();
   const orderNumber = getDisplayNumber(order);
   getOrdersStore()?.upsertLocalOrder(order);
