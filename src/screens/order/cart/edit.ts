@@ -34,6 +34,11 @@ export function touchedLine(): CartLine | undefined {
   return tappedLine() ?? findLine(touched);
 }
 
+/** What is said next is mostly for this line. */
+export function touchLine(lineId: string): void {
+  touched = lineId;
+}
+
 function findLine(lineId: string | undefined): CartLine | undefined {
   return cart.lines.find((line) => line.lineId === lineId);
 }
@@ -42,7 +47,7 @@ function findLine(lineId: string | undefined): CartLine | undefined {
 export function openCartLine(lineId: string): void {
   const line = findLine(lineId);
   if (!line || line.voided) return;
-  touched = lineId;
+  touchLine(lineId);
   if (!mayChange(line)) return;
   const isMarked = tapped === lineId || getState().editedLine === lineId;
   // a line that was just sold is marked, too, but the next size would be another drink

@@ -1,5 +1,6 @@
 import { html, nothing } from "lit-html";
 import { parseMoney, roundToCents } from "../../../base/money";
+import { changeEdited, type Edited } from "../../../services/cart/rules/edited";
 import { type CartLine, noteLine, setNote } from "../../../services/cart/rules/lines";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
@@ -8,10 +9,10 @@ import { button } from "../../../ui/controls/button";
 import { form, textArea } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { presetOf } from "../cart/add";
-import { tappedLine, touchedLine } from "../cart/edit";
+import { tappedLine, touchedLine, touchLine } from "../cart/edit";
 import { mayChange } from "../cart/locked";
 import { openDish } from "../quick/required";
-import { cart, change } from "../state";
+import { cart, change, getState } from "../state";
 import "./dialogs.css";
 
 /**
@@ -29,7 +30,29 @@ export function openNote(): void {
   // nobody reads what stands on a voided line
   const isDish = ({ isNote, voided }: CartLine) => !isNote && !voided;
   const dish = touched && isDish(touched) ? touched : cart.lines.findLast(isDish);
-  openNoteOf(dish ?? cart.lines.findLast(({ isNote }) => isNote));
+  const { editedUnits } = getState();
+  const isJustAdded = dish && dish === tappedLine() && editedUnits?.lineId === dish.lineId;
+  if (isJustAdded) openNoteOfUnits(dish, editedUnits);
+  else openNoteOf(dish ?? cart.lines.findLast(({ isNote }) => isNote));
+}
+
+/** After a second tap on a dish: "one as it is, one without pickles". */
+function openNoteOfUnits(line: CartLine, units: Edited): void {
+  const { name, note, notePrice, quantity } = line;
+  const { added = quantity } = units;
+  ask({
+    title: "Note (Cart Item)",
+    subtitle: added < quantity ? `${name}, ${added} of ${quantity}` : name,
+    text: note,
+    price: notePrice,
+    canClear: true,
+    save(text, price) {
+      const say = (one: CartLine) => setNote([one], one.lineId, text, price)[0]!;
+      const { lines, edited } = changeEdited(cart.lines, units, say);
+      cart.set(lines);
+      touchLine(edited.lineId);
+    },
+  });
 }
 
 export function openNoteOf(line: CartLine | undefined): void {

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { type OrderLine, readLine } from "../../../services/orders/rules/items/line";
+import { applyToCart } from "../cart/add";
+import { startLineEditing } from "../cart/edit";
+import { cart } from "../state";
+import { openNote } from "./note";
+
+test("a note after a second tap on a dish is for the unit just added, and is found again", async () => {
+  const burger = (lineId: string): OrderLine => {
+    const { stored, ...line } = readLine({ lineId, itemId: "burger", name: "Burger", basePrice: 8 });
+    return line;
+  };
+  for (const lineId of ["one", "two"]) applyToCart({ add: burger(lineId) });
+  startLineEditing();
+  const noteButton = document.body.appendChild(document.createElement("button"));
+  noteButton.addEventListener("click", openNote);
+  const text = () => document.getElementById("noteModalText") as HTMLTextAreaElement;
+
+  noteButton.click();
+  await userEvent.type(text(), "no pickles");
+  await userEvent.keyboard("{Tab}1{Enter}");
+  const said = () => cart.lines.map(({ quantity, note, unitPrice }) => [quantity, note, unitPrice]);
+  expect(said()).toEqual([
+    [1, "", 8],
+    [1, "no pickles", 9],
+  ]);
+  noteButton.click();
+  expect(text().value).toBe("no pickles");
+});
