@@ -147,7 +147,9 @@ export function renamePrepIn<Tree>(tree: Tree, key: string, to: string): { tree:
     const changed = Object.fromEntries(Object.entries(part).map(([field, value]) => [field, copy(value)]));
     const prep = textOf(part.prep);
     const base = withoutQuantity(prep);
-    const next = prep.slice(0, prep.length - base.length) + name;
+    // a name can stand there with more blanks than it has here
+    const [quantity] = prep.split(/\s/);
+    const next = base === prep ? name : `${quantity} ${name}`;
     if (prep !== "" && keyOf("prep", base) === key && next !== prep) {
       changed.prep = next;
       count++;

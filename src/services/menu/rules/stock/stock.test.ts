@@ -82,6 +82,7 @@ test("a preparation is renamed wherever it stands, with its quantity", () => {
     cards: [{ prep: "2 Fries", options: [{ prep: " fries " }] }, { prep: "Fries and dip" }],
     at: new Date(),
   };
+  expect(renamePrepIn({ prep: "2  Large   Fries" }, "large fries", "Chips").tree.prep).toBe("2 Chips");
   const { tree, count } = renamePrepIn(menu, "fries", "3 Chips");
   expect([tree.cards[0], count]).toEqual([{ prep: "2 Chips", options: [{ prep: "Chips" }] }, 2]);
   expect([tree.cards[1], tree.at]).toEqual([menu.cards[1], menu.at]);
