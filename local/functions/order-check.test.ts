@@ -74,4 +74,8 @@ test("an order that stays wrong is reported until it is put right, and no other"
   await change(other!.order, { isMergedSource: true });
   await next();
   expect(database.get(other!.report)).toBeUndefined();
+
+  const [deleted] = database.query({ collection: reports, where: [["alertable", "==", true]] });
+  await database.transaction((transaction) => transaction.delete(`${orders}/${deleted!.fields.orderId}`));
+  expect(await next()).toHaveLength(wrong.length - 1);
 });

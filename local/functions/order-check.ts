@@ -34,6 +34,7 @@ export function createOrderCheck(database: Database, now: () => number): () => P
     const { day, orders } = ordersOfDay(database, { branch, time, timeZone });
     const known = new Map(orders.map(({ path }) => [path, seen.get(path)!]));
     if (orders.length === 0) return known;
+    const reports = `branches/${branch}/reconciliationReports/${day}/orders`;
     const changed = orders.filter((document) => {
       const before = known.get(document.path);
       return before?.version !== versionOf(document) || before.verdict === "doubtful";
@@ -44,14 +45,14 @@ export function createOrderCheck(database: Database, now: () => number): () => P
       await database.transaction((transaction) => {
         for (const document of changed.slice(from, from + AT_ONCE)) {
           const { path, fields } = document;
-          const id = path.slice(path.lastIndexOf("/") + 1);
+          const id = idOf(path);
           const order: OrderDoc = { ...fields, id };
           const differences = isChecked(order) && findDifferences(order, taxRate, cardPayments?.get(id));
           const isOld = isOfOlderForm(order);
           const verdict = judge(differences, isOld, known.get(path)?.verdict);
           known.set(path, { version: versionOf(document), verdict });
 
-          const report = `branches/${branch}/reconciliationReports/${day}/orders/${id}`;
+          const report = `${reports}/${id}`;
           if (verdict === "doubtful") continue;
           if (!differences) transaction.delete(report);
           else
@@ -67,9 +68,13 @@ export function createOrderCheck(database: Database, now: () => number): () => P
         }
       });
     }
-    await database.transaction((transaction) =>
-      transaction.merge(`branches/${branch}/reconciliationDaily/${day}`, { lastCheckedAtMs: time }),
-    );
+    // an order that somebody has deleted for good is none to review
+    const ids = new Set(orders.map(({ path }) => idOf(path)));
+    const left = database.query({ collection: reports }).filter(({ path }) => !ids.has(idOf(path)));
+    await database.transaction((transaction) => {
+      for (const { path } of left) transaction.delete(path);
+      transaction.merge(`branches/${branch}/reconciliationDaily/${day}`, { lastCheckedAtMs: time });
+    });
     return known;
   }
 
@@ -106,6 +111,8 @@ function judge(
 }
 
 const AT_ONCE = 100;
+
+const idOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
 const versionOf = ({ updateTime: { seconds, nanos } }: StoredDocument) => `${seconds}.${nanos}`;
 
