@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { readNumber } from "../../../base/money";
+import { parseMoney } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { loadCosts, saveCosts } from "../../../services/expenses/expenses";
 import { type Costs, type Expenses, expensesOf, readCosts } from "../../../services/expenses/rules/costs";
@@ -139,7 +139,7 @@ function inputs(costs: Costs): TemplateResult {
       ...units,
       onInput(text) {
         typed[key] = text;
-        changeCosts(take(readNumber(text) ?? 0));
+        changeCosts(take(parseMoney(text) ?? 0));
       },
     })}
   </div>`;

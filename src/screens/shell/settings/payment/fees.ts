@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { readNumber } from "../../../../base/money";
+import { parseMoney } from "../../../../base/money";
 import { messageOf } from "../../../../base/text";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { getRestaurantContext } from "../../../../services/identity/context";
@@ -89,8 +89,14 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
       redraw();
     };
     const leaveValue = () => {
-      const value = entry("value");
-      if (value !== undefined) void commit(slot, { value: readNumber(value) ?? 0 });
+      const entered = entry("value");
+      if (entered === undefined) return;
+      const value = entered.trim() === "" ? 0 : parseMoney(entered);
+      if (value !== undefined) return void commit(slot, { value });
+      // "3,5" taken for 0 would end the fee on every till
+      typed.delete(`${slot}value`);
+      redraw();
+      showToast(`"${entered}" is no amount, so the fee stays as it was.`, "error", { ttlMs: 6_500 });
     };
     const flags = (list: [Flag, string][]) =>
       list.map(([field, label]) =>
