@@ -1,5 +1,5 @@
 import { type DocumentSnapshot, doc, serverTimestamp, type Transaction } from "firebase/firestore";
-import { messageOf, textOf, wordOf } from "../../base/text";
+import { messageOf, naturalOrder, textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { changeTogether } from "../cloud/branch";
 import { callFunction, getCloud } from "../cloud/client";
@@ -32,7 +32,9 @@ export async function readViews(branch = getBranchSafe()): Promise<View[]> {
       name: textOf(view.get("name")) || view.id,
       systemType: wordOf(view.get("systemType")),
     }))
-    .sort((one, other) => createdAt.get(other.id)! - createdAt.get(one.id)!);
+    .sort(
+      (one, other) => createdAt.get(other.id)! - createdAt.get(one.id)! || naturalOrder(one.id, other.id),
+    );
 }
 
 /** Those that New Order can open: the quick menus. */

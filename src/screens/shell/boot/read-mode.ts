@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { writeText } from "../../../base/store";
+import { remove, writeText } from "../../../base/store";
 import { wordOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { getStoredDeviceId } from "../../../services/devices/binding";
@@ -86,8 +86,12 @@ export const isBranchAllowed = () => parseList(startSettings(BRANCHES)[1]).inclu
 export function chooseOrderSource(source: "NEW" | "OLD"): boolean {
   const branch = currentBranch();
   const change = (name: string, isIn: boolean) => {
-    const others = parseList(startSettings(name)[1]).filter((entry) => entry !== branch);
-    return writeText(`ps:v2:${name}`, [...others, ...(isIn ? [branch] : [])].join(",")) === "stored";
+    const branches = new Set(parseList(startSettings(name)[1]));
+    if (isIn) branches.add(branch);
+    else branches.delete(branch);
+    if (branches.size > 0) return writeText(`ps:v2:${name}`, [...branches].join(",")) === "stored";
+    remove(`ps:v2:${name}`);
+    return true;
   };
   if (source === "OLD") return change(KILLED, true);
   return writeText(`ps:v2:${MODE}`, "canary") === "stored" && change(BRANCHES, true) && change(KILLED, false);
