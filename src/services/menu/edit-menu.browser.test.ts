@@ -5,6 +5,7 @@ import { Brain } from "./brain";
 import { menuPathFor } from "./documents";
 import { editMenu, isFirestoreDocSizeExceededError, moveSubmenusOut } from "./edit-menu";
 import { brainEvents } from "./events";
+import { publishCardMenu } from "./publish";
 import type { Menu } from "./rules/cards/join";
 import { withCard } from "./rules/cards/parts";
 
@@ -100,6 +101,19 @@ test("without the right to make a document the submenu stays inside; what is ref
   await own.setFaults({ documents: [{ path, refuse: "read" }] });
   await expect(editMenu({}, withPrice("soups", 8))).rejects.toMatchObject({ code: "permission-denied" });
   expect(pricesHere()).toEqual([6, 3]);
+});
+
+test("a menu is published as a whole or not at all", async () => {
+  const place = { branch: own.branch, viewId };
+  await own.setFaults({ documents: [{ path: at("meta").path, refuse: "write" }] });
+  await expect(publishCardMenu(place)).rejects.toMatchObject({ code: "permission-denied" });
+  expect(await stored("menustate")).not.toHaveProperty("schemaVersion");
+  await own.setFaults({});
+  await publishCardMenu(place);
+  expect([await stored("menustate"), await stored("meta")]).toMatchObject([
+    { schemaVersion: 1, kioskMenuData: { categories: [{ submenuId: "sub_soups" }] } },
+    { schemaVersion: 1, publishedBy: own.uid },
+  ]);
 });
 
 test("after a silence nothing is taken for saved, and the same once more is", async () => {

@@ -26,6 +26,8 @@ export interface EditOptions {
   onFallback?: () => void;
   /** Fields that say of the menu document when and as what it was published. */
   stamp?: Fields;
+  /** Writes what holds only together with the change. */
+  also?: (transaction: Transaction) => void;
 }
 
 const MAYBE_SAVED = "The cloud does not answer, so it is not known yet whether this was saved.";
@@ -49,7 +51,7 @@ export class MaybeSavedError extends Error {
 export function editMenu(
   place: Partial<Place>,
   change: (menu: Menu) => Menu,
-  { to = "there", shown, stamp, onFallback }: EditOptions = {},
+  { to = "there", shown, stamp, also, onFallback }: EditOptions = {},
 ): Promise<string[]> {
   return inOrder(place, async (where) => {
     const before = shown ?? joinMenu(await readMenuDocuments(where));
@@ -67,6 +69,7 @@ export function editMenu(
         if (stamp && left.length === 0)
           write.menustate = { ...(write.menustate ?? read.menustate), ...stamp };
         const written = await writeAll(transaction, where, read, write);
+        if (left.length === 0) also?.(transaction);
         isSent = performance.now() < until;
         // also what others have changed, or a lost answer of this device: whoever begins again has it
         return { left, now: { ...read, ...written } };

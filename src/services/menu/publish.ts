@@ -23,9 +23,9 @@ export function publishQuickMenu(place: Place): Promise<void> {
 
 /** A menu of cards also gets the form that other programs read. */
 export async function publishCardMenu(place: Place): Promise<void> {
-  const left = await editMenu(place, asPublished, { stamp: FORM });
+  const also = (transaction: Transaction) => note(transaction, place);
+  const left = await editMenu(place, asPublished, { stamp: FORM, also });
   if (left.length > 0) throw new Error("Somebody has changed this menu meanwhile. Publish it again.");
-  await changeTogether(async (transaction) => note(transaction, place));
 }
 
 function note(transaction: Transaction, place: Place): void {
