@@ -34,7 +34,9 @@ export function openDiscount(): void {
       modal.redraw();
       return;
     }
-    changeDiscount(amount > 0 ? { type: mode, value: amount } : undefined);
+    // more than all is all, and the cloud takes nothing else
+    const share = mode === "percent" ? Math.min(100, amount) : amount;
+    changeDiscount(share > 0 ? { type: mode, value: share } : undefined);
     modal.close();
   };
   const clear = () => {

@@ -106,8 +106,3 @@ function tellShell(order: OrderRow, discount: Discount): void {
     taxExempt: order.taxExempt === true,
   });
 }
-
-/** What was told so far has arrived, or has failed. */
-export async function discountTold(): Promise<void> {
-  await last;
-}

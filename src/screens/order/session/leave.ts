@@ -3,6 +3,7 @@ import { WALK_IN } from "../../../services/orders/rules/customer-info";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { cart, change, getState, type Session } from "../state";
 import { putDiscountBack } from "./discount";
+import { isAsleep } from "./sleep";
 import { postDone } from "./tell-shell";
 
 export const newOrderKey = () => `loc_${randomUuid()}`;
@@ -27,6 +28,7 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
 
 /** Back, or Cancel while an order is changed: asks before it throws anything away. */
 export async function leaveScreen(): Promise<void> {
+  if (isAsleep()) return;
   const { session } = getState();
   const { mode } = session;
   if (mode === "new" ? cart.lines.length > 0 && !(await askToClear()) : !(await askToDiscard())) return;

@@ -18,7 +18,6 @@ import { showToast } from "../../../ui/overlays/toast";
 import { orderTerms } from "../cart/totals";
 import { cart, getState, type Session } from "../state";
 import { detailsNow } from "./details";
-import { discountTold } from "./discount";
 import { clearOrder } from "./leave";
 import { whileAsleep } from "./sleep";
 import { payNext, postDone, shellWindow } from "./tell-shell";
@@ -83,10 +82,7 @@ function savedText(isInCloud: boolean, mode: Session["mode"]): string {
 /** A dish that was tapped meanwhile would be lost with the cart. */
 function sendNow(work: EditWork): Promise<EditedOrder | undefined> {
   showToast("Saving paid-order edit to Firebase...", "info", { place: "left", ttlMs: 2200 });
-  return whileAsleep(async () => {
-    await discountTold();
-    return withLimit(sendEdit(work), 4 * SECOND);
-  });
+  return whileAsleep(() => withLimit(sendEdit(work), 4 * SECOND));
 }
 
 /** The board shows it in the same moment. */
