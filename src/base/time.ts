@@ -34,7 +34,7 @@ export function isPausing(until: number, now: number, longestPause: number): boo
 
 /**
  * Milliseconds since the epoch from whatever a document, a message or a stored record holds: a number, a
- * Date, a cloud timestamp (or what JSON leaves of one) or a date text. Nothing when it names no time.
+ * Date, a cloud timestamp (or what JSON leaves of one, in either spelling) or a date text. Nothing when it names no time.
  */
 export function readTime(value: unknown): number | undefined {
   if (value instanceof Date) return validTime(value.getTime());
@@ -42,7 +42,8 @@ export function readTime(value: unknown): number | undefined {
   if (typeof value === "string") return timeOfText(value.trim());
   if (typeof value !== "object" || value === null) return undefined;
   if ("toMillis" in value && typeof value.toMillis === "function") return readTime(value.toMillis());
-  const { seconds, nanoseconds } = value as { seconds?: unknown; nanoseconds?: unknown };
+  const stored = value as { [field: string]: unknown };
+  const { seconds = stored._seconds, nanoseconds = stored._nanoseconds } = stored;
   if (typeof seconds !== "number") return undefined;
   return validTime(seconds * SECOND + Math.floor((typeof nanoseconds === "number" ? nanoseconds : 0) / 1e6));
 }

@@ -15,7 +15,7 @@ const settings = {
   outOfStockByItem: {
     card_1: { id: "card_1", title: "Burger", active: true, source: "menu_editor" },
     soup: { id: "Soup", label: "Soup", active: true, duration: "lifetime", untilMs: null },
-    tea: { id: "Tea", label: "Tea", active: true, untilMs: NOW - HOUR },
+    tea: { id: "Tea", label: "Tea", active: true, until: { _seconds: (NOW - HOUR) / 1_000 } },
   },
   prepOutOfStockByPrep: { "fries ": { prep: "3 fries", active: true, untilMs: NOW + HOUR } },
 };

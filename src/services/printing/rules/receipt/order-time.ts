@@ -1,4 +1,3 @@
-import { isRecord } from "../../../../base/text";
 import { readTime, SECOND } from "../../../../base/time";
 import type { PrintedOrder } from "../order";
 
@@ -15,10 +14,9 @@ export function orderTime(order: PrintedOrder, now: number): number {
   return stored.map(momentOf).find((time) => time !== undefined) ?? now;
 }
 
-/** Orders from other systems count seconds, and spell a cloud timestamp in their own way. */
+/** Orders from other systems count seconds. */
 function momentOf(value: unknown): number | undefined {
   if (typeof value === "number" && value < 2_000_000_000) return readTime(value * SECOND);
-  if (isRecord(value) && typeof value._seconds === "number") return readTime({ seconds: value._seconds });
   return readTime(value);
 }
 
