@@ -18,6 +18,8 @@ const pending = new Set<string>();
 const retrying = new Set<string>();
 /** Most changes that fail at first are there a moment later. */
 const MANY = 20;
+/** The order itself, or a change of it, goes first: nothing has failed. */
+const WAITS = /to reach|not reached/;
 
 function isNew(order: string, told: Set<string>): boolean {
   const isFirst = !told.has(order);
@@ -28,8 +30,7 @@ function isNew(order: string, told: Set<string>): boolean {
 function tellOfPayment({ task, ...news }: OutboxEvent): void {
   const order = orderNamesOf(task)[0] ?? task.id;
   if (news.event === "task_failed") {
-    // the order itself, or a change of it, goes first
-    const isEarly = task.refusals === 0 && task.attempts <= 3 && /to reach|not reached/.test(news.error);
+    const isEarly = task.refusals === 0 && task.attempts <= 3 && WAITS.test(news.error);
     if (isEarly && isNew(order, pending)) {
       const text = "Payment sync pending (order is still syncing). Retrying automatically…";
       showToast(text, "info", { place: "left", ttlMs: 3.5 * SECOND });
@@ -52,12 +53,13 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
   }
 }
 
-function tellOfEdit({ task, event }: OutboxEvent): void {
+function tellOfEdit({ task, ...news }: OutboxEvent): void {
   const order = orderNamesOf(task)[0] ?? task.id;
-  if (event === "task_failed" && task.attempts >= MANY && isNew(order, retrying)) {
+  const hasFailed = news.event === "task_failed" && task.attempts >= MANY && !WAITS.test(news.error);
+  if (hasFailed && isNew(order, retrying)) {
     showToast("Save failed — will retry.", "error", { place: "left", ttlMs: 4.2 * SECOND });
   }
-  if (event === "task_success") {
+  if (news.event === "task_success") {
     retrying.delete(order);
     showToast("Order saved.", "success", { place: "left", ttlMs: 2.2 * SECOND });
   }

@@ -1,5 +1,7 @@
 import { centsOf, moneyText } from "../../../base/money";
 import { firstText, recordOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { showToast } from "../../../ui/overlays/toast";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** The order keeps the price that the guest was told. That the menu says another one, somebody has to look into. */
@@ -11,5 +13,10 @@ export function tellOfPriceMismatches(): void {
     const number = firstText(order.displayNumber, order.orderDisplayNumber, order.orderNumber);
     const [local, cloud] = [total, cloudTotal].map((amount) => moneyText(centsOf(amount)));
     showPanelWarningBanner(`⚠ Price mismatch — Order #${number} • Local ${local} vs Cloud ${cloud}`);
+    // a payment has just ended, and whoever took it looks elsewhere
+    if (detail.task.type === "verifyOrderTotals") {
+      const text = "Price mismatch detected (see warning bar).";
+      showToast(text, "error", { place: "left", ttlMs: 4.5 * SECOND });
+    }
   });
 }
