@@ -1,9 +1,10 @@
 import { doc } from "firebase/firestore";
 import { moneyText } from "../../base/money";
-import { messageOf, readFlag } from "../../base/text";
+import { firstText, messageOf, readFlag } from "../../base/text";
 import { branchCollection } from "../../services/cloud/branch";
 import { followDocument } from "../../services/cloud/follow";
 import { bringOrder } from "../../services/counter/bring-order";
+import { showPanelWarningBanner } from "../../services/counter/notices/warning-banner";
 import { startCounter } from "../../services/counter/start";
 import {
   findRestaurantContext,
@@ -20,7 +21,7 @@ import { getOrder, getPayment, say, useOrders } from "./state";
 /** Without the shell around it, the screen is a counter itself, for the order that its address names. */
 export async function startAlone(context: RestaurantContext): Promise<void> {
   const address = new URLSearchParams(location.search);
-  const fault = branchFault(address.get("branchCode") ?? address.get("branch") ?? "");
+  const fault = branchFault(firstText(address.get("branchCode"), address.get("branch")));
   if (fault) {
     say(fault, true);
     return;
@@ -60,7 +61,10 @@ function tellOfNewTotal(known: OrderRow, copy: OrderDoc): void {
   const [local, cloud] = [moneyOf(known).total, moneyOf(copy).total];
   // a cent is rounding
   if (Math.abs(local - cloud) <= 1) return;
-  say(`⚠ Local total ${moneyText(local)} vs Cloud ${moneyText(cloud)} — please review.`, true);
+  // it stays above the order while that is paid
+  showPanelWarningBanner(`⚠ Local total ${moneyText(local)} vs Cloud ${moneyText(cloud)} — please review.`, {
+    persist: false,
+  });
 }
 
 /**
