@@ -4,7 +4,7 @@ import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { KioskCart } from "../../services/frames/messages";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { dishButtons } from "./bar/order-buttons";
-import { openCartLine, startLineEditing } from "./cart/edit";
+import { openBorrowedLine, startLineEditing } from "./cart/edit";
 import { cartTotals, orderTerms } from "./cart/totals";
 import { beginEdit, beginNewOrder, open } from "./commands";
 import { canHaveMore } from "./quick/levels";
@@ -25,7 +25,7 @@ export function startKiosk(bar: HTMLElement): void {
       changeBorrowed(cart, asked, canHaveMore);
       change({ editedLine: undefined });
     },
-    "register:openLine": ({ lineId }) => openCartLine(lineId),
+    "register:openLine": ({ lineId }) => openBorrowedLine(lineId),
   });
   onDraw(() => render(dishButtons(), bar));
   onDraw(report);

@@ -55,6 +55,12 @@ export function openCartLine(lineId: string): void {
   else editLine(line);
 }
 
+/** The same for a row that another screen shows: the tap on it has ended nothing here. */
+export function openBorrowedLine(lineId: string): void {
+  tapped = undefined;
+  openCartLine(lineId);
+}
+
 export function editLine(line: CartLine): void {
   change({ editedLine: line.lineId, editedUnits: undefined });
   openLineInMenu(line);
