@@ -6,7 +6,7 @@ import { recordOf } from "../../base/text";
 import type { OrderItem } from "../orders/rules/order-document";
 import { recoverUnsentWork } from "../outbox/journal";
 import { Cart } from "./cart";
-import { addLine, openLines, orderItemsOf } from "./rules/lines";
+import { addLine, noteLine, openLines, orderItemsOf } from "./rules/lines";
 import { cartRows, type RowOptions } from "./views/rows";
 
 const dish = (at: number): OrderItem => ({
@@ -105,5 +105,16 @@ test("a paid order's own lines refuse every change, new ones take it", async () 
     { quantity: 2, stored: dish(1) },
     { quantity: 1, picks: ["dish_2"] },
   ]);
+  cart.set([]);
+});
+
+test("where another screen changes the lines, a note is taken off by that one, or not offered to be", async () => {
+  const cart = new Cart("test:elsewhere");
+  cart.set([...openLines([dish(1)], "remove"), noteLine("Two forks", 0)]);
+  const asked: unknown[] = [];
+  const row = show(cart, { onStep: ({ name }, by) => asked.push([name, by]) });
+  await row("Two forks").getByTitle("Remove note").click();
+  expect(asked).toEqual([["Two forks", -1]]);
+  expect(row("Dish 1").getByTitle("Remove note").elements()).toEqual([]);
   cart.set([]);
 });

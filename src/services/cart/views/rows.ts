@@ -72,7 +72,10 @@ function row(cart: ShownCart, line: CartLine, options: RowOptions, isSelected: b
     if (options.onStep) return options.onStep(line, 1);
     if (options.mayAdd?.(line) !== false) set(replaceLine(cart.lines, { ...line, quantity: quantity + 1 }));
   });
-  const dropNote = tap(() => set(setNote(cart.lines, lineId, "", 0)));
+  // a note by itself goes with its line, which is all that somebody else is asked for
+  const dropNote = options.onStep
+    ? isNote && take(quantity)
+    : tap(() => set(setNote(cart.lines, lineId, "", 0)));
 
   const texts = lineTexts(line);
   const notes = texts.filter(({ kind }) => isNote || kind === "note");
@@ -119,7 +122,7 @@ function row(cart: ShownCart, line: CartLine, options: RowOptions, isSelected: b
           ? removable(
               notes.map(noteText).join("\n"),
               typeOf(notes[0]!),
-              button("cart-remove-btn", "cross", "Remove note", dropNote),
+              dropNote ? button("cart-remove-btn", "cross", "Remove note", dropNote) : nothing,
               true,
             )
           : nothing
@@ -137,7 +140,12 @@ function button(look: string, drawing: SignName, title: string, onTap: OnTap) {
   </button>`;
 }
 
-function removable(text: string, type: string | typeof nothing, cross: TemplateResult, isNote = false) {
+function removable(
+  text: string,
+  type: string | typeof nothing,
+  cross: TemplateResult | typeof nothing,
+  isNote = false,
+) {
   return html`<p class="cart-item-details sub-line removable ${isNote ? "noted" : ""}" style=${type}>
     ${isNote ? sign("note") : nothing}<span>${text}</span>${cross}
   </p>`;
