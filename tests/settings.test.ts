@@ -91,6 +91,10 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
   expect(await fee.count()).toBe(0);
   await fee.waitFor();
   expect(await page.getByText("Payment Bindings").isVisible()).toBe(false);
+  // taken for 0 it would end a fee
+  await fee.getByLabel("Value").fill("3,5");
+  await fee.getByLabel("Value").press("Tab");
+  await page.getByText('"3,5" is no amount').waitFor();
   cloud.switches.set({ documents: [{ path: `branches/${BRANCH}/settings/config`, refuse: "write" }] });
   await fee.getByLabel("Value").fill("3");
   await fee.getByLabel("Value").press("Tab");

@@ -28,6 +28,7 @@ import { createStatus } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox, switchBox } from "../../../../ui/controls/choices";
 import { numberField, selectField } from "../../../../ui/controls/field";
+import { askConfirm, DISCARD } from "../../../../ui/overlays/dialog";
 import { createConnectionFields } from "./installed";
 import { failureText } from "./routes";
 
@@ -178,7 +179,9 @@ export function createDevicePrinters(redraw: () => void) {
             name: "pp2-device",
             value: picked,
             options: options.length > 0 ? options : [{ value: "", label: none }],
-            onInput(value) {
+            async onInput(value) {
+              // what is ticked for one device is not for the next
+              if (edited.size > 0 && !(await askConfirm(DISCARD))) return redraw();
               picked = value;
               edited.clear();
               isLoaded = false;
