@@ -22,15 +22,18 @@ const CARD_AT_READER = html`<svg class="pay-reader" viewBox="160 0 336 176" aria
 </svg>`;
 
 export function showPrompt(run: Run): void {
+  const { road, amountCents, charge } = run.attempt;
   const back = () => endCharge(run, "back");
+  // the guest would swipe in vain
+  const isConnecting = road === "android" && !charge.intentId;
   showDialog(html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
     <header>
       <h2 id="payDialogTitle">Card payment</h2>
       <button id="payDialogClose" type="button" @click=${back}>Back</button>
     </header>
     <dl>
-      <dt>AMOUNT</dt><dd class="pay-amount ui-number">${moneyText(run.attempt.amountCents)}</dd>
-      <dt>STATUS</dt><dd>${ASKED[run.attempt.road]}</dd>
+      <dt>AMOUNT</dt><dd class="pay-amount ui-number">${moneyText(amountCents)}</dd>
+      <dt>STATUS</dt><dd>${isConnecting ? "Connecting card reader…" : ASKED[road]}</dd>
     </dl>
     ${CARD_AT_READER}
   </section>`);

@@ -81,6 +81,11 @@ async function begin(order: TodayOrderRow): Promise<void> {
   if (!isShown(names)) return;
   say("");
   if (answer === "charged") return;
+  const unkept = unkeptCharge(names);
+  if (unkept) {
+    refuse(unkept);
+    return;
+  }
   if (answer === "refuse") {
     const own = findRun(names);
     const isOwn = own !== undefined && !own.attempt.charge.end;
@@ -160,6 +165,12 @@ function findCloudId(names: readonly string[]): string | undefined {
   return names.find((name) => !isLikelyLocalId(name));
 }
 
+/** Why the order looks unpaid although its card was charged: nobody may take the money again. Empty as a rule. */
+function unkeptCharge(names: readonly string[]): string {
+  const failure = findRun(names)?.failure;
+  return failure ? `The card was charged, but this device could not keep the payment: ${failure}` : "";
+}
+
 function busyText(): string {
   const number = findAtReader()?.displayNumber;
   const order = number ? `Order #${number}` : "Another order";
@@ -179,6 +190,11 @@ export async function mayTakeCash(tap: Tap, order: TodayOrderRow): Promise<boole
   say("");
   if (answer === "charged") return false;
   if (answer === "take") return true;
+  const unkept = unkeptCharge(tap.names);
+  if (unkept) {
+    say(unkept, true);
+    return false;
+  }
   if (answer === "refuse") {
     say(`Order #${getDisplayNumber(order)} is being paid by card.`, true);
     return false;
@@ -221,7 +237,11 @@ export function followCharges(): void {
     const { key, names, charge, displayNumber } = run.attempt;
     const state = run.failure ? "failure" : shownOf(charge);
     const before = shown.get(key);
-    if (before === state) return;
+    if (before === state) {
+      // a terminal's own reader is ready a moment after the dialog
+      if (state === "prompt" && isShown(names)) showPrompt(run);
+      return;
+    }
     if (isShown(names)) {
       shown.set(key, state);
       draw(run, state, before);
@@ -260,7 +280,7 @@ function draw(run: Run, state: string, before: string | undefined): void {
   else if (state === "checking") say("Checking last card payment…");
   else if (state === "charged") showCharged(run);
   else if (state === "none") showNone(run);
-  else say(`The card was charged, but this device could not keep the payment: ${run.failure}`, true);
+  else say(unkeptCharge(run.attempt.names), true);
 }
 
 function showNone(run: Run): void {
