@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
-import { type Fields, SERVER_TIME } from "../local/database/types";
+import { DocumentReference, type Fields, SERVER_TIME } from "../local/database/types";
 import { callAt } from "../local/demo/clock";
 import { BRANCH } from "../local/demo/restaurant";
 import { placeOrder } from "../local/functions/orders/place-order";
@@ -147,7 +147,8 @@ test("an order from outside, whatever stands in it, takes no other from the boar
     const add = (id: string, order: Fields) =>
       transaction.set(`branches/${BRANCH}/orders/${id}`, { ...order, createdAt: SERVER_TIME });
     add("odd_lines", { displayNumber: "501", customerName: markup, items });
-    add("no_lines", { displayNumber: "502", items: "none" });
+    const link = new DocumentReference("customers/zoe");
+    add("no_lines", { displayNumber: "502", items: "none", customer: link });
   });
   await orderSoup("Zoe");
   for (const name of ["Zoe", "#501"]) await select(name);

@@ -75,7 +75,13 @@ test("an order that stays wrong is reported until it is put right, and no other"
   await next();
   expect(database.get(other!.report)).toBeUndefined();
 
+  // somebody who knows a browser's tools has written it, and hides nothing by that
+  const odd = { ...database.get(changed!.order)!.fields, displayNumber: "odd", items: "none" };
+  await database.transaction((transaction) => transaction.set(`${orders}/odd`, odd));
+  await next();
+  expect(await next()).toEqual([...wrong, expect.stringContaining("#odd")]);
+
   const [deleted] = database.query({ collection: reports, where: [["alertable", "==", true]] });
   await database.transaction((transaction) => transaction.delete(`${orders}/${deleted!.fields.orderId}`));
-  expect(await next()).toHaveLength(wrong.length - 1);
+  expect(await next()).toHaveLength(wrong.length);
 });

@@ -1,4 +1,5 @@
 import { HOUR, MINUTE } from "../../src/base/time";
+import type { CardPayment } from "../../src/services/ledger/rules/operations";
 import {
   type Difference,
   findDifferences,
@@ -47,8 +48,7 @@ export function createOrderCheck(database: Database, now: () => number): () => P
           const { path, fields } = document;
           const id = idOf(path);
           const order: OrderDoc = { ...fields, id };
-          const differences = isChecked(order) && findDifferences(order, taxRate, cardPayments?.get(id));
-          const isOld = isOfOlderForm(order);
+          const { differences, isOld } = look(order, taxRate, cardPayments?.get(id));
           const verdict = judge(differences, isOld, known.get(path)?.verdict);
           known.set(path, { version: versionOf(document), verdict });
 
@@ -98,6 +98,16 @@ export function startOrderCheck(database: Database, now: () => number): () => Pr
     clearInterval(timer);
     return running;
   };
+}
+
+/** What cannot be worked out does not add up either. It must not keep all others from their check. */
+function look(order: OrderDoc, taxRate: number, cardPayments: CardPayment[] | undefined) {
+  try {
+    const differences = isChecked(order) && findDifferences(order, taxRate, cardPayments);
+    return { differences, isOld: isOfOlderForm(order) };
+  } catch {
+    return { differences: ["totalCents" as const], isOld: false };
+  }
 }
 
 function judge(

@@ -2,11 +2,14 @@ import { readTime } from "../../../base/time";
 
 type Fields = Record<string, unknown>;
 
-/** A document as the device stores it: plain values, moments in milliseconds, nothing that is absent. */
+/**
+ * A document as the device stores it: plain values, moments in milliseconds, links to other documents as their paths,
+ * nothing that is absent.
+ */
 export function plainCopy<Doc>(value: Doc): Doc {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) return value.map(plainCopy) as Doc;
-  if (isMoment(value)) return readTime(value) as Doc;
+  if (isOneValue(value)) return oneValue(value) as Doc;
   const copy: Fields = {};
   for (const name in value) {
     if (value[name] !== undefined) copy[name] = plainCopy(value[name]);
@@ -18,7 +21,7 @@ export function plainCopy<Doc>(value: Doc): Doc {
 export function haveSameContent(copy: unknown, document: unknown): boolean {
   if (copy === document) return true;
   if (typeof document !== "object" || document === null) return false;
-  if (typeof copy !== "object" || copy === null) return isMoment(document) && readTime(document) === copy;
+  if (typeof copy !== "object" || copy === null) return isOneValue(document) && oneValue(document) === copy;
   if (Array.isArray(copy) && Array.isArray(document)) {
     return copy.length === document.length && copy.every((value, at) => haveSameContent(value, document[at]));
   }
@@ -35,3 +38,11 @@ export function haveSameContent(copy: unknown, document: unknown): boolean {
 function isMoment(value: object): boolean {
   return "toMillis" in value || value instanceof Date;
 }
+
+/** Other applications link orders to documents of theirs. Such a link holds the whole client kit, which holds itself. */
+function isLink(value: object): value is { path: unknown } {
+  return "firestore" in value && "path" in value;
+}
+
+const isOneValue = (value: object) => isMoment(value) || isLink(value);
+const oneValue = (value: object) => (isLink(value) ? String(value.path) : readTime(value));
