@@ -23,7 +23,7 @@ beforeEach(async () => {
   return () => device.close();
 });
 
-const moment = () => ({ database: cloud.database, branch: restaurant.branch, at: Date.now() });
+const moment = (at = Date.now()) => ({ database: cloud.database, branch: restaurant.branch, at });
 const dish = (name: string, quantity: number, price: number) => ({
   lineId: `line_${name}`,
   itemId: name,
@@ -34,9 +34,9 @@ const dish = (name: string, quantity: number, price: number) => ({
   price,
 });
 
-function order(customerName: string, items: object[]): Promise<PlaceOrderResponse> {
+function order(customerName: string, items: object[], at?: number): Promise<PlaceOrderResponse> {
   const metadata = { source: "register", customerName };
-  return callAt(moment(), placeOrder, { items, metadata, paymentType: "pay_later" });
+  return callAt(moment(at), placeOrder, { items, metadata, paymentType: "pay_later" });
 }
 
 const documents = (collection: string) =>
@@ -125,8 +125,11 @@ test("guests pay apart and together again, while another till adds a dessert and
   await expect.poll(() => page.getByRole("option").count()).toBe(3);
 });
 
-test("a discount is given and taken back; what the cloud refuses says why", async () => {
-  await order("Ben", [dish("Soup", 2, 5)]);
+test("a discount is given on an order of yesterday, and taken back; what the cloud refuses says why", async () => {
+  await order("Ben", [dish("Soup", 2, 5)], Date.now() - DAY);
+  await page.getByTitle("Select Date").click();
+  for (const name of ["Yesterday", "OK"])
+    await page.locator("#datePickerModal").getByRole("button", { name }).click();
   await card("Ben").click();
   // whoever taps Pay next takes the new price
   const letNewsPass = await holdNews();
@@ -172,10 +175,7 @@ test("a card that has paid without anybody here knowing is found, and pays once"
 });
 
 test("what was paid today for an order of yesterday counts in today's profit", async () => {
-  const metadata = { source: "register", customerName: "Dan" };
-  const yesterday = { ...moment(), at: Date.now() - DAY };
-  const request = { items: [dish("Soup", 2, 5)], metadata, paymentType: "pay_later" as const };
-  const { orderId } = await callAt(yesterday, placeOrder, request);
+  const { orderId } = await order("Dan", [dish("Soup", 2, 5)], Date.now() - DAY);
   const paymentDetails = { paymentId: "dan", amountReceived: 10.8, applyAmount: 10.8 };
   await callAt(moment(), updateOrderPayment, { orderId, paymentType: "cash", paymentDetails });
   await page.getByRole("button", { name: "Profit" }).click();

@@ -1,4 +1,5 @@
 import { createSignal } from "../../../base/signal";
+import { findOrder, keepOrder } from "../../../services/counter/orders";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { showToast } from "../../../ui/overlays/toast";
@@ -23,15 +24,23 @@ export async function whileBillChanges(
   text: string,
   work: () => Promise<void>,
 ): Promise<void> {
-  for (const { screenKey } of orders) changing.set(screenKey, text);
+  const keys = orders.map(keep);
+  for (const key of keys) changing.set(key, text);
   billChanged.emit();
   showToast(text, "info", { ttlMs: 2_000 });
   try {
     await work();
   } finally {
-    for (const { screenKey } of orders) changing.delete(screenKey);
+    for (const key of keys) changing.delete(key);
     billChanged.emit();
   }
+}
+
+/** Only among today's orders the new bill shows at once; one of another day gets another place on the screen there. */
+function keep(order: TodayOrderRow): string {
+  const find = () => findOrder({ orderId: order.id }) ?? order;
+  keepOrder(find());
+  return find().screenKey;
 }
 
 /** How it ended, and for which orders: by then another one may be selected. */
