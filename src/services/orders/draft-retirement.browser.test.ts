@@ -13,8 +13,9 @@ test("a draft goes once its order is in the cloud and its payments are in the qu
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
   const draft = { displayNumber: "12", items: [{ name: "Soup", totalPrice: 15.5 }], total: 15.5 };
   const intents = [
-    { method: "card", isFull: false, paymentId: "draft_1_a", amountReceived: 4, dueLocal: 15.5 },
-    { method: "cash", isFull: false, paymentId: "draft_1_b", amountReceived: 20, dueLocal: 11.5 },
+    { ok: true, method: "card", isFull: false, paymentId: "draft_1_a", amountReceived: 4, dueLocal: 15.5 },
+    { ok: false, method: "card", isFull: false, paymentId: "declined", amountReceived: 11.5, dueLocal: 11.5 },
+    { ok: true, method: "cash", isFull: false, amountReceived: 20, dueLocal: 11.5 },
   ];
   localStorage["zel:m2:paymentDraft:v1:draft_1"] = JSON.stringify(draft);
   localStorage["zel:m2:paymentDraftPayIntent:v1:draft_1"] = JSON.stringify({ v: 1, intents });
@@ -49,6 +50,6 @@ test("a draft goes once its order is in the cloud and its payments are in the qu
   });
   expect(queued.sort()).toEqual([
     ["K1", "card", 4, undefined, "draft_1_a"],
-    ["K1", "cash", 20, 11.5, "draft_1_b"],
+    ["K1", "cash", 20, 11.5, "draft_1_2"],
   ]);
 });

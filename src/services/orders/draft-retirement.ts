@@ -12,11 +12,12 @@ import type { TodayOrdersStore } from "./today";
 
 /** What was paid on a draft while its order was not in the cloud yet. */
 interface DraftPayIntent {
-  ok: true;
+  /** Only then money was taken. */
+  ok: boolean;
   method: Tender;
   /** Whether this payment alone covered the order. */
   isFull: boolean;
-  paymentId: string;
+  paymentId?: string;
   /** Cash with the change still in it. */
   amountReceived: number;
   /** What was due before. */
@@ -54,7 +55,11 @@ function queuePayments(draftId: string, orderId: CloudOrderId): void {
       ? ((Array.isArray(value.intents) ? value.intents : [value]) as DraftPayIntent[])
       : undefined,
   );
-  for (const { method, isFull, paymentId, amountReceived, dueLocal } of intents ?? []) {
+  for (const [place, intent] of (intents ?? []).entries()) {
+    const { ok, method, isFull, amountReceived, dueLocal } = intent;
+    if (ok !== true || !(method === "cash" || method === "card")) continue;
+    // one without a name would be booked anew with each try
+    const paymentId = intent.paymentId || `${draftId}_${place}`;
     const tender = centsOf(amountReceived);
     const paymentDetails = {
       partial: !isFull,
