@@ -53,10 +53,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
   try {
     followOrders();
     await startCounter(context, { notices: document.body });
-    const showDays = startPastDays((now) => daysOf(getFilters(), now));
-    daysChanged.listen(showDays);
-    // "Yesterday" is another day after midnight
-    addEventListener("ps:v2:today-store", ({ detail }) => detail.event === "day_rollover" && showDays());
+    daysChanged.listen(startPastDays((now) => daysOf(getFilters(), now)));
     takeUpCharges();
     await nameWindow();
     startEditor();

@@ -70,5 +70,7 @@ export function startPastDays(getDays: (now: number) => DayWindow): () => void {
       follow();
     }
   };
+  // what was picked today is another day after midnight, and "Yesterday" means another one
+  addEventListener("ps:v2:today-store", ({ detail }) => detail.event === "day_rollover" && follow());
   return follow;
 }
