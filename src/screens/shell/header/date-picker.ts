@@ -31,14 +31,12 @@ function open(): void {
   const top = Math.max(8, Math.min((anchor?.bottom ?? 14) + 6, innerHeight - 460));
 
   const apply = () => {
-    const picked = isRange ? [from, to] : [from];
-    const [first, last = first] = picked
-      .map(readDay)
-      .filter((day) => day !== undefined)
-      .sort((one, other) => one - other);
-    if (first !== undefined && last !== undefined) {
-      const isToday = !isRange && first === startOfDay(currentTime());
-      chooseDays(isToday ? undefined : { from: first, ...(isRange && { to: last }) });
+    const start = readDay(from);
+    if (start !== undefined) {
+      const end = (isRange && readDay(to)) || start;
+      const isToday = !isRange && start === startOfDay(currentTime());
+      const days = { from: Math.min(start, end), ...(isRange && { to: Math.max(start, end) }) };
+      chooseDays(isToday ? undefined : days);
     }
     close();
   };

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { type Cents, moneyText } from "../../../../base/money";
+import { type Cents, moneyText, toCents } from "../../../../base/money";
 import { firstText, isRecord, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import { linesOf, type OrderLine } from "../../../../services/orders/rules/items/line";
@@ -53,7 +53,7 @@ function itemRow(line: OrderLine, number: string): TemplateResult {
     <td class="quiet">${number}</td>
     <td class="end">${quantity}</td>
     <td><b>${name?.text ?? line.name}</b>${details ? html`<small>${details}</small>` : nothing}</td>
-    <td class="end ui-number">${moneyText(Math.round(unitPrice * quantity * 100))}</td>
+    <td class="end ui-number">${moneyText(toCents(unitPrice * quantity))}</td>
   </tr>`;
 }
 
@@ -74,7 +74,8 @@ function detailsOf(line: OrderLine, texts: ReturnType<typeof lineTexts>): string
     }),
   );
   const rest = texts.filter(({ kind }) => kind !== "option").map(({ text }) => text);
-  const parts = [path.join(" > "), ...others, textOf(line.prep), ...rest];
+  const written = line.note === "" ? firstText(stored.kitchenNote, stored.customerNote) : "";
+  const parts = [path.join(" > "), ...others, textOf(line.prep), ...rest, written];
   return [...new Set(parts.filter((part) => part !== ""))].join(" | ");
 }
 
