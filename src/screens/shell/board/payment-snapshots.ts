@@ -1,5 +1,6 @@
 import { listOrders, ordersChanged } from "../../../services/counter/orders";
 import { keepPaymentSnapshots, storePaymentSnapshot } from "../../../services/orders/payment-snapshot";
+import type { TodayOrderRow } from "../../../services/orders/today";
 import { isLoggingOut } from "../../../services/sign-in/logout";
 import { getSelectedOrder, selectionChanged } from "../selection";
 
@@ -13,9 +14,12 @@ export function followPaymentSnapshots(): void {
     isWaiting = false;
     if (isLoggingOut()) return;
     const selected = getSelectedOrder();
-    const orders = [...(selected ? [selected] : []), ...listOrders().slice(0, KEPT)]
-      // one that has not left the device can still be taken back, and then leaves nothing behind
-      .filter((order) => order.__v2LocalMeta.source === "cloud");
+    // one that has not left the device can still be taken back, and then leaves nothing behind
+    const isSent = (order: TodayOrderRow) => order.__v2LocalMeta.source === "cloud";
+    const orders = [
+      ...(selected ? [selected] : []).filter(isSent),
+      ...listOrders().filter(isSent).slice(0, KEPT),
+    ];
     keepPaymentSnapshots(orders);
     for (const order of orders) storePaymentSnapshot(order);
   };

@@ -24,6 +24,7 @@ test.each([
   [{ source: "zel-kiosk" }, false],
   [{ source: "online" }, false],
   [{ displayNumber: "104" }, false],
+  [{ displayNumber: "007" }, true],
   [{}, true],
 ])("numbered at the front counter: %o is %s", (order, isPanel) => {
   expect(psIsPanelDisplaySlotOrder(order)).toBe(isPanel);

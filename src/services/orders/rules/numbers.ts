@@ -54,7 +54,7 @@ export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
   if (slot !== "") return slot === "panel";
   const origin = originOf(order);
   if (origin && origin !== "platform") return origin === "counter";
-  return !/^\d{3,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
+  return !/^0*[1-9]\d{2,}$/.test(firstText(order.displayNumber, order.orderDisplayNumber));
 }
 
 /** Which of the day's front-counter numbers an order has; 0 for none. */
