@@ -76,6 +76,12 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   expect(await figure(page, "Cash on Hand")).toBe("$21.60");
   const logs = cloud.database.query({ collection: `branches/${restaurant.branch}/securityLogs` });
   expect(logs.map(({ fields }) => fields.reason)).toContain("Order #1 deleted: $21.60, $21.60 paid");
+
+  // with a wrong year it would read for hours
+  await page.getByLabel("Start Date").fill("0226-01-01");
+  await page.getByRole("button", { name: "Run Reports" }).click();
+  await page.getByText("These days are more than ten years.").waitFor();
+  expect(await figure(page, "Cash on Hand")).toBe("$21.60");
   await page.close();
 });
 

@@ -1,5 +1,5 @@
 import { messageOf } from "../../base/text";
-import { readTime, SECOND } from "../../base/time";
+import { DAY, readTime, SECOND } from "../../base/time";
 import { awaitAnswer } from "../../services/cloud/branch";
 import { type CloudRecord, readRange, readRecords } from "../../services/cloud/records";
 import type { DayRange } from "../../services/frames/messages";
@@ -25,6 +25,8 @@ export interface Run {
 const DAY_LIMIT = 30 * SECOND;
 /** A browser has six connections for the whole till. */
 const AT_ONCE = 3;
+/** A year that is typed wrong would keep the screen reading for hours. */
+const MOST_DAYS = 3_660;
 
 const LACKS = {
   payouts: "The payouts could not be read: Cash on Hand is without them.",
@@ -44,6 +46,9 @@ export function rangeOf({ start, end }: DayRange): Range {
  */
 export async function readRun(branch: string, days: DayRange): Promise<Run> {
   const range = rangeOf(days);
+  if (range.end - range.start > MOST_DAYS * DAY) {
+    throw new Error("These days are more than ten years. Please check the dates.");
+  }
   const missing = new Set<string>();
   const tolerate = (lack: string) => (error: unknown) => {
     console.warn(`[REPORTS] ${lack}`, messageOf(error));
