@@ -100,6 +100,13 @@ function takeOffSoldOut(menu: QuickMenu, line: CartLine | undefined): void {
   for (const name of soldOut) sayOutOfStock(name);
 }
 
+/** The category stays open, with its dishes. Nothing that was chosen waits for the next guest. */
+export function closeDish(): void {
+  const menu = getQuickMenu();
+  const { picks } = getState();
+  if (menu && picks) change({ picks: endEdit(menu, picks) });
+}
+
 let wasAdminMode = false;
 
 /** Makes the picks fit what other parts of the screen have changed, before these draw. */

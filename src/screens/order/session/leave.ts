@@ -1,6 +1,7 @@
 import { randomUuid } from "../../../base/ids";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
 import { askConfirm } from "../../../ui/overlays/dialog";
+import { closeDish } from "../quick/levels";
 import { cart, change, getState, type Session } from "../state";
 import { putDiscountBack } from "./discount";
 import { isAsleep } from "./sleep";
@@ -24,6 +25,7 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
     editedUnits: undefined,
     preset: undefined,
   });
+  closeDish();
 }
 
 /** Back, or Cancel while an order is changed: asks before it throws anything away. */
