@@ -31,9 +31,9 @@ export function selectOrder(order: TodayOrderRow | undefined): void {
   if (isOther) selectionChanged.emit();
 }
 
-/** Ends the selection if it is still this order. */
+/** Ends the selection if it is still this order, which may have come among today's since. */
 export function deselect(order: TodayOrderRow): void {
-  if (selected?.screenKey === order.screenKey) selectOrder(undefined);
+  if (getSelectedOrder() === (findOrder({ orderId: order.id }) ?? order)) selectOrder(undefined);
 }
 
 let stopWaiting = () => {};
