@@ -9,6 +9,7 @@ import { tipsOf } from "../../../services/orders/rules/money/tips";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { hurryOrder } from "../../../services/outbox/tasks";
 import { hasOwnReader } from "../../../services/payments/card/android";
 import {
   areCardsSetUp,
@@ -64,6 +65,8 @@ export async function payCard(): Promise<void> {
   change({ method: "card" });
   prewarmTerminalDeviceSecret();
   flushEdits(orderIdOf(order));
+  // it may pause after an outage, and a terminal's reader takes no card before the cloud has the order
+  hurryOrder(namesOf(order));
   try {
     await begin(order);
   } catch (error) {
