@@ -45,7 +45,7 @@ function readMarks(stored: unknown, isPrep: boolean, now: number): MarkMap {
     if (untilMs > 0 && untilMs <= now) continue;
     const duration = textOf(mark.duration);
     const label = textOf(mark.label) || textOf(mark.title) || textOf(mark.name);
-    const id = isPrep ? withoutQuantity(textOf(mark.prep) || name) : textOf(mark.id) || label || name;
+    const id = isPrep ? withoutQuantity(textOf(mark.prep) || name) : textOf(mark.id) || name;
     const key = id.trim().toLowerCase();
     if (key === "") continue;
     marks[key] = {
