@@ -108,8 +108,10 @@ async function serve(
     return sendJson(response, 403, { error: `Requests from ${origin} are not accepted.` });
   }
   if (origin) allowOrigin(request, response, origin);
-  // nor do they show a page of ours in a frame, where a tap on theirs could be one on ours
-  response.setHeader("x-frame-options", "SAMEORIGIN");
+  // nor do they show a page of ours in a frame, where a tap on theirs could be one on ours; the kitchen's app does, under
+  // the other name of this machine
+  const framers = [`http://localhost:${port}`, `http://127.0.0.1:${port}`, ...own.map((name) => `${name}:*`)];
+  response.setHeader("content-security-policy", `frame-ancestors 'self' ${framers.join(" ")}`);
   if (request.method === "OPTIONS") {
     response.writeHead(204).end();
     return;
