@@ -29,12 +29,14 @@ export function openMerge(): void {
     showToast("Merge disabled: selected order has payment.", "error", { ttlMs: 4_500 });
     return;
   }
-  // Each day begins its numbers anew, so only those of the board's day. What the cloud tells meanwhile moves no row
-  // under the finger.
-  const { days } = getView();
+  // Each day begins its numbers anew, so only those of the board's day and what it shows besides, such as orders due
+  // tomorrow. What the cloud tells meanwhile moves no row under the finger.
+  const view = getView();
+  const isOnBoard = (order: TodayOrderRow) =>
+    [view.tab, "all" as const].some((tab) => isOnTab(order, { ...view, tab }, currentTime()));
   const isSelected = ({ screenKey }: TodayOrderRow) => screenKey === selected?.screenKey;
   const orders = listOrders()
-    .filter((order) => canBeMerged(order) && isOnTab(order, { tab: "all", days }, currentTime()))
+    .filter((order) => canBeMerged(order) && isOnBoard(order))
     .sort((one, other) => Number(isSelected(other)) - Number(isSelected(one)));
   const chosen = new Set<TodayOrderRow>();
   const choose = (order: TodayOrderRow) => {
