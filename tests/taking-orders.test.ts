@@ -211,7 +211,11 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   await edit(till, "Pia Paid");
   await row(till, "Soup").getByTitle("Remove item").click();
   await till.screen.getByText("Original paid items are locked. Add a new line for extra quantity.").waitFor();
+  await till.screen.locator("#customerBtn").click();
+  await till.screen.getByLabel("Phone").fill("555 0100");
+  await press(till, "Save");
   await press(till, "Kitchen");
+  await expect.poll(() => ordersOf("Pia Paid")[0]?.customerPhone).toBe("555 0100");
   await edit(till, "Pia Paid");
   await tap(till, "Sides", "Onion Rings");
   await till.page.frame({ url: /m2\.html/ })!.evaluate(() => location.reload());

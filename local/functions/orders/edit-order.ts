@@ -46,8 +46,19 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     }
     refuseOddPrices(sent, order.items ?? []);
     const isLocked = isOrderPaymentLockedForEdit(order);
+    const guest = readGuest(data);
+    const isOfGuest = unsavedDetails(guest, order).length > 0;
     if (isLocked) {
       const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";
+      if (fault === "nothingNew" && isOfGuest) {
+        // the guest comes later, or has another phone: what was paid stays to the cent
+        const saved = withSaved(savedEdits, [...earlierOf(data), key]);
+        transaction.update(
+          path,
+          toChanges({ ...guest, ...saved, ...editedMarks(data), updatedAt: SERVER_TIME }),
+        );
+        return answerOf(order);
+      }
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
     }
     const items = isLocked ? withPaid(sent, order.items ?? []) : withStored(sent, order.items ?? []);
@@ -63,9 +74,8 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       throw new Refusal("failed-precondition", PAID_EDIT.belowPaid);
     }
     const figures = paidFiguresAfter(order, { ...terms, items, ...totals });
-    const guest = readGuest(data);
     const isEdited =
-      !haveSameLines(order.items ?? [], items) || unsavedDetails({ ...guest, ...terms }, order).length > 0;
+      isOfGuest || !haveSameLines(order.items ?? [], items) || unsavedDetails(terms, order).length > 0;
     const hasVoids = items.some(({ voided }) => voided === true);
     transaction.update(
       path,
@@ -80,12 +90,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...withSaved(savedEdits, [...earlierOf(data), key]),
-        ...(isEdited && {
-          wasEdited: true,
-          editedAt: SERVER_TIME,
-          editedReason: textOf(data.editedReason) || "items_updated",
-          editedSource: textOf(data.editedSource) || "m2_edit",
-        }),
+        ...(isEdited && editedMarks(data)),
         updatedAt: SERVER_TIME,
       }),
     );
@@ -120,6 +125,13 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     return { success: true, orderId: id };
   });
 };
+
+const editedMarks = ({ editedReason, editedSource }: { editedReason?: unknown; editedSource?: unknown }) => ({
+  wasEdited: true,
+  editedAt: SERVER_TIME,
+  editedReason: textOf(editedReason) || "items_updated",
+  editedSource: textOf(editedSource) || "m2_edit",
+});
 
 /** The requests that are not carried out again, or not any more. */
 const savedEditsOf = (order: OrderDoc) => (order as { savedEdits?: string[] }).savedEdits ?? [];

@@ -378,6 +378,8 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   const cake = { ...tea, lineId: "line_cake", name: "Cake" };
   await expect(edit([...after, cake])).rejects.toThrow("Cannot edit paid orders.");
   await expect(edit(after, { paidOrderEditMode: "add_only" })).rejects.toThrow("No new items were added.");
+  await edit(after, { paidOrderEditMode: "add_only", customerPhone: "555 0100" });
+  expect(stored(orderId)).toMatchObject({ customerPhone: "555 0100", total: 13.2, paymentStatus: "paid" });
   await expect(call("setOrderDiscount", { orderId, type: "cash", value: 1 })).rejects.toThrow("paid");
   await edit([...after, cake], { paidOrderEditMode: "add_only" });
   expect(stored(orderId)).toMatchObject({

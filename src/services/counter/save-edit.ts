@@ -28,15 +28,21 @@ interface TakenEdit {
 
 /** Then there is nothing to send. What a paid order costs besides its lines, the cloud has heard already, or never takes. */
 export function isUnchanged({ startItems, items, details, isPaid }: TakenEdit): boolean {
-  const { taxExempt, discountType, discountValue, ...others } = details;
+  const { taxExempt, discountType, discountValue } = details;
   const terms = isPaid ? [] : [taxExempt, discountType, discountValue];
-  const saysMore = Object.keys(others).length > 0 || terms.some((term) => term !== undefined);
+  const saysMore = isOfGuest(details) || terms.some((term) => term !== undefined);
   return haveSameLines(startItems, items) && !saysMore;
+}
+
+/** Who comes, and when, can be put right on a paid order, too. */
+function isOfGuest({ taxExempt, discountType, discountValue, ...others }: OrderDetails): boolean {
+  return Object.keys(others).length > 0;
 }
 
 /** Fails with a sentence for the cashier when the order's payment does not allow the change. */
 export function describeEdit({ order, startItems, items, details, isPaid }: TakenEdit): EditWork {
-  if (isPaid) refusePaid(order, startItems, items);
+  if (isPaid && !(isOfGuest(details) && haveSameLines(startItems, items)))
+    refusePaid(order, startItems, items);
   const cloudOrderId = cloudIdOf(order);
   return {
     orderId: orderIdOf(order) as ClientOrderId,
@@ -82,7 +88,8 @@ export async function saveEdit(
   const saved = isPaid && work.cloudOrderId ? await trySending(sendNow) : undefined;
   if (!saved) queueEdit(work);
   const ofCloud = saved?.total === undefined ? {} : pickTotals(saved);
-  const edited = { items: saved?.items ?? work.items, ...pickTotals(totals), ...ofCloud };
+  const isAsPaid = isPaid && haveSameLines(startItems, work.items);
+  const edited = isAsPaid ? {} : { items: saved?.items ?? work.items, ...pickTotals(totals), ...ofCloud };
   const patch = { ...fieldsOf(details), ...edited };
   getOrdersStore()?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems });
   changeLocalDraft(orderIdOf(order), patch);
