@@ -146,7 +146,8 @@ test("a cloud that is silent gets one request at a time, once that is known", as
     if (detail.event === "task_failed") underWay--;
   };
   addEventListener("zel:outbox", listen);
-  for (const id of ["a", "b", "c", "d", "e", "f"]) {
+  // other ids than before: a late answer to the test above would count here
+  for (const id of ["g", "h", "i", "j", "k", "l"]) {
     enqueue(queue, { id, type: "updateOrderPayment", payload: { timeoutMs: 50 } as PaymentWork }, now);
   }
   await outbox.flush();
