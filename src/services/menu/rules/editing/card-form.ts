@@ -272,7 +272,10 @@ export function withCardForm<Entry extends MenuCard | MenuCategory>(
     ...Object.fromEntries(Object.entries(stored).filter(([name]) => !gone.includes(name))),
     ...fields,
     ...(options !== undefined && {
-      options: options && mergeOptions(card.options ?? [], before.options ?? [], options),
+      options:
+        options && before.options && card.options
+          ? mergeOptions(card.options, before.options, options)
+          : options,
     }),
     ...(style && { style: { ...card.style, ...changedFields(before.style ?? {}, style) } }),
     ...(levels !== undefined && {

@@ -103,7 +103,7 @@ describe("a group of options", () => {
     expect(checkGroup({ ...form, ...change })).toHaveProperty(field);
   });
 
-  test("keeps another till's new price, and what its form does not show", () => {
+  test("keeps what another till has done to its options meanwhile, and what its form does not show", () => {
     const stored: QuickCustomization = {
       id: "cus_1",
       level: "level3",
@@ -111,19 +111,25 @@ describe("a group of options", () => {
       options: [
         { id: "a", label: "Lemon", price: 1, receiptFontScale: 120, prep: "cold" },
         { label: "Dill" },
+        { id: "a", label: "Salt" },
+        { id: "gone", label: "Mint" },
       ],
     };
     const opened = groupFormOf(stored);
-    const [lemon, dill] = opened.rows;
+    const [lemon, dill, salt, mint] = opened.rows;
+    const [first, ...others] = stored.options!;
+    const added = { id: "new", label: "Caper", price: 1 };
     const next = withGroupForm(
-      { ...stored, options: [{ ...stored.options![0]!, price: 2 }, stored.options![1]!] },
-      { opened, form: { ...opened, rows: [{ ...lemon!, label: "Lime", prep: "" }, dill!] } },
+      { ...stored, options: [{ ...first!, price: 2 }, ...others.slice(0, 2), added] },
+      { opened, form: { ...opened, rows: [{ ...lemon!, label: "Lime", prep: "" }, dill!, salt!, mint!] } },
     );
     expect(next).toMatchObject({
       startCellNumber: 4,
       options: [
         { id: "a", label: "Lime", price: 2, receiptFontScale: 120 },
         { id: dill!.id, label: "Dill" },
+        { id: salt!.id, label: "Salt" },
+        added,
       ],
     });
     expect(next.options![0]).not.toHaveProperty("prep");
@@ -156,7 +162,8 @@ describe("a menu file", () => {
       { id: "free", level: "level2", name: "Free", parentLevel: "" },
     ];
     const { records } = takeEntries(entries);
-    expect(records).toMatchObject([
+    const { items } = withImport({ items: [], customizations: [] }, records, { replaces: true, now: 1 });
+    expect(items).toMatchObject([
       {
         price: 12.5,
         parentIds: ["lunch"],
@@ -165,11 +172,19 @@ describe("a menu file", () => {
         behavior: "OPEN_LEVEL",
       },
       { behavior: "ADD_TO_CART_DIRECT" },
-      { name: "Lunch", parentId: null, parentIds: [], parentLevel: null, revealOnLevel: null, behavior: "" },
-      { behavior: "ADD_TO_CART" },
+      { behavior: "ADD_TO_CART", price: 0 },
       { parentLevel: "level1" },
+      { name: "Lunch", parentId: null, parentIds: [], parentLevel: null, revealOnLevel: null, behavior: "" },
     ]);
-    expect(records[0]).not.toHaveProperty("other");
+    expect(items[0]).not.toHaveProperty("other");
+  });
+
+  test("merged, leaves a dish its price and its tap when it says nothing of them", () => {
+    const { records } = takeEntries([{ ...entry, id: "salmon", name: "Lachs", prep: "" }]);
+    const before = { items: [{ ...salmon(), prep: "grill", printToKitchen: "SALM" }], customizations: [] };
+    const [merged] = withImport(before, records, { replaces: false, now: 1 }).items;
+    expect(merged).toMatchObject({ name: "Lachs", price: 14.5, prep: "", printToKitchen: "SALM" });
+    expect(merged).toMatchObject({ behavior: "ADD_TO_CART_DIRECT", directToCart: true });
   });
 
   test.each([true, false])("changes nothing when it comes in twice, replacing: %s", (replaces) => {

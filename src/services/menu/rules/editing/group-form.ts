@@ -154,18 +154,31 @@ export function withGroupForm(
   return { ...stored, ...fields, options: mergeOptions(stored.options ?? [], before.options!, options) };
 }
 
-/** The options as they are wanted, each with whatever else is stored of it. */
+/**
+ * The options as they are wanted, each with whatever else is stored of it. What somebody else has added since the form was
+ * opened stays, and what somebody else has taken away does not come back.
+ */
 export function mergeOptions<Option extends { id?: string; label: string }>(
   stored: readonly Option[],
   before: readonly Option[],
   wanted: readonly Option[],
 ): Option[] {
-  return wanted.map((option) => {
+  // the form has given an id of their own to those without one, and to the second of equal ones
+  const find = ({ id, label }: Option) =>
+    stored.find((option) => textOf(option.id) === id) ??
+    stored.find((option) => textOf(option.label) === label);
+  const merged = wanted.flatMap((option) => {
     const was = before.find(({ id }) => id === option.id);
-    const there = stored.find(({ id, label }) => (textOf(id) ? id === option.id : label === was?.label));
-    if (!was || !there) return option;
+    if (!was) return option;
+    const there = find(was);
+    if (!there) return [];
     const gone = Object.keys(was).filter((name) => !(name in option));
     const kept = Object.entries(there).filter(([name]) => !gone.includes(name));
     return { ...Object.fromEntries(kept), id: option.id, ...changedFields(was, option) } as Option;
   });
+  const known = [...before, ...wanted];
+  const isNew = ({ id, label }: Option) =>
+    textOf(label) !== "" &&
+    !known.some((option) => (textOf(id) ? option.id === textOf(id) : option.label === textOf(label)));
+  return [...merged, ...stored.filter(isNew)];
 }

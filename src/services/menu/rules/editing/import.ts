@@ -79,17 +79,23 @@ function normalizeQuickImportEntry(entry: unknown): Taken {
     id,
     name,
     title: textOf(entry.title) || name,
-    price,
+    ...(isSaid(entry.price) && { price }),
     ...placeFields({ ...place, level }),
-    prep: plainText(entry.prep),
-    printToKitchen: plainText(entry.printToKitchen),
-    printToKitchenSecondLanguage: plainText(entry.printToKitchenSecondLanguage),
+    ...Object.fromEntries(
+      TEXTS.filter((field) => isSaid(entry[field])).map((field) => [field, plainText(entry[field])]),
+    ),
   };
   const named = textOf(entry.behavior);
-  if (level === "category" || named === "") return { record: { ...record, ...behaviorOf(record) } };
-  return { record: { ...record, behavior: named as QuickBehavior } };
+  return {
+    record: level === "category" || named === "" ? record : { ...record, behavior: named as QuickBehavior },
+  };
 }
 
+const TEXTS = ["prep", "printToKitchen", "printToKitchenSecondLanguage"] as const;
+/** Of a dish of which nobody has said more. */
+const NOTHING_SAID = { price: 0, prep: "", printToKitchen: "", printToKitchenSecondLanguage: "" };
+
+const isSaid = (value: unknown) => value !== undefined && value !== null;
 const plainText = (value: unknown) => (value ? String(value) : "");
 
 function placeOfEntry(entry: Fields, level: QuickLevel) {
@@ -101,6 +107,10 @@ function placeOfEntry(entry: Fields, level: QuickLevel) {
   const reveal = "revealOnLevel" in entry ? levelOf(entry.revealOnLevel) : (natural ?? parentLevel);
   return { attach: parentLevel, reveal, parents };
 }
+
+/** A dish that is sold by a tap stays so, unless the file says otherwise. */
+const tapOf = (item: QuickItem, { directToCart }: QuickItem) =>
+  behaviorOf(directToCart === undefined ? item : { ...item, behavior: "" });
 
 export interface Import {
   records: QuickItem[];
@@ -136,7 +146,8 @@ export function withImport(
     const kept = replaces ? { ...(updatedAt && { updatedAt }) } : before;
     // screens show new dishes in the order in which they were made
     const createdAt = record.createdAt ?? before?.createdAt ?? now + at;
-    items.set(record.id, { ...kept, ...record, createdAt });
+    const item = { ...NOTHING_SAID, ...kept, ...record, createdAt };
+    items.set(record.id, record.behavior === undefined ? { ...item, ...tapOf(item, record) } : item);
   }
   const isCategory = ({ level }: QuickItem) => level === "category";
   const all = [...items.values()];
