@@ -6,7 +6,7 @@ import {
   type DayWindow,
   groupOrders,
   isListed,
-  isOfDays,
+  isMadeOrDueOn,
   type ListFilters,
   type OrderGroup,
 } from "../../services/orders/rules/order-list";
@@ -60,7 +60,7 @@ export function followOrders(): void {
 function update(): void {
   const now = currentTime();
   const days = daysOf(filters, now);
-  const orders = listOrders().filter((order) => isOfDays(order, days, now) && isListed(order));
+  const orders = listOrders().filter((order) => isMadeOrDueOn(order, days, now) && isListed(order));
   groups = groupOrders(orders);
   listed = groupOrders(orders.filter((order) => isListed(order, filters)));
   const isThere = groups.some(isShown);

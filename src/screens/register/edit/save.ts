@@ -1,3 +1,4 @@
+import { currentTime } from "../../../base/clock";
 import { moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
@@ -41,6 +42,7 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
     return undefined;
   }
   const { guest: customer, pickupTime } = editing;
+  const readyAt = readTime(pickupTime) ?? 0;
   try {
     const { order } = handOver(
       {
@@ -51,7 +53,9 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
         viewId: cart.viewId,
         terms: { taxExempt: false, taxRate: getTaxRate() },
         source: "register",
-        ...(pickupTime && { pickupTime, readyAt: readTime(pickupTime) }),
+        ...(pickupTime && { pickupTime }),
+        // with yesterday's date by mistake it would be on nobody's list: it is made at once
+        ...(readyAt > currentTime() && { readyAt }),
         kitchenLeadTimeMin: getKitchenLeadTime(),
       },
       way,

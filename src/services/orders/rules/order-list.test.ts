@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
+import { DAY, endOfDay, startOfDay } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
-import { groupOrders, isListed } from "./order-list";
+import { groupOrders, isListed, isMadeOrDueOn } from "./order-list";
 import type { OrderRow } from "./order-row";
 import { isRefundTicket } from "./state";
+
+const TODAY = new Date(2026, 0, 18, 12).getTime();
 
 test.each<[string, OrderDoc, boolean]>([
   ["an open order", { orderStatus: "NEW" }, true],
@@ -50,4 +53,12 @@ test("tickets stand with their order, under its number", () => {
     ["a", "a", "b,a,c"],
     ["d", "d", "d"],
   ]);
+});
+
+test.each<[string, OrderRow, boolean]>([
+  ["made today for tomorrow", { createdAt: TODAY, scheduledFor: TODAY + DAY }, true],
+  ["made yesterday for today", { createdAt: TODAY - DAY, scheduledFor: TODAY }, true],
+  ["made yesterday for tomorrow", { createdAt: TODAY - DAY, scheduledFor: TODAY + DAY }, false],
+])("an order %s (%o) stands in the list of today: %s", (_, order, isThere) => {
+  expect(isMadeOrDueOn(order, { start: startOfDay(TODAY), end: endOfDay(TODAY) }, TODAY)).toBe(isThere);
 });

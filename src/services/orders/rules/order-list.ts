@@ -44,6 +44,12 @@ export function isOfDays(order: OrderRow, { start, end }: DayWindow, now: number
   return (date >= start && date <= end) || isCarriedOver;
 }
 
+/** Also on the day on which it was made: the guest of an order for next week may come back to pay or to cancel it. */
+export function isMadeOrDueOn(order: OrderRow, days: DayWindow, now: number): boolean {
+  const made = getOrderDateMs(order);
+  return isOfDays(order, days, now) || (made >= days.start && made <= days.end);
+}
+
 /** An order with everything that was added to it or taken back as tickets of their own. */
 export interface OrderGroup<Row extends OrderRow = OrderRow> {
   orderId: string;
