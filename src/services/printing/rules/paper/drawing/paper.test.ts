@@ -53,6 +53,7 @@ test.each<[string, string, string[], number?]>([
   ["a pulse hidden in a ticket", "A\x10\x14\x01\0\x05B", ["drawer 2 500", "AB"]],
   ["each code table has letters of its own", `Jos\xe9${ESC}t\x10\xe9${ESC}t\x11\x82\n`, ["JosΘéВ"]],
   ["a picture", `a\n${GS}v0\0\x01\0\x02\0\x1b@b\n`, ["a", "picture left 1 2 27,64", "b"]],
+  ["a picture that was cut off", `${GS}v0\0\x01\0\xff\xff\x1b`, ["picture left 1 1 27"]],
   [
     "unknown commands are shown, their rest prints",
     `${GS}(kAB\x1eP\n${ESC}`,

@@ -97,8 +97,11 @@ export function readPaper(bytes: ArrayLike<number>, columns = 48): PaperLine[] {
     "1d 56 42": (_feed) => cut(true, 0),
     "1d 76 30": (_mode, width, widthHigh, height, heightHigh) => {
       if (roll.used > 0) roll.endLine();
-      const size = { width: width + 256 * widthHigh, height: height + 256 * heightHigh };
-      roll.lines.push({ kind: "picture", align: roll.align, ...size, dots: take(size.width * size.height) });
+      const across = width + 256 * widthHigh;
+      // a job that was cut off has fewer rows than it says, which can be billions of dots
+      const rows = Math.min(height + 256 * heightHigh, Math.ceil((bytes.length - at) / (across || 1)));
+      const dots = take(across * rows);
+      roll.lines.push({ kind: "picture", align: roll.align, width: across, height: rows, dots });
     },
   };
 
