@@ -34,6 +34,23 @@ const menu: MenuMaps = {
       dish("Burger", 8, opens("make")),
       dish("Soup", 4),
       dish("Menus", 0, opens("menus")),
+      dish("Plate", 12, opens("plate")),
+    ),
+    ...submenu(
+      "plate",
+      {
+        id: "Sides",
+        behavior: "CHOICE",
+        choiceKey: "sides",
+        required: true,
+        options: [
+          { id: "rice", label: "Rice" },
+          { id: "beans", label: "Beans", price: 1 },
+          { id: "corn", label: "Corn" },
+        ],
+        rules: { minNumber: 2, maxOptions: 2, maxQuantity: 1, allowMultiple: false },
+      },
+      { id: "Done", behavior: "NEXT", dependsOnChoiceKeys: ["sides"] },
     ),
     ...submenu(
       "make",
@@ -70,6 +87,7 @@ test.each<[string, string[], string[]]>([
   ],
   ["and is changed afterwards", ["Burger", "Add", "Onion"], ["8.00 Burger, Small, No onion"]],
   ["an add-on in a measure", ["Burger", "Bacon:level3", "Add"], ["9.50 Burger, Small, Onion, Bacon (Extra)"]],
+  ["two sides are two", ["Plate", "Sides:rice", "Sides:beans", "Done"], ["13.00 Plate, Rice, Beans"]],
   ["a dish that was left is not charged", ["Burger", "Drinks", "Cold", "Cola"], ["3.00 Cola"]],
   [
     "a second one begins anew",

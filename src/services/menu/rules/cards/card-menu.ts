@@ -1,5 +1,6 @@
 import { parseMoney } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
+import { normalizeCustomizationRules } from "../customization-rules";
 import type { MenuMaps } from "../menu-bundle";
 import type {
   CardHome,
@@ -275,12 +276,13 @@ function choiceOf(card: MenuCard, level: QuickLevel): QuickCustomization {
   const size = pick(card, ["receiptFontScale"]);
   const all = card.options ?? [];
   const standard = all.find((option) => readFlag(option.default));
+  const rules = normalizeCustomizationRules(card.rules);
   return {
     id: card.id,
     title: nameOf(card),
     level,
     isChoice: true,
     options: all.map((option) => ({ ...size, ...option, default: option === standard })),
-    rules: { minNumber: card.required ? 1 : 0, maxOptions: 1 },
+    rules: { ...rules, minNumber: readFlag(card.required) ? Math.max(1, rules.minNumber) : rules.minNumber },
   };
 }

@@ -4,6 +4,7 @@ import { isDirect, rankOf } from "./quick-levels";
 import {
   defaultMeasure,
   findGroup,
+  isSingleChoice,
   isStanding,
   levelsOf,
   type QuickGroup,
@@ -173,7 +174,7 @@ export function groupsOn(menu: QuickTree, path: readonly string[]): QuickGroup[]
 }
 
 function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
-  if (group.isChoice) {
+  if (isSingleChoice(group)) {
     const left = group.options.filter((option) => !menu.isSoldOut(stockOf(group, option)));
     const first = left.find(({ isDefault }) => isDefault) ?? left[0];
     return first ? [{ id: first.id, count: 1 }] : [];
@@ -211,7 +212,7 @@ function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: 
   const id = card.option ?? before[0]?.id ?? (group.addOn ? defaultIdOf(group) : "");
   const option = group.options.find((other) => other.id === id);
   const count = before.find((choice) => choice.id === id)?.count ?? 0;
-  const next = group.isChoice ? 1 : nextCount(group.rules, count, card.takes);
+  const next = isSingleChoice(group) ? 1 : nextCount(group.rules, count, card.takes);
   if (next === count || (!option && next > 0)) return { picks };
   // what the kitchen has already can be taken off also when it is sold out
   if (next > count && menu.isSoldOut(stockOf(group, option))) {

@@ -3,7 +3,7 @@ import { type PathEntry, withoutCount } from "../../../orders/rules/items/line";
 import type { QuickItem } from "../menu-types";
 import { readMenuPrice } from "../prices";
 import { type QuickMenu, stockOf } from "./quick-choices";
-import { type QuickGroup, type QuickOption, titleOf } from "./quick-tree";
+import { isSingleChoice, type QuickGroup, type QuickOption, titleOf } from "./quick-tree";
 
 /** What a pick or a choice says on a line, for guests and for the kitchen, and what it costs. */
 
@@ -28,7 +28,7 @@ export function optionEntry(group: QuickGroup, option: QuickOption, count: numbe
     unitPrice: price,
     count: 1,
     __src: group.addOn ? "toggle" : "customization",
-    ...(group.isChoice && option.isDefault && { isDefault: true }),
+    ...(isSingleChoice(group) && option.isDefault && { isDefault: true }),
     ...sizeOf(option),
     ...readKitchenTexts({ ...option }),
   };

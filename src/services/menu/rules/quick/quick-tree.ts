@@ -35,7 +35,7 @@ export interface QuickGroup {
   rules: CustomizationRules;
   /** An add-on is a group of its own: one option, or three measures of which one counts. */
   addOn?: QuickItem;
-  /** One option is always chosen. */
+  /** Made of one card, which stands before the add-ons. */
   isChoice?: boolean;
 }
 
@@ -106,6 +106,12 @@ export function indexQuickMenu(menu: {
 function parentsOf({ parentId, parentIds }: QuickItem | QuickCustomization): string[] {
   const parents = Array.isArray(parentIds) ? parentIds : [];
   return (parentId && !parents.includes(parentId) ? [parentId, ...parents] : parents).map(textOf);
+}
+
+/** A choice of which one option is always chosen. Others can have more: "two sides". */
+export function isSingleChoice({ isChoice, rules }: QuickGroup): boolean {
+  const isOnce = !rules.allowMultiple || rules.maxQuantity === 1;
+  return isChoice === true && rules.maxOptions === 1 && isOnce;
 }
 
 const groups = new WeakMap<QuickCustomization | QuickItem, QuickGroup>();
