@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { createHook } from "../../../base/hook";
 import { firstText } from "../../../base/text";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
-import { positionOf } from "../../../services/menu/rules/places/card-places";
+import { positionOf } from "../../../services/menu/rules/places/placement";
 import { editingSign } from "../../../ui/editing-signs";
 import { sign } from "../../../ui/signs";
 import { type CardOnScreen, cardTools, pageTools, takesTap } from "../tools";

@@ -1,5 +1,6 @@
 import type { CardPosition } from "../../../services/menu/rules/menu-types";
-import { positionOf, STEP, snapPercent, snapPosition } from "../../../services/menu/rules/places/card-places";
+import { STEP, snapPercent, snapPosition } from "../../../services/menu/rules/places/card-places";
+import { positionOf } from "../../../services/menu/rules/places/placement";
 import { followDrags, type Press } from "../../../ui/drags";
 import { getState } from "../state";
 import { saveCardPosition } from "./place-card";

@@ -2,11 +2,11 @@ import type { CardSize, MenuCard } from "../../../services/menu/rules/menu-types
 import {
   cardSizeText,
   parseCardSize,
-  positionOf,
   readCardSize,
   sizeOfPosition,
   withSize,
 } from "../../../services/menu/rules/places/card-places";
+import { positionOf } from "../../../services/menu/rules/places/placement";
 import { askText, showMessage } from "../../../ui/overlays/dialog";
 import { sizeOfPage, textSizeOf } from "../cards/face";
 import { getState } from "../state";

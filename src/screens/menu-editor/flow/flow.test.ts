@@ -123,6 +123,22 @@ test.each(cases.cases)("$name", (wanted) => {
   if (!("says" in wanted)) expect(says).toBeUndefined();
 });
 
+test("a card that stands nowhere on its page holds up no dish", () => {
+  const position = { left: 0, right: 50, top: 0, bottom: 50 };
+  const hidden = {
+    id: "Size",
+    behavior: "CHOICE",
+    choiceKey: "size",
+    required: true,
+    options: [{ label: "S" }],
+  };
+  const till = new Till([{ id: "Food", submenuId: "food" }], {
+    food: [{ id: "Soup", price: 4, position }, hidden, { id: "Add", behavior: "NEXT" }] as MenuCard[],
+  });
+  for (const tap of ["Food", "Soup"]) till.tap(tap);
+  expect(till.lines.map(({ name }) => name)).toEqual(["Soup"]);
+});
+
 /** The same every time. */
 function createChance(seed: number): <Option>(options: readonly Option[]) => Option {
   let state = seed;

@@ -42,6 +42,9 @@ export function hasPage({ pages }: FlowMenu, page: string): boolean {
   return Object.hasOwn(pages, page);
 }
 
+/** One without a place among placed ones cannot be seen: it demands nothing, and no dish waits for it. */
 export function cardsOn(menu: FlowMenu, page: string | undefined): readonly MenuCard[] {
-  return page !== undefined && hasPage(menu, page) ? (menu.pages[page]!.cards ?? []) : [];
+  const cards = page !== undefined && hasPage(menu, page) ? (menu.pages[page]!.cards ?? []) : [];
+  const placed = cards.filter(({ position }) => position);
+  return placed.length > 0 ? placed : cards;
 }

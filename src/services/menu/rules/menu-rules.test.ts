@@ -122,6 +122,14 @@ test.each<[string, PlacedBy, unknown, unknown, unknown, unknown]>([
   expect(placed).toEqual({ cellNumber: cell, position: place });
 });
 
+test.each([
+  ["its size", { left: 11, top: 21, width: 30, height: 19 }, {}, at(11, 59, 21, 60)],
+  ["its size elsewhere", { left: 10, top: 20 }, { widthPct: 30, height: 20 }, at(10, 60, 20, 60)],
+  ["one corner", { left: 2, top: 4 }, {}, at(2, 0, 4, 0)],
+])("an old card of which only %s is known is drawn", (_, positionPct, style, position) => {
+  expect(normalizeEntityPlacement({ positionPct, style }, "position")).toMatchObject({ position });
+});
+
 test("a submenu that was emptied by hand breaks no menu", () => {
   const stored = { gone: null, drinks: { id: "drinks" } } as never;
   expect(normalizeSubmenuMap(stored, "position")).toEqual({

@@ -11,7 +11,8 @@ import { beforePaste } from "../../../../services/menu/rules/cards/before-paste"
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
 import { pasteCards } from "../../../../services/menu/rules/cards/copies";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
-import { positionOf, snapPosition } from "../../../../services/menu/rules/places/card-places";
+import { snapPosition } from "../../../../services/menu/rules/places/card-places";
+import { positionOf } from "../../../../services/menu/rules/places/placement";
 import { fnv1a32 } from "../../../../services/menu/rules/signature";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
 import { showMessage } from "../../../../ui/overlays/dialog";

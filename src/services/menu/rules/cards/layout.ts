@@ -1,6 +1,7 @@
 import type { MenuCard, MenuCategory } from "../menu-types";
-import { placeCard, positionOf } from "../places/card-places";
+import { placeCard } from "../places/card-places";
 import { layOut, orderByPlace } from "../places/layout";
+import { positionOf } from "../places/placement";
 import type { Menu } from "./join";
 import { withSubmenu } from "./parts";
 

@@ -1,7 +1,6 @@
 import { readNumber } from "../../../../base/money";
 import { isRecord } from "../../../../base/text";
 import type { CardPosition, CardSize, MenuCard, MenuCategory } from "../menu-types";
-import { normalizePosition } from "./placement";
 
 /** Cards that somebody lays out by hand stand on even percents, and so do their sizes. */
 
@@ -35,12 +34,6 @@ export function placeCard<Card extends Entry>(card: Card, position: Partial<Card
   if (!isRecord(others.style)) return placed as unknown as Card;
   const { width, height, widthPct: _, heightPct: __, ...style } = others.style;
   return { ...placed, style } as unknown as Card;
-}
-
-/** Where it stands, in whichever form that is stored. */
-export function positionOf(card: Entry): CardPosition | undefined {
-  const { position, positionPct } = card as Entry & { positionPct?: unknown };
-  return normalizePosition(position ?? positionPct);
 }
 
 /** As a page keeps the size of its cards; nothing for what is no size. */

@@ -1,6 +1,7 @@
 import { textOf } from "../../../../base/text";
 import type { CardPosition, MenuCard, MenuCategory } from "../menu-types";
-import { placeCard, positionOf, STEP, sizeOfPosition, snapPosition } from "./card-places";
+import { placeCard, STEP, sizeOfPosition, snapPosition } from "./card-places";
+import { positionOf } from "./placement";
 
 /**
  * Places for cards, where nobody wants to put them by hand. Notes lie across the page from its top, steps stand above each

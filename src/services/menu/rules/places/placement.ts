@@ -1,5 +1,5 @@
 import { readNumber } from "../../../../base/money";
-import { isRecord } from "../../../../base/text";
+import { isRecord, recordOf } from "../../../../base/text";
 import type { CardPosition, MenuData, MenuSubmenu } from "../menu-types";
 
 /**
@@ -22,13 +22,14 @@ interface Placed {
   cellNumber?: number;
   position?: CardPosition;
   /** Oldest form of `position`. */
-  positionPct?: CardPosition;
+  positionPct?: unknown;
+  style?: unknown;
 }
 
 /** The card or category with both forms of its place, made from the one that counts. */
 export function normalizeEntityPlacement<Entity extends Placed>(entity: Entity, prefer: PlacedBy): Entity {
   if (!isRecord(entity)) return entity;
-  const position = normalizePosition(entity.position ?? entity.positionPct);
+  const position = positionOf(entity);
   const number = readNumber(entity.cellNumber);
   const cellNumber = number === undefined ? undefined : Math.floor(number);
   if (position && (prefer === "position" || cellNumber === undefined)) {
@@ -58,8 +59,24 @@ function positionToCellNumber({ left, top }: CardPosition): number {
   return row * columns + column;
 }
 
+/** Where it stands, in whichever form that is stored. */
+export function positionOf({ position, positionPct, style }: Placed): CardPosition | undefined {
+  const [older, drawn] = [recordOf(positionPct), recordOf(style)];
+  const first = (...stored: unknown[]) =>
+    stored.map((one) => readNumber(one)).find((one) => one !== undefined);
+  if (position || first(older.left, older.top) === undefined) return normalizePosition(position);
+  const left = first(older.left) ?? 0;
+  const top = first(older.top) ?? 0;
+  // the oldest cards have a size in place of the far edges; without one they reach as far as there is room
+  const width = first(older.width, older.widthPct, drawn.widthPct, drawn.width) ?? 100 - left;
+  const height = first(older.height, older.heightPct, drawn.heightPct, drawn.height) ?? 100 - top;
+  const right = first(older.right) ?? 100 - left - width;
+  const bottom = first(older.bottom) ?? 100 - top - height;
+  return normalizePosition({ left, top, right, bottom });
+}
+
 /** Nothing when one of the four edges is missing. */
-export function normalizePosition(position: unknown): CardPosition | undefined {
+function normalizePosition(position: unknown): CardPosition | undefined {
   if (!isRecord(position)) return undefined;
   const [left, right, top, bottom] = [position.left, position.right, position.top, position.bottom].map(
     (edge) => readNumber(edge),
