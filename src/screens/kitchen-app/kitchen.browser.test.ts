@@ -1,11 +1,11 @@
 import { doc, getDocs, setDoc, Timestamp } from "firebase/firestore";
 import { expect, test } from "vitest";
-import { DAY, MINUTE } from "../../base/time";
+import { DAY, HOUR, MINUTE } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { signInForTest } from "../../services/cloud/test-cloud";
 import { startKitchen } from "./kitchen";
 
-test("a station without a counter keeps no other one waiting, and yesterday's order for now is cooked", async () => {
+test("a station without a counter keeps no other one waiting, and an order for later is cooked in time", async () => {
   const { uid, branch } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const put = (path: string, fields: object) => {
@@ -28,7 +28,8 @@ test("a station without a counter keeps no other one waiting, and yesterday's or
     });
   await order("now", 1);
   await order("earlier", 2);
-  await order("yesterday", DAY + MINUTE, { scheduledFor: Date.now() + MINUTE });
+  await order("yesterday", DAY + MINUTE, { scheduledFor: Date.now() + 2 * HOUR, kitchenLeadTimeMin: 180 });
+  await order("tonight", DAY, { scheduledFor: Date.now() + 20 * MINUTE, kitchenLeadTimeMin: 10 });
 
   const state = await startKitchen(branch, () => {});
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);

@@ -1,6 +1,7 @@
 import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
+import { readNumber } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
 import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
@@ -49,8 +50,11 @@ interface Counter {
   bindings: PanelPrintV2DeviceConfig;
 }
 
-/** An order for later is cooked so long before it is due. */
-const LEAD = 30 * MINUTE;
+/** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
+function startOfCooking(order: OrderRow): number {
+  const lead = readNumber(order.kitchenLeadTimeMin) || 30;
+  return getOrderScheduledMs(order) - lead * MINUTE;
+}
 
 /** Windows that do so at the same time make one. */
 function addKitchen(branchCode: string): Promise<DeviceRecord> {
@@ -77,7 +81,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     if (!orders || !knowsJobs) return;
     const printers = getKitchenPrinters();
     const tickets = orders
-      .filter((order) => getOrderScheduledMs(order) <= currentTime() + LEAD)
+      .filter((order) => startOfCooking(order) <= currentTime())
       // who has ordered first eats first
       .toReversed()
       .flatMap((order) =>
