@@ -1,5 +1,4 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { messageOf } from "../../../../base/text";
 import {
   copyCatalogItemToGroup,
   discoverMenuItemsForGroup,
@@ -18,6 +17,7 @@ import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { form, textField } from "../../../../ui/controls/field";
 import { sign } from "../../../../ui/signs";
+import { failureText } from "./routes";
 
 /** Which entries of the menu go to which group. A change counts at once: it is written into the menu. */
 export function createGroupCheck({ say }: Status, redraw: () => void) {
@@ -57,7 +57,7 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
       await reload();
       say(done, "ok");
     } catch (error) {
-      say(`${failed}: ${messageOf(error)}`, "error");
+      say(failureText(error, failed), "error");
     }
   };
   const remove = (entry: ExtraPrintCatalogEntry) =>

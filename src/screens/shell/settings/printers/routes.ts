@@ -231,10 +231,10 @@ export function createRoutes({ say }: Status, redraw: () => void) {
   };
 }
 
-export function failureText(error: unknown): string {
+export function failureText(error: unknown, what = "Save failed"): string {
   const message = error instanceof Error ? error.message : String(error);
   // a save that goes out once the connection is back has not failed
-  return /once the connection is back/.test(message) ? message : `Save failed: ${message}`;
+  return /once the connection is back/.test(message) ? message : `${what}: ${message}`;
 }
 
 function chips(
