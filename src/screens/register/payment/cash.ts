@@ -51,8 +51,8 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     if (!isEnough(receivedCents)) return;
     const note = { reason: "Open Cash Drawer (Cash Payment)", action: "drawer_open" };
     if (!(await psRequirePin("cashDrawer", note)) || !(await mayTakeCash(form.getTickets()))) return;
-    // meanwhile another counter may have added something, or taken the money
-    if (!isEnough(receivedCents)) return;
+    // meanwhile somebody may have cancelled here, or another counter may have added something or taken the money
+    if (!form.isOpen() || !isEnough(receivedCents)) return;
     const tickets = form.getTickets();
     const { due, fees } = form.getDue();
     const amounts = { appliedCents: due, receivedCents, serviceFees: fees };

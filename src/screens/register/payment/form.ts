@@ -28,7 +28,9 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   // a price that the guest was told holds while he reaches for his wallet
   const fees = getServiceFees();
   const end = ordersChanged.listen(() => modal.redraw());
+  let isOpen = true;
   const close = () => {
+    isOpen = false;
     end();
     modal.close();
   };
@@ -37,6 +39,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     getDue: () => dueOfAll(getTickets(), tender, fees),
     isNew,
     redraw: () => modal.redraw(),
+    isOpen: () => isOpen,
     close,
   };
   const choose = (way: Tender) => () => {

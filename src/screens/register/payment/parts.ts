@@ -13,6 +13,8 @@ export interface PaymentForm {
   /** Its receipt prints by itself once it is paid. */
   isNew: boolean;
   redraw: () => void;
+  /** False once somebody has cancelled. */
+  isOpen: () => boolean;
   close: () => void;
 }
 
