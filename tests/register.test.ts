@@ -10,6 +10,7 @@ import { startDemo } from "./journeys";
 const { cloud, browser, openCounter } = await startDemo();
 const owner = { email: OWNER.email, password: PASSWORD };
 
+const orders = () => cloud.database.query({ collection: `branches/${BRANCH}/orders` });
 const row = (register: Page, guest: string) => register.locator(".register-row").filter({ hasText: guest });
 
 /** For a guest who gives a name. */
@@ -70,6 +71,11 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.locator("#editOrderCartContainer").getByText("Onion Rings").click();
   await register.getByPlaceholder("PIN").waitFor();
   await register.getByRole("button", { name: "Cancel", exact: true }).click();
+  // why the last one goes is said before the PIN
+  await register.getByRole("button", { name: "One less" }).first().click();
+  await register.getByRole("button", { name: "Void", exact: true }).click();
+  await register.getByPlaceholder("PIN").waitFor();
+  await register.getByRole("button", { name: "Cancel", exact: true }).click();
   await register.getByRole("button", { name: "Back" }).click();
   await shell.getByRole("button", { name: "Edit", exact: true }).click();
   const screen = shell.frameLocator("#m2Frame");
@@ -94,6 +100,19 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   });
   await register.getByText("Amount received ($4.27) is less than total ($8.53).").waitFor();
   await register.getByRole("button", { name: "Cancel", exact: true }).click();
+
+  // an order that goes while it is open is no new one
+  await begin(register, "Omar", "Desserts", "Brownie");
+  await register.getByRole("button", { name: "Send to Kitchen" }).click();
+  const ofOmar = () => orders().find(({ fields }) => fields.customerName === "Omar");
+  await expect.poll(ofOmar, { timeout: 15_000 }).toBeDefined();
+  await register.getByRole("button", { name: "Edit Order" }).click();
+  await register.getByText("ℹ️ Unpaid order").waitFor();
+  await cloud.database.transaction((transaction) => transaction.delete(ofOmar()!.path));
+  await register.getByText("This order was removed meanwhile").waitFor();
+  expect(await register.getByRole("button", { name: "Checkout" }).count()).toBe(0);
+  await register.getByRole("button", { name: "Back" }).click();
+  await row(register, "Rosa").click();
 
   cloud.switches.set({ connection: "closed" });
   await register.getByRole("button", { name: "Pay", exact: true }).click();
@@ -123,11 +142,12 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
     await expect.poll(() => card(guest).innerText(), { timeout: 60_000 }).toContain("Paid");
     expect(await row(register, guest).textContent()).toContain("Due $0.00");
   }
-  const sold = cloud.database
-    .query({ collection: `branches/${BRANCH}/orders` })
+  const sold = orders()
     .map(({ fields }) => fields as OrderDoc)
     .filter(({ customerName = "" }) => ["Rosa", "Yusuf", "Tess"].includes(customerName));
   expect(sold).toHaveLength(3);
+  // the list's filter for those who pay later finds it
+  expect(sold.find(({ customerName }) => customerName === "Tess")?.paymentType).toBe("pay_later");
   expect(moneyOfAll(sold)).toMatchObject({ cash: drawer, over: 0 });
   const dishes = ["Onion Rings", "Bottled Water", "French Fries", "Chocolate Sundae"];
   await expect

@@ -74,8 +74,8 @@ async function addToPlaced({ cartItems }: CheckoutWork, key: ClientOrderId): Pro
 }
 
 function metadataOf(work: CheckoutWork): OrderMetadata {
-  const isForKitchen = work.paymentType !== "pay_later";
   const said: OrderMetadata = { ...work, ...work.metadata };
+  const sentMode = said.sentMode ?? (work.paymentType === "pay_later" ? "checkout" : "kitchen");
   const customer = customerFields(readCustomerInfo(work.customerInfo));
   const number = firstText(said.localDisplayNumber, said.displayNumber);
   const { orderDiscount, localTotals, taxRate, kitchenLeadTimeMin } = said;
@@ -90,7 +90,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
     viewId: textOf(said.viewId) || "main",
     sentToKitchen: true,
     paymentStatus: "pending",
-    orderStatus: isForKitchen ? "NEW" : "AWAITING_PAYMENT",
+    orderStatus: sentMode === "kitchen" ? "NEW" : "AWAITING_PAYMENT",
     taxExempt: said.taxExempt === true,
     ...Object.fromEntries(present),
     ...(orderDiscount?.type && orderDiscount.value > 0 && { orderDiscount }),
@@ -102,7 +102,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
     ...(scheduledFor && { scheduledFor }),
     ...((readNumber(kitchenLeadTimeMin) ?? 0) >= 1 && { kitchenLeadTimeMin }),
     ...(createdAtClient && { createdAtClient }),
-    sentMode: said.sentMode ?? (isForKitchen ? "kitchen" : "checkout"),
+    sentMode,
   };
 }
 

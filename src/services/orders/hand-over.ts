@@ -30,6 +30,8 @@ export interface TakenOrder {
   source?: string;
   /** As somebody has entered it, without a time zone. */
   pickupTime?: string;
+  /** Where the screen's unpaid orders are not called as those of the order screen are. */
+  paymentType?: "pay_later" | "pending";
 }
 
 interface HandedOver {
@@ -75,7 +77,7 @@ export function clearWhenTaken(
  */
 export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
   const { key, lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId } = taken;
-  const { source, pickupTime } = taken;
+  const { source, pickupTime, paymentType } = taken;
   const now = currentTime();
   const isForKitchen = way === "kitchen";
   // the kitchen reads a note as a line of its own; on a bill a free one is no line
@@ -97,7 +99,7 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         clientOrderId: key,
         cartItems: sold.map(toOrderItem),
         viewId,
-        paymentType: isForKitchen ? "pending" : "pay_later",
+        paymentType: paymentType ?? (isForKitchen ? "pending" : "pay_later"),
         taxExempt,
         taxRate,
         customerInfo: {
@@ -125,5 +127,6 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
     now,
   );
   const order = orderOfTask(task as Parameters<typeof orderOfTask>[0], taxRate)!;
-  return { order: { ...order, clientOrderId: key as ClientOrderId, taxRate, sentToKitchen: isForKitchen } };
+  const known = { clientOrderId: key as ClientOrderId, taxRate, sentToKitchen: isForKitchen };
+  return { order: { ...order, ...known, ...(paymentType && { paymentType }) } };
 }

@@ -20,6 +20,7 @@ import { openForChange, takeOff } from "./void";
 export function editCart(): TemplateResult {
   const cart = getCart();
   const order = getEditedOrder();
+  const isGone = !order && getEditing()?.orderId !== undefined;
   if (!cart) return html`<h2>Cart</h2>`;
   const mode = modeOf(cart);
   const lines = readCart(cart);
@@ -46,6 +47,7 @@ export function editCart(): TemplateResult {
   const note = isPaid ? "⚠️ Paid order: Can only add items" : "ℹ️ Unpaid order: All items will be merged";
   return html`<h2>Cart</h2>
     ${order ? html`<p class="register-edit-note ${isPaid ? "paid" : ""}">${note}</p>` : nothing}
+    ${isGone ? html`<p class="register-edit-note paid" role="alert">${GONE}</p>` : nothing}
     <div class="register-edit-lines">
       ${
         isPaid
@@ -55,9 +57,13 @@ export function editCart(): TemplateResult {
           : rows(lines)
       }
     </div>
-    ${sums(cart, order, isPaid, isChanged)}
-    <footer>${buttons(order, isPaid, isChanged, lines.length > 0)}</footer>`;
+    ${isGone ? nothing : sums(cart, order, isPaid, isChanged)}
+    <footer>${isGone ? nothing : buttons(order, isPaid, isChanged, lines.length > 0)}</footer>`;
 }
+
+/** The lines stay in view, for whoever has to enter them once more. */
+const GONE =
+  "This order was removed meanwhile, so nothing can be saved on it. If the guest still wants something, go back and tap New Order.";
 
 function reasonOf({ stored, voidNote }: CartLine): string {
   return (textOf(stored?.voidReason) || (voidNote?.voidReason ?? "")).replaceAll("_", " ");

@@ -93,17 +93,19 @@ export function startEditor(): void {
 }
 
 function view() {
-  const { guest } = getEditing() ?? {};
+  const { guest, orderId } = getEditing() ?? {};
+  const isNew = orderId === undefined;
   const order = getEditedOrder();
+  const number = order ? `#${getDisplayNumber(order)}` : "Order removed";
   const type = guest ? getOrderTypeDisplay({ orderType: guest.orderType }) : "";
   const who = [type, guest?.name].filter(Boolean).join(" • ");
   return html`<header>
       <button type="button" @click=${() => void leave()}>${sign("back")}Back</button>
-      <h1 id="editOrderModalTitle">${order ? `#${getDisplayNumber(order)}` : "New Order"}</h1>
+      <h1 id="editOrderModalTitle">${isNew ? "New Order" : number}</h1>
       ${
-        order
-          ? html`<p>${who}</p>`
-          : html`<button type="button" id="newOrderGuestBtn" @click=${openNewOrderCustomerInfoModal}>${sign("person")}${who}</button>`
+        isNew
+          ? html`<button type="button" id="newOrderGuestBtn" @click=${openNewOrderCustomerInfoModal}>${sign("person")}${who}</button>`
+          : html`<p>${who}</p>`
       }
     </header>
     <iframe id="kioskEditFrame" title="Menu" src=${`m2.html?embedded=1&kiosk=${getWindowName()}`}></iframe>

@@ -53,6 +53,7 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
         viewId: cart.viewId,
         terms: { taxExempt: false, taxRate: getTaxRate() },
         source: "register",
+        paymentType: way === "checkout" ? "pending" : "pay_later",
         ...(pickupTime && { pickupTime }),
         // with yesterday's date by mistake it would be on nobody's list: it is made at once
         ...(readyAt > currentTime() && { readyAt }),

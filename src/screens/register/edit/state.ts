@@ -68,6 +68,7 @@ export const getEditing = (): Editing | undefined => editing;
 export const getCart = (): KioskCart | undefined => cart;
 export const isMenuReady = (): boolean => menu !== undefined;
 
+/** Nothing for a new order, and for one that another window or the cloud has removed meanwhile. */
 export function getEditedOrder(): TodayOrderRow | undefined {
   return editing?.orderId === undefined ? undefined : findOrder({ orderId: editing.orderId });
 }

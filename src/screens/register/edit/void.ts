@@ -14,18 +14,26 @@ export async function openForChange(line: CartLine): Promise<void> {
   if (!isInKitchen(line) || (await psRequirePin("void", request))) openLine(line.lineId);
 }
 
-/** One unit less. What the kitchen has is voided: by somebody who may, and with a reason. */
+/**
+ * One unit less. What the kitchen has is voided: by somebody who may, and with a reason. Before the last one goes, the
+ * reason is asked first, so that whoever enters the PIN can hear it.
+ */
 export async function takeOff(line: CartLine): Promise<void> {
   const { lineId, quantity } = line;
   if (!isInKitchen(line)) {
     changeLine({ lineId, by: -1 });
     return;
   }
-  const reason = quantity > 1 ? "Reduce quantity (creates void line)" : "Void item";
+  const isLast = quantity <= 1;
+  const early = isLast ? await askReason() : undefined;
+  const reason = isLast ? "Void item" : "Reduce quantity (creates void line)";
   const approval = await psRequirePin("void", { reason, action: "void" });
   if (!approval) return;
-  const said = await askText({ title: "Reason for void?", value: REASON, confirmLabel: "Void" });
-  // whoever closes the question has decided before
-  const voidReason = said || REASON;
+  const voidReason = early ?? (await askReason());
   changeLine({ lineId, by: -1, voidReason, voidedBy: approval.employee.name || accountName() });
+}
+
+/** Whoever closes the question has decided before. */
+async function askReason(): Promise<string> {
+  return (await askText({ title: "Reason for void?", value: REASON, confirmLabel: "Void" })) || REASON;
 }

@@ -396,7 +396,10 @@ export interface OrderMetadata {
 
 export interface PlaceOrderRequest {
   items: CloudOrderItem[];
-  /** "pay_later" when the payment screen follows, "pending" when it went to the kitchen unpaid, or the tender. */
+  /**
+   * "pay_later" when the payment screen follows, "pending" when it went to the kitchen unpaid, or the tender. The register
+   * calls the two the other way round: its list has a filter for those who pay later.
+   */
   paymentType: "pay_later" | "pending" | Tender;
   metadata: OrderMetadata;
   clientOrderId?: ClientOrderId;
