@@ -228,16 +228,21 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
     .toEqual([]);
 });
 
-test("a dashboard that asks for a fresh login asks at every page load", async () => {
-  const restaurant = await addRestaurant(cloud.database);
+test("a dashboard that asks for a fresh login asks at every page load, and the next account finds nothing of the former", async () => {
+  const [restaurant, next] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
   const page = await device.newPage();
   const address = cloud.address.replace("localhost", "dashboard.localhost");
   await page.goto(`${address}/zuriz-ivere.html`);
   await logIn(page, restaurant);
   await board(page).waitFor();
+  const session = "zel:employeeSession:v1:branch";
+  await page.evaluate((key) => {
+    localStorage[key] = "{}";
+  }, session);
   for (const wish of ["?freshLogin=1", ""]) {
     await page.goto(`${address}/zuriz-ivere.html${wish}`);
-    await logIn(page, restaurant);
+    await logIn(page, next);
     await board(page).waitFor();
   }
+  expect(await stored(page)).not.toHaveProperty([session]);
 });

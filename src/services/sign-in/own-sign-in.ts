@@ -18,7 +18,6 @@ import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere }
 import {
   type Account,
   findAccount,
-  forgetAccount,
   getChosenRestaurant,
   isForgotten,
   isSignedOut,
@@ -293,7 +292,8 @@ const waiting = () =>
 
 async function startAfresh(): Promise<void> {
   const { auth } = getCloud();
-  forgetAccount();
+  // what is stored stays until it is known who signs in: then it is theirs, or goes as a whole
+  noteSignedOut();
   await setPersistence(auth, inMemoryPersistence);
   await signOut(auth);
 }
