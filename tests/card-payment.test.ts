@@ -2,6 +2,7 @@ import type { FrameLocator, Page } from "playwright";
 import { expect, test } from "vitest";
 import type { CardCharge } from "../local/card-reader/charges";
 import { BRANCH } from "../local/demo/restaurant";
+import { updateOrderItemsInline } from "../local/functions/orders/edit-order";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { Faults } from "../local/switches/switches";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
@@ -78,6 +79,11 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
   60_000,
 );
 
+const anotherTill = () => {
+  const caller = { uid: "another-till", email: "", claims: {}, branches: [BRANCH] };
+  return { database: cloud.database, settings: cloud.settings, now: Date.now, caller };
+};
+
 test("nobody is asked for a card any longer once another till has taken the money", async () => {
   const page = await openCounter();
   const payment = page.frameLocator("#paymentFrame");
@@ -98,10 +104,35 @@ test("nobody is asked for a card any longer once another till has taken the mone
   const amount = amountCents / 100;
   const cash = { paymentId: "cash_1", amountReceived: amount, applyAmount: amount, serviceFees: [] };
   const taken = { orderId: reference, branchCode: BRANCH, paymentType: "cash", paymentStatus: "paid" };
-  const caller = { uid: "another-till", email: "", claims: {}, branches: [BRANCH] };
-  const context = { database: cloud.database, settings: cloud.settings, now: Date.now, caller };
-  await updateOrderPayment({ ...taken, paymentDetails: cash }, context);
+  await updateOrderPayment({ ...taken, paymentDetails: cash }, anotherTill());
 
   await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
   await payment.getByText("This order is already paid.").waitFor();
+}, 60_000);
+
+test("cash that was counted while a card is unclear does not pay for what another till adds meanwhile", async () => {
+  const page = await openCounter();
+  const payment = page.frameLocator("#paymentFrame");
+  await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
+  await page.getByRole("button", { name: "Pay", exact: true }).click();
+  await payment.getByRole("button", { name: "Card", exact: true }).click();
+  await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+  const charge = (await atReader())!;
+  const busy = ["cancelreaderaction", "getpistatus"].map((name) => ({ name, refuse: "BUSY" }));
+  cloud.switches.set({ calls: busy });
+  await payment.getByRole("dialog").getByRole("button", { name: "Back" }).click();
+  await payment.getByRole("button", { name: "OK" }).click();
+  await payment.getByRole("button", { name: "Cash", exact: true }).click();
+  await payment.getByText("The card may still be charged").waitFor();
+
+  const price = payment.getByRole("button", { name: "Cash", exact: true }).locator("small");
+  const counted = await price.innerText();
+  const [{ items = [] } = {}] = orderOf(charge);
+  const soup = { name: "Soup", quantity: 1, basePrice: 10, totalPrice: 10, path: [] };
+  const edit = { orderId: charge.reference, branchCode: BRANCH, items: [...items, soup] };
+  await updateOrderItemsInline(JSON.parse(JSON.stringify(edit)), anotherTill());
+  await expect.poll(() => price.innerText()).not.toBe(counted);
+  await payment.getByRole("button", { name: "Take cash" }).click();
+  const result = payment.locator("#payDialogList").filter({ hasText: "BALANCE DUE" });
+  expect(await result.innerText()).toMatch(`CASH\n${counted.replace("$", "").replace(/\.00$/, "")}\n`);
 }, 60_000);

@@ -1,5 +1,5 @@
 import { currentTime } from "../../base/clock";
-import { centsOf } from "../../base/money";
+import { type Cents, centsOf } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
 import { sendMessage } from "../../services/frames/frames";
 import { type PaidFields, payOrder } from "../../services/orders/rules/money/pay";
@@ -26,7 +26,8 @@ let taps = 0;
  */
 export async function payCash(): Promise<void> {
   const order = getOrder();
-  if (!order) return;
+  const payment = getPayment();
+  if (!order || !payment) return;
   if (isPaymentTestModeEnabled()) {
     say("TEST MODE allows Card only (CardPointe test flow).", true);
     return;
@@ -34,20 +35,21 @@ export async function payCash(): Promise<void> {
   // nearly always nothing is in the way, and the drawer opens at once
   const tap = { tender: "cash" as const, names: namesOf(order) };
   const place = ++taps;
+  // counted by now, whatever the order costs once somebody has answered for a card
+  const { tendered } = figuresOf(order, { ...payment, method: "cash" });
   const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order));
   // a card that had waited for the same thing may have been first
-  if (isFree && place === taps && isFreeFor(tap)) await takeCash();
+  if (isFree && place === taps && isFreeFor(tap)) await takeCash(tendered);
 }
 
 /** A key can still press the button beneath the dialog. */
 let isRecording = false;
 
-async function takeCash(): Promise<void> {
+async function takeCash(tendered: Cents): Promise<void> {
   const order = getOrder();
   const payment = getPayment();
   if (!order || !payment || isRecording) return;
-  const cash = { ...payment, method: "cash" as const };
-  const { due, addonsDue, total, tendered, fees } = figuresOf(order, cash);
+  const { due, addonsDue, total, fees } = figuresOf(order, { ...payment, method: "cash" });
   if (due <= 0) return;
   if (tendered <= 0) {
     say("Enter an amount greater than $0.00.", true);
