@@ -35,4 +35,14 @@ test("the owner sees which kiosk loses guests, since when and why, and lets it t
   await happens("kiosk-1", "failed");
   await page.locator("#kioskPaymentDiagRefreshBtn").tap();
   await count.filter({ hasText: `— ${before + 1} of ` }).waitFor();
+
+  // guests get no menu of which nobody has said when it is sold
+  const kioskMenu = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields.kioskViewId;
+  await page.locator("#kioskViewSelect").selectOption("garden");
+  await page.getByText("The kiosks do not have this menu yet.").waitFor();
+  expect(kioskMenu()).toBe("kiosk");
+  await page.locator("#saveKioskSettingsBtn").tap();
+  await expect.poll(kioskMenu).toBe("garden");
+  await page.locator("#kioskViewSelect").selectOption("kiosk");
+  await expect.poll(kioskMenu).toBe("kiosk");
 });

@@ -15,6 +15,12 @@ export function readKioskMenu(view: Fields): KioskMenu {
   return { hours: readHours(view, "kiosk"), tips: readTips(tips) };
 }
 
+/** Whether anybody has said yet when kiosks sell from this menu. */
+export function hasKioskHours(view: Fields): boolean {
+  const { weeklySchedule, start } = recordOf(view.kiosk);
+  return [weeklySchedule, start, view.kioskWeeklySchedule, view.kioskStart].some(Boolean);
+}
+
 export function kioskFields(view: Fields, { hours, tips }: KioskMenu): Fields {
   return channelFields(view, "kiosk", { hours, withoutPayment: false, ...(tips && { tipPercents: tips }) });
 }

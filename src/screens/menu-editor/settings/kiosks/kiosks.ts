@@ -1,7 +1,12 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { followKioskMenu, saveKioskMenu } from "../../../../services/channels/kiosks";
-import { readKioskMenu, readTipEntry, starterPhotoOf } from "../../../../services/channels/rules/kiosk-menu";
+import {
+  hasKioskHours,
+  readKioskMenu,
+  readTipEntry,
+  starterPhotoOf,
+} from "../../../../services/channels/rules/kiosk-menu";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { awaitWrites } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
@@ -12,7 +17,7 @@ import { button } from "../../../../ui/controls/button";
 import { selectField, textField } from "../../../../ui/controls/field";
 import { changedFields, createForm } from "../form";
 import { kioskLogs } from "../logs/logs";
-import { cardViewOptions, kioskViewOf } from "../online/view-options";
+import { cardViewOptions, viewChoice } from "../online/view-options";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
 import { paymentType } from "./payment-type";
@@ -35,6 +40,9 @@ export const kiosksSection: OpenSection = (settings) => {
   let viewId: string | undefined;
   let view: Record<string, unknown> | undefined;
   let failure: string | undefined;
+  const choice = viewChoice(branch, "kioskViewId", redraw);
+  /** Chosen here, and not on the kiosks yet: a menu that never had hours there waits for them. */
+  let picked: string | undefined;
   /** Its tips are not yet those of all kiosks. */
   let isNewMenu = false;
   let stop = () => {};
@@ -62,6 +70,7 @@ export const kiosksSection: OpenSection = (settings) => {
       (fields) => {
         view = fields;
         failure = undefined;
+        showPicked();
         redraw();
       },
       (error) => {
@@ -77,13 +86,26 @@ export const kiosksSection: OpenSection = (settings) => {
   };
 
   const chooseView = (chosen: string) => {
-    form.forget();
+    picked = chosen;
     isNewMenu = true;
+    form.say("");
+  };
+
+  const menuOf = (known: Record<string, unknown>) => choice.current(views, known, "main");
+
+  /** With hours it is on the kiosks at once, or after the save that is under way. */
+  const showPicked = () => {
+    const chosen = picked;
+    if (chosen === undefined || chosen !== viewId || chosen === menuOf(stored() ?? {})) return;
+    if (!view || !hasKioskHours(view)) return;
     void form.save({
       name: "The kiosks' new menu and its settings",
       done: "✅ Kiosk view saved.",
       saved: "Guests at the kiosks have this menu now.",
-      write: () => saveBranchSettings(branch, { kioskViewId: chosen }),
+      write() {
+        picked = undefined;
+        return choice.pick(chosen);
+      },
     });
   };
 
@@ -129,7 +151,7 @@ export const kiosksSection: OpenSection = (settings) => {
     };
     const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
     const menu = { hours, tips: tips.length > 0 ? tips : undefined };
-    void form.save({
+    const saved = form.save({
       name: "The kiosk settings",
       done: "✅ Kiosk settings saved.",
       saved:
@@ -144,6 +166,7 @@ export const kiosksSection: OpenSection = (settings) => {
         isNewMenu = false;
       },
     });
+    void saved.then(showPicked);
   };
 
   const photoFields = ({ photo }: Values) => html`<div class="kiosk-photo">
@@ -174,7 +197,9 @@ export const kiosksSection: OpenSection = (settings) => {
     <p id="kioskStarterPhotoStatus" class="setting-status ${photoStatus.look}" role="status">${photoStatus.text}</p>`;
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    const chosen = kioskViewOf(views, known);
+    const current = menuOf(known);
+    if (current === picked) picked = undefined;
+    const chosen = picked ?? current;
     if (chosen !== viewId) follow(chosen);
     const picker = selectField({
       label: "View:",
@@ -182,6 +207,7 @@ export const kiosksSection: OpenSection = (settings) => {
       value: chosen,
       options: cardViewOptions(views, chosen),
       hint: "The kiosks' menu. Another one holds as soon as it is saved.",
+      ...(view && picked !== undefined && { error: NOT_YET }),
       onInput: chooseView,
     });
     if (!view) {
@@ -235,6 +261,8 @@ export const kiosksSection: OpenSection = (settings) => {
     },
   };
 };
+
+const NOT_YET = "The kiosks do not have this menu yet. Set its hours and save.";
 
 function isWebAddress(text: string): boolean {
   return /^https?:\/\//i.test(text) && URL.canParse(text);
