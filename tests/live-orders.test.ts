@@ -29,7 +29,7 @@ beforeEach(async () => {
 function placeElsewhere(
   customerName: string,
   order: { clientOrderId?: string; paymentStatus?: string } = {},
-  { now = Date.now(), scheduledFor = 0 } = {},
+  { now = Date.now(), scheduledFor = 0, createdAtClient = 0 } = {},
 ) {
   const { uid, email, branch } = restaurant;
   const caller = { uid, email, claims: {}, branches: [branch] };
@@ -40,7 +40,7 @@ function placeElsewhere(
     now: () => now,
   };
   const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 1, path: [], price: 10 }];
-  const metadata = { source: "register", branch, customerName, scheduledFor };
+  const metadata = { source: "register", branch, customerName, scheduledFor, createdAtClient };
   const request = { items, metadata, paymentType: "pay_later", ...order };
   return placeOrder(request, context) as Promise<PlaceOrderResponse>;
 }
@@ -127,6 +127,13 @@ async function chooseDay(till: Page, day: "Today" | "Yesterday"): Promise<void> 
   await filter.getByRole("button", { name: day }).click();
   await filter.getByRole("button", { name: "OK" }).click();
 }
+
+test("an order that reached the cloud a day late stands on the day on which it was taken", async () => {
+  const till = await openNewTill(restaurant);
+  await placeElsewhere("Ann", {}, { createdAtClient: Date.now() - DAY });
+  await chooseDay(till, "Yesterday");
+  await order(till, "Ann").waitFor();
+});
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
   const device = await browser.newContext();

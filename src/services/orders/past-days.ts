@@ -10,7 +10,9 @@ import {
 } from "firebase/firestore";
 import { messageOf } from "../../base/text";
 import { branchCollection } from "../cloud/branch";
-import { getOrderScheduledMs, type OrderRow } from "./rules/order-row";
+import { haveSameContent } from "./rules/copies";
+import { getBoardDateMs } from "./rules/order-list";
+import type { OrderRow } from "./rules/order-row";
 import { withSoundLists } from "./rules/today/sound-lists";
 import { rowOf, type TodayOrderRow, withCloudCopy } from "./rules/today/today-order";
 
@@ -27,7 +29,7 @@ interface PastDays {
 }
 
 /**
- * Follows the orders of other days: those made on them, and those due on them. `failed` hears when they cannot be read:
+ * Follows the orders of other days: those taken on them, and those due on them. `failed` hears when they cannot be read:
  * a day that nobody could read is no day without orders.
  */
 export function followPastDays(
@@ -48,25 +50,27 @@ export function followPastDays(
   // older orders keep the time that they are due as a timestamp
   const finds = [
     within("createdAt", from, to),
+    // what waited for the connection over midnight reached the cloud on a later day
+    within("createdAtClient", start, end),
     within("scheduledFor", start, end),
     within("scheduledFor", from, to),
   ];
-  const results = new Map<Query, readonly TodayOrderRow[]>();
+  const results = new Map<Query, readonly string[]>();
   const kept = new Set<Query>();
   const rows = new Map<string, TodayOrderRow>();
 
-  const toRow = (document: QueryDocumentSnapshot): TodayOrderRow => {
+  const keepRow = (document: QueryDocumentSnapshot) => {
     const { id } = document;
     const order = { ...(document.data() as OrderRow), id };
-    const row = rows.get(id) ?? rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order)));
-    rows.set(id, row);
-    return row;
+    const row = rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order)));
+    // most orders are told by two queries
+    if (!haveSameContent(rows.get(id), row)) rows.set(id, row);
   };
   const tell = () => {
     const found = [...results.values()];
-    const unique = new Map(found.flat().map((row) => [row.id, row]));
+    const orders = [...new Set(found.flat())].map((id) => rows.get(id)!);
     take({
-      orders: [...unique.values()].sort((one, other) => timeOf(other) - timeOf(one)),
+      orders: orders.sort((one, other) => getBoardDateMs(other) - getBoardDateMs(one)),
       isCut: found.some(({ length }) => length >= MOST_PAST_ORDERS),
       fromCache: kept.size > 0,
     });
@@ -80,9 +84,11 @@ export function followPastDays(
         if (result.metadata.fromCache && result.empty) return;
         if (result.metadata.fromCache) kept.add(find);
         else kept.delete(find);
-        // not every writer moves the time of an order along
-        for (const { doc } of result.docChanges()) rows.delete(doc.id);
-        results.set(find, result.docs.map(toRow));
+        for (const { doc } of result.docChanges()) keepRow(doc);
+        results.set(
+          find,
+          result.docs.map(({ id }) => id),
+        );
         if (results.size === finds.length || at === 0) tell();
       },
       (error) => failed(messageOf(error)),
@@ -92,5 +98,3 @@ export function followPastDays(
     for (const endOne of endings) endOne();
   };
 }
-
-const timeOf = (row: TodayOrderRow) => getOrderScheduledMs(row) || Number(row.createdAt) || 0;
