@@ -15,7 +15,11 @@ import "./views/views.css";
 /** Those that a restaurant would miss. */
 const COUNTED = Object.values(QUEUES).filter((queue) => queue !== QUEUES.approvals);
 
-const listUnsent = () => COUNTED.flatMap((queue) => [...listTasks(queue), ...listDeadLetters(queue)]);
+const listUnsent = () =>
+  COUNTED.flatMap((queue) => [...listTasks(queue), ...listDeadLetters(queue)]).filter(
+    // it only has the price of a paid order checked
+    ({ type }) => type !== "verifyOrderTotals",
+  );
 
 /**
  * To be asked before the device stops working for its account or branch, since nobody else can send what waits on it.
