@@ -8,6 +8,8 @@ import { type CustomerInfo, readCustomerInfo, WALK_IN } from "./rules/customer-i
  * names it, as several screens share a browser.
  */
 const DRAFT = "customerInfoDraft";
+/** The register keeps the guest with the rest of the order that it makes or changes. */
+export const REGISTER_ORDER = "register:editing:v1";
 
 const keyOf = (page: string) => branchKey(page === "" ? DRAFT : `${DRAFT}:${page}`);
 
@@ -25,7 +27,7 @@ export function saveCustomerInfoDraft(info: CustomerInfo, page = ""): void {
 
 /** Of all screens and branches: when the account leaves the device. */
 export function forgetCustomerInfoDrafts(): void {
-  for (const key of keysWith(DRAFT)) {
+  for (const key of [DRAFT, REGISTER_ORDER].flatMap(keysWith)) {
     remove(key);
     noteChange(key);
   }

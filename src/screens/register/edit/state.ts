@@ -5,6 +5,7 @@ import { isRecord } from "../../../base/text";
 import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
+import { REGISTER_ORDER } from "../../../services/orders/customer-draft";
 import { type CustomerInfo, readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { readLines } from "../../../services/orders/rules/items/line";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
@@ -39,8 +40,8 @@ type Command = "register:reset" | "register:loadOrder" | "register:changeLine" |
 export const showMenu = createHook<[]>();
 
 /** As long as it is open, so that it goes on after a reload. */
-const OPEN = "register:editing:v1";
-const openKey = (name = windowName) => branchKey(name === "register" ? OPEN : `${OPEN}:${name}`);
+const openKey = (name = windowName) =>
+  branchKey(name === "register" ? REGISTER_ORDER : `${REGISTER_ORDER}:${name}`);
 
 /** With the journal, as the cart is: after a power cut its lines would else belong to nobody. */
 function keepOpen(open: Editing | undefined): void {
