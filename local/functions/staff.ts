@@ -1,7 +1,11 @@
 import { textOf } from "../../src/base/text";
 import { DAY } from "../../src/base/time";
 import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
-import { hasEnoughDigits, type VerifyEmployeePinResponse } from "../../src/services/permissions/rules/pin";
+import {
+  hasEnoughDigits,
+  normalisePin,
+  type VerifyEmployeePinResponse,
+} from "../../src/services/permissions/rules/pin";
 import { isKiosk } from "../access/rules";
 import { addLogEntry, type LogEntry } from "../access/security-log";
 import { allowStaffChanges, forgetApprovals, logStaffChange } from "../access/staff-changes";
@@ -62,7 +66,7 @@ async function checkPin(
 ): Promise<VerifyEmployeePinResponse> {
   const { database } = context;
   const found = await findByPin(database, branch, pin);
-  const employee = ownersPins(branch, context).includes(pin) ? OWNER : found;
+  const employee = isOwnersPin(pin, branch, context) ? OWNER : found;
   if (!employee?.isActive) return { valid: false, hasPermission: false, error: "Invalid PIN." };
   const hasPermission = permission === "" || mayDo(database, branch, employee.roleId, permission);
   const { id: employeeId, name: employeeName, roleId } = employee;
@@ -86,7 +90,12 @@ export function findApprover(database: Reader, branch: string, id: string): Empl
 
 function ownersPins(branch: string, { database, settings }: FunctionContext): string[] {
   const { ownerPin = "", bootstrapPin } = settings;
-  return [ownerPin, hasOwner(database, branch) ? "" : bootstrapPin].filter((pin) => pin !== "");
+  return [ownerPin, hasOwner(database, branch) ? "" : bootstrapPin].filter((pin) => normalisePin(pin) !== "");
+}
+
+/** However it is grouped, as every other PIN. */
+function isOwnersPin(pin: string, branch: string, context: FunctionContext): boolean {
+  return ownersPins(branch, context).some((known) => normalisePin(known) === normalisePin(pin));
 }
 
 /**

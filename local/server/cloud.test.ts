@@ -263,7 +263,8 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   }
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
-  expect(await ask(OWNER_PIN)).toMatchObject({ valid: true, roleId: "boss" });
+  const grouped = `${OWNER_PIN.slice(0, 2)}-${OWNER_PIN.slice(2)}`;
+  expect(await ask(grouped)).toMatchObject({ valid: true, roleId: "boss" });
 
   for (const [employee, reason] of [
     [{ pin: bossPin }, "taken"],
