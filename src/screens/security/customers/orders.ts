@@ -86,8 +86,9 @@ async function readOrders({ phoneNormalized, phoneRaw, phone }: CustomerSummary)
   const wanted = [
     ["customerPhoneNormalized", phoneNormalized],
     ["customerPhone", typed],
-    ...(typed === phoneNormalized ? [] : [["phone", typed]]),
-  ] as [string, string][];
+    // an order that has it there alone counts in the list, too
+    ["phone", typed],
+  ] as const;
   const queries = wanted.map(([field, value]) =>
     query(branchCollection("orders"), where(field, "==", value)),
   );
