@@ -63,6 +63,7 @@ const delivery: PrintedOrder = {
       path: [{ id: "__discount__", __src: "discount", label: "Discount 10%", price: -0.25 }],
     },
     { name: "Tea", quantity: 1, activeQty: 0, cancelledQty: 1, totalPrice: 3 },
+    { name: "Soup", quantity: -1, totalPrice: 3 },
   ],
   subtotal: 58.98,
   discountAmount: 4,

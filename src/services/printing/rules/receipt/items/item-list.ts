@@ -1,3 +1,4 @@
+import { parseMoney } from "../../../../../base/money";
 import { isRecord, recordOf, textOf } from "../../../../../base/text";
 import { type OrderLine, readLines } from "../../../../orders/rules/items/line";
 import type { PrintedOrder } from "../../order";
@@ -26,7 +27,12 @@ export function linesToPrint(order: PrintedOrder): OrderLine[] {
     const score = Math.min(100, items.length) + items.map(detailScore).reduce((sum, one) => sum + one, 0);
     if (score > best.score) best = { items, score };
   }
-  return readLines(best.items);
+  return readLines(best.items).filter(({ stored }) => !isBelowNothing(recordOf(stored)));
+}
+
+/** Other programs take a dish off with a line of its own: nobody must cook that. */
+function isBelowNothing({ activeQty, quantity }: Record<string, unknown>): boolean {
+  return (parseMoney(activeQty ?? quantity) ?? 1) < 0;
 }
 
 /** The same order with other lines. */
