@@ -128,11 +128,16 @@ async function chooseDay(till: Page, day: "Today" | "Yesterday"): Promise<void> 
   await filter.getByRole("button", { name: "OK" }).click();
 }
 
-test("an order that reached the cloud a day late stands on the day on which it was taken", async () => {
+test("yesterday's orders are there, also what reached the cloud today and what a partner had placed before", async () => {
   const till = await openNewTill(restaurant);
-  await placeElsewhere("Ann", {}, { createdAtClient: Date.now() - DAY });
+  const yesterday = Date.now() - DAY;
+  await placeElsewhere("Ann", {}, { createdAtClient: yesterday });
+  const { orderId } = await placeElsewhere("Ben", {}, { now: yesterday - 2 * DAY });
+  await changeInCloud(orderId, (transaction, path) =>
+    transaction.update(path, { scheduledReadyAt: Timestamp.fromMillis(yesterday) }),
+  );
   await chooseDay(till, "Yesterday");
-  await order(till, "Ann").waitFor();
+  for (const name of ["Ann", "Ben"]) await order(till, name).waitFor();
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {

@@ -47,13 +47,15 @@ export function followPastDays(
       limit(MOST_PAST_ORDERS),
     );
   const [from, to] = [start, end].map((time) => Timestamp.fromMillis(time));
-  // older orders keep the time that they are due as a timestamp
   const finds = [
     within("createdAt", from, to),
     // what waited for the connection over midnight reached the cloud on a later day
     within("createdAtClient", start, end),
-    within("scheduledFor", start, end),
-    within("scheduledFor", from, to),
+    // the time that an order is due stands under two names, as a number or as a timestamp
+    ...["scheduledFor", "scheduledReadyAt"].flatMap((field) => [
+      within(field, start, end),
+      within(field, from, to),
+    ]),
   ];
   const results = new Map<Query, readonly string[]>();
   const kept = new Set<Query>();
