@@ -32,9 +32,10 @@ export function startPrintJobs(branch: string): void {
   };
   /** Those that do not come out this time either are told again. */
   const printAgain = (sentence: string) => {
-    const tickets = [...(troubles.get(sentence)?.tickets.values() ?? [])];
-    show(sentence, new Map());
-    for (const ticket of tickets) {
+    const tickets = [...(troubles.get(sentence)?.tickets ?? [])];
+    // those of other counters are still missing
+    show(sentence, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
+    for (const [, ticket] of tickets) {
       ticket.printAgain?.().catch((error) => {
         add(ticket);
         showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");

@@ -75,6 +75,8 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed 
 interface Consumer {
   look(): void;
   hasPrinted(job: Job): boolean;
+  /** Whether it is this one of the device's windows that prints. */
+  isAtWork(): boolean;
   /** For a ticket that did not come out, once somebody has seen to the printer. */
   printAgain(job: Job): Promise<void>;
   end(): void;
@@ -86,6 +88,7 @@ interface Consumer {
  */
 export function consumeJobs(policy: JobPolicy): Consumer {
   let look = () => {};
+  let isAtWork = false;
   /** Their claims may have arrived, whatever the cloud answered. */
   const asked = new Set<string>();
   /** Those that a device left half done, and that somebody was told of. */
@@ -96,6 +99,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   const inHand = new Map<string, ReturnType<typeof setTimeout> | undefined>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
+    isAtWork = true;
     /** Each prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
     const busyPrinters = new Set<string>();
     look = () => {
@@ -156,6 +160,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   return {
     look: () => look(),
     hasPrinted: ({ id }) => over.has(id),
+    isAtWork: () => isAtWork,
     async printAgain(job) {
       if (!(await openAgain(job)) || !over.has(job.id)) return;
       clearTimeout(inHand.get(job.id));

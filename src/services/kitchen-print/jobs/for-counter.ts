@@ -36,6 +36,7 @@ export function startPanelPrintJobs(branch: string): () => void {
   const deviceId = getStoredDeviceId();
   let isSeenTo = (_: Job) => false;
   let isAboutToPrint = (_: Job) => false;
+  let findPrintAgain: OwnJobs["findPrintAgain"] = () => undefined;
   // somebody's own browser has none, and no printers either
   if (deviceId !== "") {
     const takes = (job: Job) => {
@@ -69,6 +70,10 @@ export function startPanelPrintJobs(branch: string): () => void {
     });
     isSeenTo = consumer.hasPrinted;
     isAboutToPrint = takes;
+    findPrintAgain = (job) =>
+      job.status === "error" && consumer.isAtWork() && takes(job)
+        ? () => consumer.printAgain(job)
+        : undefined;
     endings.push(
       consumer.end,
       followOwnBindings(),
@@ -76,7 +81,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       ownBindingsChanged.listen(consumer.look),
     );
   }
-  endings.push(watchMissingTickets({ isSeenTo, isAboutToPrint }));
+  endings.push(watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }));
   return () => {
     for (const end of endings) end();
   };
@@ -98,16 +103,18 @@ interface OwnJobs {
   /** It came out here, or failed here, and was told. */
   isSeenTo: (job: Job) => boolean;
   isAboutToPrint: (job: Job) => boolean;
+  /** For one that failed here before the window was loaded anew. */
+  findPrintAgain: (job: Job) => TicketTrouble["printAgain"];
 }
 
 /**
  * After a minute every counter hears of a ticket that waits or has failed, whoever it is for: that device may be off, or
  * nobody may stand there.
  */
-function watchMissingTickets({ isSeenTo, isAboutToPrint }: OwnJobs): () => void {
+function watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }: OwnJobs): () => void {
   let jobs: readonly Job[] = [];
-  /** By job, the sentence that stands on the screen. */
-  const told = new Map<string, string>();
+  /** By job, what stands on the screen. */
+  const told = new Map<string, TicketTrouble>();
   const sentenceOf = (job: Job) => {
     if (job.status === "error")
       return textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
@@ -123,9 +130,13 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint }: OwnJobs): () => void 
       const isHistory = job.status === "error" && age > HOUR;
       if (isSeenTo(job) || isHistory || age < MINUTE) continue;
       const sentence = sentenceOf(job);
-      if (told.get(job.id) === sentence) continue;
-      told.set(job.id, sentence);
-      ticketTroubles.emit({ jobId: job.id, order: numberOf(job), sentence });
+      const printAgain = findPrintAgain(job);
+      const before = told.get(job.id);
+      // right after a start nobody knows yet what this counter prints
+      if (before?.sentence === sentence && (before.printAgain || !printAgain)) continue;
+      const trouble = { jobId: job.id, order: numberOf(job), sentence, ...(printAgain && { printAgain }) };
+      told.set(job.id, trouble);
+      ticketTroubles.emit(trouble);
     }
   };
   const takeBack = async (jobId: string) => {
@@ -137,9 +148,10 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint }: OwnJobs): () => void 
     for (const jobId of told.keys()) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
     look();
   }, true);
+  const endings = [endFollowing, kitchenPrintersChanged.listen(look), ownBindingsChanged.listen(look)];
   const timer = setInterval(look, 10 * SECOND);
   return () => {
-    endFollowing();
+    for (const end of endings) end();
     clearInterval(timer);
   };
 }
