@@ -188,7 +188,11 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   await board(page).waitFor();
   const other = await openShell();
   await board(other).waitFor();
-  const secrets = ["ps:v2:localPin:v1:binding", "zel:employeeSession:v1:branch", "kioskExitPassword"];
+  const secrets = [
+    ...["ps:v2:localPin:v1:binding", "zel:employeeSession:v1:branch", "kioskExitPassword"],
+    // credentials for test payments, and the guest of an order that was left open
+    ...["ps:cardpointTestMerchantId", "register:editing:v1:branch"],
+  ];
   await page.evaluate((keys) => {
     for (const key of keys) localStorage[key] = "{}";
   }, secrets);

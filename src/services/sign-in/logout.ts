@@ -22,6 +22,7 @@ import {
 import { forgetCopiedCards } from "../menu/copied-cards";
 import { forgetCustomerInfoDrafts } from "../orders/customer-draft";
 import { forgetTodayOrders } from "../orders/today";
+import { endPaymentTests } from "../payments/card/test-mode";
 import { forgetDevicePins } from "../permissions/device-pins";
 import { findFirstPinHelp } from "../permissions/first-pin";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
@@ -90,6 +91,8 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
   forgetChosenRestaurant();
   if (!keepsDevice) clearDeviceId();
   forgetDeviceSecrets();
+  // the next restaurant's guests would pay nobody
+  endPaymentTests();
   forgetLentDevice();
   forgetDevicePins();
   forgetEmployeeSessions();

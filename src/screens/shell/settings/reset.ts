@@ -15,11 +15,10 @@ import {
 } from "../../../services/devices/settings-device";
 import { chooseView, forgetChosenView } from "../../../services/menu/place";
 import {
+  endPaymentTests,
   getPaymentProvider,
   paymentTypeFields,
-  setPaymentProvider,
   takePaymentType,
-  writeCardpointTestConfig,
 } from "../../../services/payments/card/test-mode";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
@@ -68,8 +67,7 @@ async function reset(): Promise<void> {
   deviceChanges.forget();
   forgetLentDevice();
   forgetChosenView();
-  writeCardpointTestConfig({ site: "", merchantId: "", apiKey: "", hsn: "" });
-  setPaymentProvider("stripe");
+  endPaymentTests();
   resetLook();
   resetCustomerTexts();
   for (const key of keysWith("ps:v2:eventStore")) remove(key);

@@ -81,6 +81,12 @@ export function writeCardpointTestConfig(typed: Partial<CardpointTestConfig>): v
   }
 }
 
+/** The device takes cards for real again, and has nobody's credentials. */
+export function endPaymentTests(): void {
+  writeCardpointTestConfig({ site: "", merchantId: "", apiKey: "", hsn: "" });
+  setPaymentProvider("stripe");
+}
+
 export function readCardpointTestConfig(): CardpointTestConfig {
   const entries = Object.entries(FIELDS).map(([field, [key]]) => [field, textOf(readField(key))]);
   return Object.fromEntries(entries) as CardpointTestConfig;
