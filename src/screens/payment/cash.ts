@@ -13,12 +13,19 @@ import { askForPayment } from "../../services/payments/send-payment";
 import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../services/platform/device-mode";
 import { mayTakeCash } from "./card/dispatch";
+import { paymentLeft } from "./leave";
 import { openDrawer } from "./receipt";
 import { hideResult, showLines, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
 
-/** Of several taps while a card's end is awaited the last one counts: each would take cash once. */
+/**
+ * Of several taps while a card's end is awaited the last one counts: each would take cash once. None does for somebody who
+ * has left meanwhile.
+ */
 let taps = 0;
+paymentLeft.listen(() => {
+  taps++;
+});
 
 /**
  * Takes the cash that is tendered. It is stored before the drawer opens; a drawer that stays shut is told, and holds
@@ -37,9 +44,10 @@ export async function payCash(): Promise<void> {
   const place = ++taps;
   // counted by now, whatever the order costs once somebody has answered for a card
   const { tendered } = figuresOf(order, { ...payment, method: "cash" });
-  const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order));
+  const isWanted = () => place === taps;
+  const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order, isWanted));
   // a card that had waited for the same thing may have been first
-  if (isFree && place === taps && isFreeFor(tap)) await takeCash(tendered);
+  if (isFree && isWanted() && isFreeFor(tap)) await takeCash(tendered);
 }
 
 /** A key can still press the button beneath the dialog. */

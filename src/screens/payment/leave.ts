@@ -1,11 +1,16 @@
+import { createSignal } from "../../base/signal";
 import { sendMessage } from "../../services/frames/frames";
 import { BESIDE } from "../../services/payments/payment-window";
+
+/** The screen goes on in the shell: what still waits for something then has nobody in front of it. */
+export const paymentLeft = createSignal();
 
 /**
  * Back to the board, or to the page that opened this one. The screen stays loaded in the shell, and takes a card that is
  * at the reader to its end.
  */
 export function leavePayment(): void {
+  paymentLeft.emit();
   if (parent !== window) {
     sendMessage(parent, "zuriz-ivere:payment:close", {});
     return;

@@ -186,12 +186,12 @@ const isShown = (names: readonly string[]) => {
 };
 
 /** Cash while a card of the same order may still be charged: a person decides. */
-export async function mayTakeCash(tap: Tap, order: TodayOrderRow): Promise<boolean> {
+export async function mayTakeCash(tap: Tap, order: TodayOrderRow, isWanted: () => boolean): Promise<boolean> {
   say("Checking last card payment…");
   const answer = await clearTheWay(tap);
   if (!isShown(tap.names)) return false;
   say("");
-  if (answer === "charged") return false;
+  if (answer === "charged" || !isWanted()) return false;
   if (answer === "take") return true;
   const unkept = unkeptCharge(tap.names);
   if (unkept) {
