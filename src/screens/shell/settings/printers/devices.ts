@@ -110,16 +110,18 @@ export function createDevicePrinters(redraw: () => void) {
   const save = async () => {
     if (picked === "") return say("Pick a device", "error");
     say("Saving…");
+    const [device, sent] = [picked, drafts];
     try {
-      await saveBindings(picked, { bindings: drafts });
-      edited.clear();
-      isSetUp = drafts.length > 0;
+      await saveBindings(device, { bindings: sent });
+      // with a slow cloud somebody goes on changing them, or those of the next device
+      for (const draft of sent) if (drafts.includes(draft)) edited.delete(draft.printerId);
+      if (device === picked) isSetUp = sent.length > 0;
       const isNameless = ({ enabled, connectionType, printerName }: Draft) =>
         enabled && connectionType === "usb" && printerName.trim() === "";
       const nameless = getKitchenPrinters().filter(({ id }) =>
-        drafts.some((draft) => draft.printerId === id && isNameless(draft)),
+        sent.some((draft) => draft.printerId === id && isNameless(draft)),
       );
-      const saved = `Saved for ${labelOf(picked)}`;
+      const saved = `Saved for ${labelOf(device)}`;
       if (nameless.length === 0) say(saved, "ok");
       else
         say(`${saved}. Pick a printer for ${nameless.map(({ name }) => `"${name}"`).join(", ")}.`, "error");

@@ -192,21 +192,26 @@ export function createRoutes({ say }: Status, redraw: () => void) {
   const isChanged = () =>
     JSON.stringify(read()) !== JSON.stringify(stored.length > 0 ? stored : sanitizePrinters([]));
 
+  /** Somebody has saved: what is typed here stays, in the list as it is now. */
+  function takeNews(): void {
+    if (!isChanged()) {
+      startAnew();
+      return;
+    }
+    const next = getKitchenPrinters();
+    take(mergePrinters(stored, read(), next));
+    stored = next;
+  }
+
   return {
-    startAnew,
     isChanged,
-    /** Somebody else has saved: what is typed here stays, in the list as it is now. */
-    takeNews() {
-      if (!isChanged()) return startAnew();
-      const next = getKitchenPrinters();
-      take(mergePrinters(stored, read(), next));
-      stored = next;
-    },
+    takeNews,
     async save() {
       say("Saving…");
       try {
         await saveKitchenPrinters(read(), [...stored]);
-        startAnew();
+        // with a slow cloud somebody goes on typing
+        takeNews();
         const saved = "Saved to cloud. All kitchen devices will sync.";
         say(saved, "ok");
         const gap = await findTicketGap().catch(() => "");
