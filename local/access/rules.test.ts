@@ -54,13 +54,21 @@ test("of an older order only its restaurant marks the payment", () => {
   ]);
 });
 
-test("a screen changes an order, but neither its day nor what was taken for it", () => {
+test("a screen changes an order, but neither its day nor what was taken for it, and hides no money", () => {
   const order = { createdAt: 5, note: "", payments: [{ amount: 10 }], amountPaid: 10 };
   const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
-  expect([{ note: "Hot" }, { createdAt: 1 }, { payments: [] }, { amountPaid: 0 }].map(write)).toEqual([
-    true,
-    false,
-    false,
-    false,
-  ]);
+  expect([{ note: "Hot" }, { status: "ready" }].map(write)).toEqual([true, true]);
+  const hidden = [
+    { isMergedSource: true },
+    { noshow: true },
+    { type: "refund" },
+    { status: "unsent" },
+    { source: "OrderOut" },
+    { items: [{ name: "Soup", quantity: 1, refunds: [{ total: 10, method: "cash" }] }] },
+  ];
+  const changes = [{ createdAt: 1 }, { payments: [] }, { amountPaid: 0 }, ...hidden];
+  expect(changes.filter(write)).toEqual([]);
+  expect(mayWrite(till, "branches/A/orders/new", { type: "refund", total: -10 })).toBe(false);
+  // nobody has paid for it yet
+  expect(mayWrite(till, "branches/A/orders/o", { createdAt: 5, noshow: true }, { createdAt: 5 })).toBe(true);
 });

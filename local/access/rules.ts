@@ -1,3 +1,6 @@
+import { moneyOf } from "../../src/services/orders/rules/money/money";
+import { isOrderOutDeliveryOrder } from "../../src/services/orders/rules/order-kinds";
+import { saleKindOf } from "../../src/services/orders/rules/sales/kinds";
 import type { Fields } from "../database/types";
 import { compareValues } from "../database/values";
 import type { Caller } from "../functions/types";
@@ -70,12 +73,20 @@ const SET_BY_FUNCTIONS = [
   "paidTotal",
 ];
 
+/**
+ * How an order stands in the books. Called merged, a delivery platform's own or refunded, it would be missing in the drawer's
+ * sum.
+ */
+const bookingOf = (order: Fields) =>
+  [saleKindOf(order), isOrderOutDeliveryOrder(order), moneyOf(order).refunded.total].join();
+
 function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
+  if (!stored) return saleKindOf(next) !== "refund";
   // an order for which nothing was taken may say so or not
   const taken = (order: Fields, field: string) => order[field] || null;
   return (
-    !stored ||
-    SET_BY_FUNCTIONS.every((field) => compareValues(taken(next, field), taken(stored, field)) === 0)
+    SET_BY_FUNCTIONS.every((field) => compareValues(taken(next, field), taken(stored, field)) === 0) &&
+    (!moneyOf(stored).isLocked || bookingOf(next) === bookingOf(stored))
   );
 }
 

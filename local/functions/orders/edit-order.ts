@@ -170,12 +170,16 @@ const answerOf = ({ items, orderNumber, subtotal, tax, total, ...order }: OrderD
   balanceDueCents: order.balanceDueCents,
 });
 
-/** Moments have become plain records on their way. */
+/** Moments have become plain records on their way, and no edit says what was given back. */
 function withStored(sent: readonly OrderItem[], stored: readonly OrderItem[]): OrderItem[] {
   const own = byLineId(stored);
-  return sent.map((item) => {
-    const voidedAt = own.get(item.lineId!)?.voidedAt;
-    return { ...item, ...(item.voided && voidedAt !== undefined && { voidedAt }) };
+  return sent.map(({ refunds: _, ...item }) => {
+    const { voidedAt, refunds } = own.get(item.lineId!) ?? {};
+    return {
+      ...item,
+      ...(refunds && { refunds }),
+      ...(item.voided && voidedAt !== undefined && { voidedAt }),
+    };
   });
 }
 

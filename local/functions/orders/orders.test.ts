@@ -381,7 +381,10 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   await edit(after, { paidOrderEditMode: "add_only", customerPhone: "555 0100" });
   expect(stored(orderId)).toMatchObject({ customerPhone: "555 0100", total: 13.2, paymentStatus: "paid" });
   await expect(call("setOrderDiscount", { orderId, type: "cash", value: 1 })).rejects.toThrow("paid");
-  await edit([...after, cake], { paidOrderEditMode: "add_only" });
+  // nobody gives money back by an edit
+  const refunds = [{ total: 13.2, method: "cash" }];
+  await edit([...after, { ...cake, refunds }], { paidOrderEditMode: "add_only" });
+  expect(JSON.stringify(stored(orderId).items)).not.toContain("refunds");
   expect(stored(orderId)).toMatchObject({
     total: 15.4,
     amountPaid: 13.2,
