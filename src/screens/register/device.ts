@@ -1,7 +1,8 @@
 import { messageOf, textOf } from "../../base/text";
-import { getStoredDeviceId } from "../../services/devices/binding";
+import { getStoredDeviceId, isDeviceOf } from "../../services/devices/binding";
 import { getBranchDevicesForPicker } from "../../services/devices/registry";
 import { createDeviceForSetup } from "../../services/devices/setup";
+import { getAllowedBranches } from "../../services/identity/context";
 
 /**
  * Makes this computer a device of the restaurant, so that it can have a printer and take cards. Nobody waits for it: orders
@@ -17,7 +18,8 @@ export function registerDevice(branchCode: string): Promise<void> {
 let making: Promise<void> | undefined;
 
 async function make(branchCode: string): Promise<void> {
-  if (getStoredDeviceId() !== "") return;
+  // a logout here leaves the device as it is, and another restaurant may have signed in since
+  if (getStoredDeviceId() !== "" && isDeviceOf(getAllowedBranches())) return;
   try {
     const names = new Set((await getBranchDevicesForPicker()).map(({ name }) => textOf(name)));
     let name = "Register";

@@ -74,9 +74,13 @@ export function printProfileOf(value: unknown): string | undefined {
  * that of another restaurant.
  */
 export function getKioskExitPassword(branches: readonly string[]): string {
+  return isDeviceOf(branches) ? firstText(...EXIT_PASSWORDS.map(readText)) : "";
+}
+
+/** Whether this device is one of these branches, as far as it knows. */
+export function isDeviceOf(branches: readonly string[]): boolean {
   const branch = textOf(readText(BRANCH));
-  const isOurs = branch === "" || findBranchCode(branches, branch) !== undefined;
-  return isOurs ? firstText(...EXIT_PASSWORDS.map(readText)) : "";
+  return branch === "" || findBranchCode(branches, branch) !== undefined;
 }
 
 function getDeviceName(): string {
