@@ -10,7 +10,6 @@ import {
 } from "firebase/firestore";
 import { messageOf } from "../../base/text";
 import { branchCollection } from "../cloud/branch";
-import { haveSameContent } from "./rules/copies";
 import { getBoardDateMs } from "./rules/order-list";
 import type { OrderRow } from "./rules/order-row";
 import { withSoundLists } from "./rules/today/sound-lists";
@@ -64,9 +63,12 @@ export function followPastDays(
   const keepRow = (document: QueryDocumentSnapshot) => {
     const { id } = document;
     const order = { ...(document.data() as OrderRow), id };
-    const row = rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order)));
-    // most orders are told by two queries
-    if (!haveSameContent(rows.get(id), row)) rows.set(id, row);
+    rows.set(id, rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order))));
+  };
+  const isMadeThen = (document: QueryDocumentSnapshot) => {
+    const createdAt: unknown = document.get("createdAt");
+    const time = createdAt instanceof Timestamp ? createdAt.toMillis() : 0;
+    return time >= start && time <= end;
   };
   const tell = () => {
     const found = [...results.values()];
@@ -86,10 +88,12 @@ export function followPastDays(
         if (result.metadata.fromCache && result.empty) return;
         if (result.metadata.fromCache) kept.add(find);
         else kept.delete(find);
-        for (const { doc } of result.docChanges()) keepRow(doc);
+        // the others find most of what the first one tells
+        const isOwn = (document: QueryDocumentSnapshot) => at === 0 || !isMadeThen(document);
+        for (const { doc } of result.docChanges()) if (isOwn(doc)) keepRow(doc);
         results.set(
           find,
-          result.docs.map(({ id }) => id),
+          result.docs.filter(isOwn).map(({ id }) => id),
         );
         if (results.size === finds.length || at === 0) tell();
       },
