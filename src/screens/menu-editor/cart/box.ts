@@ -1,8 +1,11 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { moneyText } from "../../../base/money";
 import { cartRows } from "../../../services/cart/views/rows";
+import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
 import { taxRateChanged } from "../../../services/orders/tax-rate";
+import { showToast } from "../../../ui/overlays/toast";
+import { soldOutOf } from "../flow/line";
 import { cart, getState, onDraw, redraw } from "../state";
 import { checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
 import "./cart.css";
@@ -30,7 +33,7 @@ function cartBox(): TemplateResult {
       <h2>Cart</h2>
       <button type="button" id="cartClearBtn" aria-disabled=${isEmpty ? "true" : nothing} @click=${clearCart}>Clear</button>
     </header>
-    <div id="cartItems" class="cart-items">${cartRows(cart, { hasUnitPrices: true })}</div>
+    <div id="cartItems" class="cart-items">${cartRows(cart, { hasUnitPrices: true, mayAdd })}</div>
     <dl class=${isEmpty ? "none" : ""}>
       ${row("Subtotal:", "cartSubtotal", subtotalCents)}${row("Tax:", "cartTax", taxCents)}
       <dt class="total">Total:</dt><dd id="cartTotal" class="total ui-number">${moneyText(totalCents)}</dd>
@@ -39,6 +42,14 @@ function cartBox(): TemplateResult {
       <button type="button" id="cartCheckoutBtn" @click=${checkout}>Checkout</button>
       <button type="button" id="sendToKitchenBtn" @click=${sendToKitchen}>Kitchen</button>
     </footer>`;
+}
+
+/** Another one of a line is sold as its cards would sell it. */
+function mayAdd(line: OrderLine): boolean {
+  const { menu } = getState();
+  const soldOut = menu ? soldOutOf(menu, line) : [];
+  for (const name of soldOut) showToast(`Out of stock: ${name}`, "warning", { ttlMs: 2400, place: "left" });
+  return soldOut.length === 0;
 }
 
 let rows = 0;

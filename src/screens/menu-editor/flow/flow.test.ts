@@ -8,7 +8,7 @@ import { nameOf } from "./card";
 import { awaitedBy, choiceOn, choicesOnWay, chosenOf } from "./choices";
 import { cardsOn, type Flow, type FlowMenu, NO_FLOW, type Pick, shownPage } from "./flow";
 import cases from "./flow-cases.json";
-import { lineOf } from "./line";
+import { lineOf, soldOutOf } from "./line";
 import {
   goBack,
   isHalfMade,
@@ -137,6 +137,16 @@ test("a card that stands nowhere on its page holds up no dish", () => {
   });
   for (const tap of ["Food", "Soup"]) till.tap(tap);
   expect(till.lines.map(({ name }) => name)).toEqual(["Soup"]);
+});
+
+test("no more of a line is sold once something on it has run out", () => {
+  const { categories, pages } = structuredClone(cases.menus.diner);
+  const till = new Till(categories, pages as unknown as Record<string, MenuCard[]>);
+  for (const tap of ["Food", "Burger", "Cooked:w", "Bacon:level3", "Add"]) till.tap(tap);
+  const [line] = till.lines;
+  expect(soldOutOf(till.menu, line!)).toEqual([]);
+  for (const soldOut of ["w", "Bacon"]) till.happens({ soldOut });
+  expect(soldOutOf(till.menu, line!).sort()).toEqual(["Bacon Lots", "Well done"]);
 });
 
 /** The same every time. */

@@ -44,6 +44,16 @@ export function lineOf(menu: FlowMenu, flow: Flow): OrderLine | undefined {
   return { ...line, unitPrice: priceOfParts(line) };
 }
 
+/** What a line in the cart is made of and cannot be had any more. */
+export function soldOutOf(menu: FlowMenu, { itemId, name, prep, path }: OrderLine): string[] {
+  const dish = { id: itemId, label: name, count: 1, ...(prep && { prep }) };
+  return [dish, ...path].flatMap(({ id, label, count, prep }) => {
+    const title = withoutCount(label, count);
+    const thing = { id: id.replace(/^choice:.*?:/, ""), title, ...(prep && { prep }) };
+    return menu.isSoldOut(thing) ? title : [];
+  });
+}
+
 /** An extra that is sold out does not count, on or off. */
 function isGone(menu: FlowMenu, { page, card: id }: Pick): boolean {
   const card = cardsOn(menu, page).find((other) => other.id === id);
