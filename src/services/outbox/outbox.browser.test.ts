@@ -121,9 +121,11 @@ test("one slow answer holds up only the work for its own order, which keeps its 
 
 test("a cloud that answers only after the limit takes several orders at once, and is done with them", async () => {
   const sent: string[] = [];
+  let answered = 0;
   const outbox = outboxWith(async (id) => {
     sent.push(id);
     await new Promise((resolve) => setTimeout(resolve, 60));
+    answered++;
   });
   const ids = ["a", "b", "c", "d", "e", "f"];
   for (const id of ids) {
@@ -133,6 +135,9 @@ test("a cloud that answers only after the limit takes several orders at once, an
   await expect.poll(() => listTasks(queue)).toEqual([]);
   // the first late answer may send a second time what is just being answered
   expect([...new Set(sent)]).toEqual(ids);
+  // whatever ends has this outbox look for more work, which must not be that of the next test
+  await expect.poll(() => answered).toBe(sent.length);
+  await outbox.flush();
 });
 
 test("a cloud that is silent gets one request at a time, once that is known", async () => {
@@ -146,8 +151,7 @@ test("a cloud that is silent gets one request at a time, once that is known", as
     if (detail.event === "task_failed") underWay--;
   };
   addEventListener("zel:outbox", listen);
-  // other ids than before: a late answer to the test above would count here
-  for (const id of ["g", "h", "i", "j", "k", "l"]) {
+  for (const id of ["a", "b", "c", "d", "e", "f"]) {
     enqueue(queue, { id, type: "updateOrderPayment", payload: { timeoutMs: 50 } as PaymentWork }, now);
   }
   await outbox.flush();
