@@ -9,7 +9,6 @@ import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 const COPIES: (() => string[])[] = [
   () => keysWith("").filter((key) => LAYOUT_KEYS.test(key)),
   () => keysWith("ps:v2:today-orders:v1:"),
-  () => keysWith("ps:warningBanner:v1"),
   () => keysWith(BRAIN_PREFIX),
   () => keysWith(MENU_CACHE_PREFIX),
 ];
