@@ -16,16 +16,18 @@ test("a ticket that failed before the till was loaded anew can still be printed 
     profileId: "kv2_grill",
     targetDeviceId: "till",
     orderId: "1",
+    orderNumber: "20260118-012",
     orderPayload: { items: [{ name: "Burger" }] },
     requestedAt: new Date(Date.now() - 2 * MINUTE),
   });
-  let told: TicketTrouble["printAgain"];
+  let told: TicketTrouble | undefined;
   const end = ticketTroubles.listen((trouble) => {
-    if (trouble.sentence !== undefined) told = trouble.printAgain;
+    if (trouble.sentence !== undefined) told = trouble;
   });
   const stop = startPanelPrintJobs(branch);
-  await expect.poll(() => told, { timeout: 25_000 }).toBeDefined();
-  await told!();
+  await expect.poll(() => told?.printAgain, { timeout: 25_000 }).toBeDefined();
+  expect(told!.order).toBe("12");
+  await told!.printAgain!();
   await expect.poll(async () => (await getDoc(job)).get("attempts"), { timeout: 10_000 }).toBe(1);
   stop();
   end();

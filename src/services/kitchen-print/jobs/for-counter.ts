@@ -1,10 +1,11 @@
 import { doc, getDocFromServer, serverTimestamp, updateDoc } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
-import { firstText, messageOf, recordOf, textOf, wordOf } from "../../../base/text";
+import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { getStoredDeviceId } from "../../devices/binding";
+import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
 import {
@@ -87,10 +88,12 @@ export function startPanelPrintJobs(branch: string): () => void {
   };
 }
 
-const numberOf = ({ orderNumber, orderPayload, orderId }: Job) =>
-  firstText(orderPayload?.displayNumber, orderNumber, orderId);
+/** As it stands on the ticket and on the board. */
+const numberOf = ({ orderNumber, orderPayload, orderId: id }: Job) =>
+  getDisplayNumber({ id, ...(orderNumber && { orderNumber }), ...orderPayload });
 
 function printerOf(job: Job): string {
+  if (isPanelRoutedJob(job)) return "The kitchen's printer";
   const id = kv2PrinterIdFromJob(job);
   return getKitchenPrinters().find((printer) => printer.id === id)?.name ?? (id || job.profileId);
 }
