@@ -1,34 +1,49 @@
 import { doc, getDoc, setDoc } from "firebase/firestore";
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "./for-counter";
 
-test("a ticket that failed before the till was loaded anew can still be printed again", async () => {
+beforeAll(async () => {
   const { uid, branch } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch, deviceId: "till" });
-  const job = doc(branchCollection("printJobs"), "failed");
+});
+
+/** What a till says that is loaded now about a ticket that it was asked for two minutes ago. */
+async function loadTill(id: string, { prints, ...fields }: { prints: string; status: string }) {
+  const bindings = [{ printerId: prints }];
+  await setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
+  const job = doc(branchCollection("printJobs"), id);
   await setDoc(job, {
     kind: "kitchen_ticket",
-    status: "error",
-    error: "Out of paper",
     profileId: "kv2_grill",
     targetDeviceId: "till",
     orderId: "1",
     orderNumber: "20260118-012",
     orderPayload: { items: [{ name: "Burger" }] },
     requestedAt: new Date(Date.now() - 2 * MINUTE),
+    ...fields,
   });
-  let told: TicketTrouble | undefined;
-  const end = ticketTroubles.listen((trouble) => {
-    if (trouble.sentence !== undefined) told = trouble;
+  const till: { job: typeof job; told?: TicketTrouble } = { job };
+  ticketTroubles.listen((trouble) => {
+    if (trouble.jobId === id && trouble.sentence !== undefined) till.told = trouble;
   });
-  const stop = startPanelPrintJobs(branch);
-  await expect.poll(() => told?.printAgain, { timeout: 25_000 }).toBeDefined();
-  expect(told!.order).toBe("12");
-  await told!.printAgain!();
-  await expect.poll(async () => (await getDoc(job)).get("attempts"), { timeout: 10_000 }).toBe(1);
+  return { till, stop: startPanelPrintJobs(localStorage.restaurantBranch) };
+}
+
+test("a ticket of a printer that the till does not print waits, and the till says where to tick it", async () => {
+  const { till, stop } = await loadTill("waiting", { prints: "bar", status: "pending" });
+  await expect.poll(() => till.told?.sentence, { timeout: 10_000 }).toContain("which does not print it");
+  expect((await getDoc(till.job)).get("status")).toBe("pending");
   stop();
-  end();
-}, 40_000);
+});
+
+test("a ticket that failed before the till was loaded anew can still be printed again", async () => {
+  const { till, stop } = await loadTill("failed", { prints: "grill", status: "error" });
+  await expect.poll(() => till.told?.printAgain, { timeout: 10_000 }).toBeDefined();
+  expect(till.told!.order).toBe("12");
+  await till.told!.printAgain!();
+  await expect.poll(async () => (await getDoc(till.job)).get("attempts"), { timeout: 10_000 }).toBe(1);
+  stop();
+});

@@ -101,6 +101,13 @@ function printerOf(job: Job): string {
 const failureText = (job: Job, error: string) =>
   `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`;
 
+/** The kitchen asked this till for it, and somebody has set the till up without that printer. */
+function isLeftAlone(job: Job): boolean {
+  const own = findOwnBindings();
+  const isOwn = getStoredDeviceId() !== "" && textOf(job.targetDeviceId) === getStoredDeviceId();
+  return isOwn && own !== undefined && !mayPrintJob(own, job);
+}
+
 /** What this window knows of a job by itself. */
 interface OwnJobs {
   /** It came out here, or failed here, and was told. */
@@ -123,6 +130,9 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }: OwnJo
       return textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
     if (isPanelRoutedJob(job))
       return "The receipt that the kitchen is to print is still waiting. See whether the kitchen's device is on and online.";
+    if (isLeftAlone(job)) {
+      return `The ticket for ${printerOf(job)} is for this till, which does not print it. Tick it in Settings, Printer Setup, under "Device printers".`;
+    }
     if (isAboutToPrint(job))
       return `The ticket for ${printerOf(job)} is late. This till is about to print it.`;
     return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
