@@ -113,14 +113,15 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     steps.run("save", async () => {
       const [known, before] = [stored(), view];
       if (!known || !before) return;
+      const refusal = await delivery.whyNotSaved(valuesOf(known, before));
+      if (refusal !== undefined) {
+        form.say(refusal, "failed");
+        return;
+      }
+      // the cloud may have taken its time: what was typed meanwhile is saved, too
       const values = valuesOf(known, before);
       if (values.paymentLink.trim() !== "" && !isWebAddress(values.paymentLink.trim())) {
         form.say("The payment link must be a web address that begins with https://.", "failed");
-        return;
-      }
-      const refusal = await delivery.whyNotSaved(values);
-      if (refusal !== undefined) {
-        form.say(refusal, "failed");
         return;
       }
       const wanted = {
