@@ -53,9 +53,11 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
         return html`<div class="setting-body"><p>Choose a view with a menu first.</p></div>`;
       }
       const font = textOf(menu.main.viewFontFamily);
-      const fonts = font === "" ? [USUAL_FONT, ...FONTS] : FONTS;
+      // one that is not listed stays until somebody chooses another
+      const own = font === "" ? USUAL_FONT : { value: font, label: font };
+      const fonts = FONTS.some(({ value }) => value === font) ? FONTS : [own, ...FONTS];
       const values = form.values({
-        font: fonts.some(({ value }) => value === font) ? font : fonts[0]!.value,
+        font,
         size: String(sizeOfView(menu.main) ?? USUAL_SIZE),
       });
       return html`<div class="setting-body setting-row">
