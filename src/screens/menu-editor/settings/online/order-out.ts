@@ -79,7 +79,8 @@ export function orderOut({
     const apiKey = key.trim();
     if (apiKey === "") return;
     await callChannel("setOrderOutApiKeySecure", { branchCode: branch, apiKey }, 20 * SECOND);
-    key = "";
+    // another one may have been typed meanwhile
+    if (key.trim() === apiKey) key = "";
     redraw();
   };
 
