@@ -30,6 +30,7 @@ test("the owner sees which kiosk loses guests, since when and why, and lets it t
 
   // what has just happened elsewhere is in the next reading
   await page.getByLabel("Device:").selectOption("Kiosk by the door");
+  await expect.poll(() => page.getByRole("row").filter({ hasText: "Patio kiosk" }).count()).toBe(0);
   const count = page.getByText(/ sessions shown$/);
   const before = Number.parseInt((await count.innerText()).replace(/\D+/, ""), 10);
   await happens("kiosk-1", "failed");
