@@ -25,6 +25,11 @@ interface OrdersFailure {
 export const ordersChanged = createSignal();
 
 let store: TodayOrdersStore | undefined;
+let tellRead = () => {};
+/** From then on there is a store. */
+export const ordersRead = new Promise<void>((resolve) => {
+  tellRead = resolve;
+});
 let isUpToDate = false;
 let failure: OrdersFailure | undefined;
 /** How many overlays hide the board. */
@@ -115,6 +120,7 @@ export function isDrawnLater(): boolean {
 /** The start of the shell hands over the branch's orders here, once. */
 export function showOrders(opened: TodayOrdersStore): void {
   store = opened;
+  tellRead();
   addEventListener("ps:v2:today-store", tellOfChange);
   tellOfChange();
 }

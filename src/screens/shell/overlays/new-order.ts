@@ -3,7 +3,8 @@ import { ifFree } from "../../../base/store";
 import { messageOf, recordOf, textOf } from "../../../base/text";
 import { HOUR } from "../../../base/time";
 import { orderCart } from "../../../services/cart/cart";
-import { coverBoard, getOrdersStore, keepOrder } from "../../../services/counter/orders";
+import { bringOrder } from "../../../services/counter/bring-order";
+import { coverBoard, getOrdersStore, keepOrder, ordersRead } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
@@ -98,6 +99,16 @@ async function findLeftOrder(): Promise<Opening | undefined> {
   return isTaken ? undefined : { own };
 }
 
+/** An order whose change goes on stays over midnight, as it would have without the reload. */
+async function holdLeftOrder(own: string): Promise<void> {
+  await ordersRead;
+  const session = recordOf(orderCart("shell").readNotes().session);
+  const orderId = textOf(recordOf(session.order).id);
+  if (session.nonce !== own || session.mode === "new" || orderId === "") return;
+  await bringOrder({ orderId }).catch((error) => console.warn("[ORDER] Not among today's orders:", error));
+  if (nonce === own && overlay.isOpen()) letGo = getOrdersStore()?.keepOpen({ orderId }) ?? letGo;
+}
+
 export function isNewOrderOpen(): boolean {
   return overlay.isOpen();
 }
@@ -131,8 +142,10 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
 
 const beginOrder = (__nonce: string) => send("zuriz-ivere:m2:new-order", { __nonce });
 
-function open(command: (nonce: string) => void, { own = `n${randomUuid()}`, heading }: Opening = {}): void {
+function open(command: (nonce: string) => void, { own: left, heading }: Opening = {}): void {
+  const own = left ?? `n${randomUuid()}`;
   nonce = own;
+  if (left) void holdLeftOrder(own);
   sessionStorage.setItem(branchKey(UNFINISHED), own);
   overlay.open(orderScreenAddress(), () => command(own), heading);
 }

@@ -1,12 +1,16 @@
 import { createSignal } from "../../../base/signal";
-import { textOf } from "../../../base/text";
+import { messageOf, textOf } from "../../../base/text";
+import { bringOrder } from "../../../services/counter/bring-order";
 import { showPanelWarningBanner } from "../../../services/counter/notices/warning-banner";
 import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
+import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
+import type { OrderReference } from "../../../services/orders/today";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { getPaymentProvider } from "../../../services/payments/card/test-mode";
+import { showToast } from "../../../ui/overlays/toast";
 import { paymentScreenAddress } from "../boot/frames";
 import { payOrder } from "../panel/hooks";
 import { selectWhenKnown } from "../selection";
@@ -19,6 +23,8 @@ export const paymentClosed = createSignal();
 
 let overlay: Overlay;
 let letGo = () => {};
+/** What it was opened for last, until it closes. */
+let opened: OrderReference | undefined;
 /** Each said once, when nobody counts money any more. */
 const problems = new Set<string>();
 let takeAwayProblems = () => {};
@@ -34,6 +40,7 @@ export function startPayment(): void {
       loaded: "Payment loaded.",
     },
     onClose() {
+      opened = undefined;
       letGo();
       tellProblems();
       paymentClosed.emit();
@@ -60,7 +67,8 @@ export function startPayment(): void {
 export function openPayment(
   reference: FrameMessages["zuriz-ivere:payment:reinit"],
 ): Promise<void> | undefined {
-  const order = findOrder({ ...reference, orderId: reference.orderId || reference.draftId || "" });
+  const id = reference.orderId || reference.draftId || "";
+  const order = findOrder({ ...reference, orderId: id });
   const details = {
     ...reference,
     testMode: getPaymentProvider() === "cardpoint",
@@ -75,10 +83,26 @@ export function openPayment(
   takeAwayProblems();
   letGo();
   letGo = getOrdersStore()?.keepOpen(details) ?? letGo;
+  opened = details;
+  if (order) keepOrder(order);
+  else if (id !== "") void bring(details, id);
   selectWhenKnown({ orderId: details.orderId || details.draftId || "" });
   return overlay.open(paymentScreenAddress(), () =>
     sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:reinit", details),
   );
+}
+
+/** After a reload today's orders are without one of another day that was changed before. */
+async function bring(details: OrderReference, orderId: string): Promise<void> {
+  try {
+    const order = await bringOrder({ orderId });
+    if (opened !== details) return;
+    if (order) letGo = getOrdersStore()?.keepOpen({ orderId: orderIdOf(order) }) ?? letGo;
+    // one that was just taken here is on its way from the order screen
+    else if (!isLikelyLocalId(orderId)) throw new Error("Order not found.");
+  } catch (error) {
+    if (opened === details) showToast(`Could not open payment: ${messageOf(error)}`, "error");
+  }
 }
 
 function tellProblems(): void {
