@@ -7,6 +7,7 @@ import { type BoardTab, TABS } from "./view";
 const now = new Date(2026, 0, 18, 12).getTime();
 const unsent = { source: "local_order" } as LocalMarks;
 const cancelled = { status: "cancelled", hiddenInRegister: true };
+const givenAway = { subtotal: 12, discountAmount: 12, total: 0 };
 const orderOut = { source: "Order Out", paymentStatus: "paid", amountPaid: 12 };
 
 test.each<[what: string, order: object, tabs: string]>([
@@ -44,6 +45,7 @@ test.each<[what: string, order: object, tabs: string]>([
   ["from the kiosk, paid here", { source: "zel-kiosk", paymentType: "cash" }, "all unpay"],
   ["due tomorrow", { scheduledFor: now + DAY }, "scheduled"],
   ["made yesterday, due today", { createdAt: now - DAY, scheduledFor: now - HOUR }, "all unpay scheduled"],
+  ["due today, all of it taken off", { ...givenAway, scheduledFor: now + HOUR }, "all paid scheduled"],
   ["due yesterday", { scheduledFor: now - DAY }, ""],
   ["of yesterday", { createdAt: now - DAY }, ""],
   ["of yesterday, still unsent", { createdAt: now - DAY, __v2LocalMeta: unsent }, "all unpay"],

@@ -54,15 +54,15 @@ function isAbandonedAtKiosk(order: OrderRow): boolean {
 
 /** Additions are paid apart. */
 function isPaidInFull(order: OrderRow): boolean {
-  const money = moneyOf(order);
-  const { total, due, addonsDue, state } = money;
-  if (isGivenAway(money)) return true;
+  const { total, due, addonsDue, state } = moneyOf(order);
   return total > 0 && due === addonsDue && !["no-bill", "replaced", "cancelled"].includes(state);
 }
 
-/** Also when something is due again: its card says how much. */
+/** Also when something is due again: its card says how much. For what is given away nobody has to pay. */
 function hasPaidSignal(order: OrderRow): boolean {
-  return hasPaidMark(order) || paymentsOf(order).some(({ cents }) => cents > 0);
+  return (
+    hasPaidMark(order) || isGivenAway(moneyOf(order)) || paymentsOf(order).some(({ cents }) => cents > 0)
+  );
 }
 
 function isUnpaid(order: OrderRow, now: number): boolean {

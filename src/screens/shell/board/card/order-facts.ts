@@ -64,6 +64,8 @@ function typeText(order: OrderRow): string {
   if (`${sourceOf(order)} ${type}`.includes("doordash")) return "doordash";
   if (type.includes("pick")) return "pickup";
   if (type.includes("deliv")) return "delivery";
+  // also when the counter has sent it on
+  if (type === "kiosk") return type;
   return ORIGIN_TYPES[originOf(order) ?? "counter"];
 }
 
