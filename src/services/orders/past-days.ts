@@ -95,7 +95,8 @@ export function followPastDays(
           find,
           result.docs.filter(isOwn).map(({ id }) => id),
         );
-        if (results.size === finds.length || at === 0) tell();
+        // a day without orders of its own can have some that are due then
+        if (results.size === finds.length || (at === 0 && !result.empty)) tell();
       },
       (error) => failed(messageOf(error)),
     ),
