@@ -10,6 +10,7 @@ import {
 } from "../../../services/devices/customer-screen";
 import { button } from "../../../ui/controls/button";
 import { numberField } from "../../../ui/controls/field";
+import { showToast } from "../../../ui/overlays/toast";
 import type { OpenSettingsPage } from "./page";
 import "./customer-screen.css";
 
@@ -31,7 +32,8 @@ export const customerScreenPage: OpenSettingsPage = ({ redraw }) => {
 
   const set = (name: CustomerText["name"], measure: "size" | "weight", value: unknown) => {
     typed.delete(`${name}${measure}`);
-    changeCustomerText(name, measure, value);
+    if (changeCustomerText(name, measure, value) !== "stored")
+      showToast(`This device's storage is full, so the ${measure} stays as it was.`, "error");
     redraw();
   };
   const field = (text: CustomerText, measure: "size" | "weight", label: string): TemplateResult => {

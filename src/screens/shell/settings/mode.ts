@@ -3,6 +3,7 @@ import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-swit
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { setDisplayMode } from "../../../services/platform/device-mode";
 import { mayLeaveUnsentWork } from "../../../services/sign-in/unsent-work";
+import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import type { OpenSettingsPage } from "./page";
 
@@ -34,7 +35,10 @@ async function open({ id, page }: (typeof MODES)[number]): Promise<void> {
   if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
   // the board is what sends it
   if (!(await mayLeaveUnsentWork("Leave the board"))) return;
-  setDisplayMode(id);
+  if (setDisplayMode(id) !== "stored") {
+    showToast("This device's storage is full, so the mode stays as it was.", "error");
+    return;
+  }
   await persistDeviceTypeBestEffort(id);
   location.assign(page);
 }
