@@ -79,23 +79,31 @@ export async function withOwnLayoutEdits(
   return own.filter((edit) => edit.contextKey || isThere).reduce<Layout | undefined>(withEdit, stored);
 }
 
+/** The cloud takes 500 writes at once. */
+const BATCH = 400;
+
 async function send(edit: Edit<LayoutEdit>): Promise<void> {
   const { change, place, device, number } = edit;
   const { database } = getCloud();
   const { contextKey } = change;
-  const paths = contextKey
-    ? [contextPathFor(place, encodeLayoutContextKey(contextKey))]
-    : [viewPathFor(place), ...(await readCollection(contextsPathFor(place))).map(({ ref }) => ref.path)];
-  await changeTogether(async (transaction) => {
-    const first = await transaction.get(doc(database, paths[0]!));
-    if (edit.isTried && hasEdit(first.get("lastEdits"), edit)) return;
-    const begins = await beginMenu(transaction, place);
-    const isNew = !isRecord(recordOf(first.get("layout")).rects);
-    const layout = contextKey && change.whole && isNew ? change.whole : change.patch;
-    begins();
-    for (const path of paths) {
-      const fields = { layout, updatedAt: serverTimestamp(), lastEdits: { [device]: number } };
-      transaction.set(doc(database, path), fields, { merge: true });
-    }
-  });
+  const own = contextKey ? contextPathFor(place, encodeLayoutContextKey(contextKey)) : viewPathFor(place);
+  const contexts = contextKey ? [] : await readCollection(contextsPathFor(place));
+  // the view itself comes last: once it has the edit, so have all its contexts
+  const paths = [...contexts.map(({ ref }) => ref.path), own];
+  for (let at = 0; at < paths.length; at += BATCH) await write(paths.slice(at, at + BATCH));
+
+  function write(batch: readonly string[]): Promise<void> {
+    return changeTogether(async (transaction) => {
+      const known = await transaction.get(doc(database, own));
+      if (edit.isTried && hasEdit(known.get("lastEdits"), edit)) return;
+      const begins = await beginMenu(transaction, place);
+      const isNew = !isRecord(recordOf(known.get("layout")).rects);
+      const layout = contextKey && change.whole && isNew ? change.whole : change.patch;
+      begins();
+      for (const path of batch) {
+        const fields = { layout, updatedAt: serverTimestamp(), lastEdits: { [device]: number } };
+        transaction.set(doc(database, path), fields, { merge: true });
+      }
+    });
+  }
 }
