@@ -185,7 +185,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", ...field("title") })}
         ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price), ...field("price") })}
       </div>
-      ${form.place.level === "category" || (opened && isAddOn(opened)) ? nothing : directBox(form, set)}
+      ${form.place.level === "category" || isAddOn(form) ? nothing : directBox(form, set)}
       <div class="menu-kitchen">
         ${textField({
           name: "quickItemPrep",

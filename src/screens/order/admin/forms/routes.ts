@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
+import { normalizeRouteContextId } from "../../../../services/printing/rules/routes";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { openModal } from "../../../../ui/overlays/modal";
@@ -18,15 +19,18 @@ export function routeBoxes(chosen: readonly string[], onChange: (chosen: string[
     ${routes.map(({ id, name }) =>
       checkBox({
         label: name,
-        checked: chosen.includes(id),
+        checked: chosen.some(isRoute(id)),
         onChange: (isOn) => onChange(toggled(chosen, id, isOn)),
       }),
     )}
   </div>`;
 }
 
+/** Older menus name a route as people write it, such as "Bar Printer". */
+const isRoute = (id: string) => (chosen: string) => normalizeRouteContextId(chosen) === id;
+
 const toggled = (chosen: readonly string[], id: string, isOn: boolean) =>
-  isOn ? [...chosen, id] : chosen.filter((other) => other !== id);
+  isOn ? [...chosen, id] : chosen.filter((other) => !isRoute(id)(other));
 
 export function pickRoutes(before: readonly string[], onApply: (chosen: string[]) => void): void {
   const routes = loadCustomRoutes();
@@ -51,7 +55,7 @@ export function pickRoutes(before: readonly string[], onApply: (chosen: string[]
         ${routes.map(({ id, name }) =>
           checkBox({
             label: `${name} (${id})`,
-            checked: chosen.includes(id),
+            checked: chosen.some(isRoute(id)),
             onChange: (isOn) => set(toggled(chosen, id, isOn)),
           }),
         )}

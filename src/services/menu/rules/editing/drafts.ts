@@ -1,6 +1,9 @@
 import { isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { normalizeRouteContextId } from "../../../printing/rules/routes";
 import { normalizeCustomizationRules } from "../customization-rules";
+import type { QuickBehavior } from "../menu-types";
+import { isAddOn } from "../quick/quick-levels";
 import { type GroupForm, newRow, optionFields, rulesOf } from "./group-form";
 import { type ItemForm, isSoldByTap } from "./item-form";
 import { placeFields } from "./places";
@@ -12,14 +15,17 @@ type Draft = Record<string, unknown>;
 
 export function itemDraft(form: ItemForm): Draft {
   const { level, parentLevel, revealOnLevel, parentIds } = placeFields(form.place);
+  const price = readTypedPrice(form.price);
   return {
     level,
     parentLevel,
     revealOnLevel,
     parentIds,
     name: form.title.trim(),
-    price: readTypedPrice(form.price) ?? 0,
-    directToCart: isSoldByTap(form),
+    // what cannot be read is put right where it is pasted, and says then whether a tap sells it
+    price: price ?? form.price,
+    directToCart: price === undefined ? form.isDirect : isSoldByTap(form),
+    ...(form.behavior && { behavior: form.behavior }),
     prep: form.prep.trim(),
     printToKitchen: form.printToKitchen.trim(),
     printToKitchenSecondLanguage: form.printToKitchenSecondLanguage.trim(),
@@ -29,16 +35,20 @@ export function itemDraft(form: ItemForm): Draft {
 
 export function withItemDraft({ place }: ItemForm, draft: Draft, knownRoutes: readonly string[]): ItemForm {
   const { extraPrinterRoutes: routes } = draft;
+  const behavior = textOf(draft.behavior);
   return {
     place,
     title: textOf(draft.name),
-    price: priceField(draft.price),
-    isDirect: readFlag(draft.directToCart),
+    price: typeof draft.price === "string" ? draft.price : priceField(draft.price),
+    isDirect: draft.directToCart === undefined ? undefined : readFlag(draft.directToCart),
+    behavior: isAddOn({ behavior }) ? (behavior as QuickBehavior) : undefined,
     prep: textOf(draft.prep),
     printToKitchen: kitchenText(draft.printToKitchen),
     printToKitchenSecondLanguage: kitchenText(draft.printToKitchenSecondLanguage),
     // this device could not show them, so nobody could take them off
-    routes: Array.isArray(routes) ? routes.filter((route) => knownRoutes.includes(route)) : [],
+    routes: Array.isArray(routes)
+      ? routes.filter((route) => knownRoutes.includes(normalizeRouteContextId(route)))
+      : [],
   };
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { QuickCustomization, QuickItem } from "../menu-types";
 import { quickChangesOf } from "../quick/quick-changes";
 import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
+import { itemDraft, withItemDraft } from "./drafts";
 import { findItems, pathText, pathTo } from "./find-item";
 import { checkGroup, groupFields, groupFormOf, newGroupForm, newRow, withGroupForm } from "./group-form";
 import { takeEntries, withImport } from "./import";
@@ -69,6 +70,18 @@ describe("a dish", () => {
     const form = { ...itemFormOf(opened), prep: "grill" };
     const stored = { ...opened, price: 16, description: "Wild" };
     expect(withItemForm(stored, { opened, form })).toEqual({ ...stored, prep: "grill" });
+  });
+
+  test("carried to another place keeps a price to put right, its printers and how it is chosen", () => {
+    const sauce: QuickItem = {
+      ...salmon(),
+      behavior: "OPTIONAL",
+      directToCart: false,
+      extraPrinterRoutes: ["Bar Printer"],
+    };
+    const form = { ...itemFormOf(sauce), price: "1.250" };
+    const draft = JSON.parse(JSON.stringify(itemDraft(form)));
+    expect(withItemDraft(newItemForm(form.place), draft, ["bar_printer"])).toEqual(form);
   });
 
   test("is not saved without a name or a parent, nor at a price that nobody can read", () => {

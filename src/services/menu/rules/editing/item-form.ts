@@ -12,6 +12,8 @@ export interface ItemForm {
   price: string;
   /** Nobody has said: then whatever has a price is sold by a tap. */
   isDirect: boolean | undefined;
+  /** Of what is chosen for a dish, like an option. */
+  behavior?: QuickItem["behavior"] | undefined;
   prep: string;
   printToKitchen: string;
   printToKitchenSecondLanguage: string;
@@ -29,6 +31,7 @@ export function itemFormOf(item: QuickItem): ItemForm {
     title: textOf(item.name) || textOf(item.title),
     price: priceField(item.price),
     isDirect: isDirect(item),
+    ...(isAddOn(item) && { behavior: item.behavior }),
     prep: textOf(item.prep),
     printToKitchen: kitchenText(item.printToKitchen),
     printToKitchenSecondLanguage: kitchenText(item.printToKitchenSecondLanguage),
@@ -55,15 +58,14 @@ export function checkItem({ title, price, place }: ItemForm): ItemErrors {
 }
 
 /** The fields of a new record. */
-export function itemFields(form: ItemForm, before?: QuickItem): Omit<QuickItem, "id"> {
+export function itemFields(form: ItemForm): Omit<QuickItem, "id"> {
   const name = form.title.trim();
   const place = placeFields(form.place);
-  const isAddOnStill = before && isAddOn(before) && !form.isDirect;
   const taps = behaviorOf({
     id: "",
     level: place.level,
     directToCart: isSoldByTap(form),
-    ...(isAddOnStill && { behavior: before.behavior! }),
+    ...(form.behavior && !form.isDirect && { behavior: form.behavior }),
   });
   return {
     name,
@@ -86,8 +88,8 @@ export function withItemForm(
   stored: QuickItem,
   { opened, form }: { opened: QuickItem; form: ItemForm },
 ): QuickItem {
-  const before = itemFields(itemFormOf(opened), opened);
-  const after = itemFields(form, opened);
+  const before = itemFields(itemFormOf(opened));
+  const after = itemFields(form);
   return { ...stored, ...changedFields(before, after) };
 }
 
