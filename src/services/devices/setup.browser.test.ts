@@ -13,7 +13,11 @@ const add = (id: string, fields: object) =>
 
 beforeAll(async () => {
   own = await signInForTest();
-  await Promise.all([add("counter", { name: "Front" }), add("retired", { active: false })]);
+  await Promise.all([
+    add("counter", { name: "Front" }),
+    add("unread", { name: "Back" }),
+    add("retired", { active: false }),
+  ]);
 });
 beforeEach(() => {
   localStorage.clear();
@@ -45,7 +49,8 @@ test("only a device that is gone or retired is set up anew, not one that could n
   expect([await check("retired"), await check("deleted")]).toEqual(["needsSetup", "needsSetup"]);
   expect(await check("counter", ["FOREIGN", own.branch])).toBe("ready");
   await own.setFaults({ documents: [{ path: `branches/${own.branch}/devices/*`, refuse: "read" }] });
-  expect(await check("counter")).toBe("unconfirmed");
+  // of one that was just read the kit may still have a copy
+  expect(await check("unread")).toBe("unconfirmed");
   await own.setFaults({});
 });
 
