@@ -65,9 +65,7 @@ export default defineConfig({
           include: ["tests/*.test.ts"],
           globalSetup: "./tests/demo-restaurant.ts",
           // each drives whole browsers and a cloud of its own: more at once, and people's time limits run out
-          maxWorkers: "40%",
-          // a machine that stalls ends a time limit once, a fault ends it twice
-          retry: 1,
+          maxWorkers: "75%",
           sequence: { groupOrder: 1 },
           testTimeout: 90_000,
         },

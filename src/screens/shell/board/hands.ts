@@ -39,7 +39,9 @@ export function createHands(place: HTMLElement, listPlaces: () => readonly Today
       const isLate = isAimed && pressedAt < moved.at + REACH;
       const order = (isLate ? moved.before : listPlaces())[index];
       if (!order) return;
-      const isSecond = last.order === order.screenKey && event.timeStamp - last.at < SECOND_TAP;
+      // one that was voided since the first tap is chosen anew
+      const isChosen = getSelectedOrder()?.screenKey === order.screenKey;
+      const isSecond = isChosen && last.order === order.screenKey && event.timeStamp - last.at < SECOND_TAP;
       last = { order: order.screenKey, at: event.timeStamp };
       if (isSecond) showOrderDetails(order);
       else chooseOrder(order);
