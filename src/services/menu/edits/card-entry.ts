@@ -16,7 +16,11 @@ import { isSame } from "../rules/same";
  * Saves a card as its form has it. There are three ends, and a person has to be able to tell them apart: it is saved; it is
  * not; or nobody knows yet, because the cloud has fallen silent.
  */
-export type CardSaving = { end: "saved" | "unknown" } | { end: "refused"; says: string };
+export type CardSaving =
+  | { end: "saved" }
+  /** What may have arrived. It can be older than what was to be saved. */
+  | { end: "unknown"; sent: CardEntry }
+  | { end: "refused"; says: string };
 
 interface CardSave {
   viewId: string;
@@ -28,18 +32,20 @@ interface CardSave {
 }
 
 export async function saveCard({ viewId, entry, sent, edit }: CardSave): Promise<CardSaving> {
+  let going = entry;
   try {
-    if (!sent || isSame(sent, entry)) await send(viewId, entry, edit);
-    else {
-      // once it is there for sure, what was typed since is a change of that card
+    if (sent && !isSame(sent, entry)) {
+      going = sent;
       await send(viewId, sent, edit);
+      // once it is there for sure, what was typed since is a change of that card
       const card = findCard(viewId, entry);
-      await send(viewId, card ? { ...entry, opened: { card, form: sent.form } } : entry, edit);
+      going = card ? { ...entry, opened: { card, form: sent.form } } : entry;
     }
+    await send(viewId, going, edit);
     return { end: "saved" };
   } catch (error) {
     console.warn("[SAVE CARD]", error);
-    if (error instanceof MaybeSavedError) return { end: "unknown" };
+    if (error instanceof MaybeSavedError) return { end: "unknown", sent: going };
     if (isFirestoreDocSizeExceededError(error) && (await hasMadeRoom(viewId)))
       return { end: "refused", says: "Menu was over size. Compacted cache, please save again." };
     return { end: "refused", says: `Error saving card: ${messageOf(error)}` };

@@ -153,7 +153,7 @@ async function save(): Promise<void> {
   const edit = (change: Parameters<typeof changeMenu>[0]) => changeMenu(change, { viewId });
   const saving = await saveCard({ viewId, entry, sent, edit });
   if (saving.end === "saved") close(entry);
-  else change({ isSaving: false, saving, sent: saving.end === "unknown" ? entry : sent });
+  else change({ isSaving: false, saving, sent: saving.end === "unknown" ? saving.sent : sent });
 }
 
 function close(entry: CardEntry): void {
@@ -173,6 +173,8 @@ const cancel = async () => {
 // what the cloud did not answer, the menu tells once it comes
 brainEvents.listen(() => {
   if (panel?.saving?.end !== "unknown" || !panel.sent || !hasArrived(panel.viewId, panel.sent)) return;
+  // what was typed after it is still to be saved
+  if (!isSame(withSubmenuName(panel.form), { ...panel.sent.form, imageUrl: panel.form.imageUrl })) return;
   // others' news waits in Admin Mode, and this is its own
   takeMenu();
   close(panel.sent);

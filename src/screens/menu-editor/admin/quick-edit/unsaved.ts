@@ -1,6 +1,6 @@
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
-import { isFirestoreDocSizeExceededError } from "../../../../services/menu/edit-menu";
+import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import { newestMenu } from "../../../../services/menu/edits/card-entry";
 import { isOutOfStock, renameStockMark } from "../../../../services/menu/out-of-stock";
 import { type CardPatch, patchedForm, withCardPatch } from "../../../../services/menu/rules/cards/save-card";
@@ -34,6 +34,8 @@ interface Edits {
   problem: string;
   timer?: ReturnType<typeof setTimeout> | undefined;
   isSending: boolean;
+  /** The cloud may have taken the first one. */
+  isInDoubt: boolean;
   status: Status;
 }
 
@@ -52,7 +54,16 @@ const keyOf = ({ viewId, page, id }: Spot) => JSON.stringify([viewId, page, id])
 function editsOf(spot: Spot): Edits {
   const known = all.get(keyOf(spot));
   if (known) return known;
-  const made = { spot, typed: {}, queue: [], held: {}, problem: "", isSending: false, status: NOTHING };
+  const made: Edits = {
+    spot,
+    typed: {},
+    queue: [],
+    held: {},
+    problem: "",
+    isSending: false,
+    isInDoubt: false,
+    status: NOTHING,
+  };
   all.set(keyOf(spot), made);
   return made;
 }
@@ -79,8 +90,8 @@ export function changeCard(spot: Spot, patch: CardPatch): void {
   const { sound, held, problem } = sift(spot, merge(edits.held, patch));
   Object.assign(edits, { held, problem });
   if (Object.keys(sound).length > 0) {
-    // what is on its way goes as it is
-    const last = edits.queue.length > (edits.isSending ? 1 : 0) ? edits.queue.pop()! : {};
+    // what is on its way, or may have arrived, goes as it is: else nobody would take it back
+    const last = edits.queue.length > (edits.isSending || edits.isInDoubt ? 1 : 0) ? edits.queue.pop()! : {};
     edits.queue.push(merge(last, sound));
     clearTimeout(edits.timer);
     edits.timer = setTimeout(() => send(edits), PAUSE);
@@ -184,6 +195,7 @@ async function send(edits: Edits): Promise<void> {
     while (edits.queue[0] && !edits.timer) {
       await save(spot, edits.queue[0]);
       edits.queue.shift();
+      edits.isInDoubt = false;
     }
     if (edits.queue.length === 0) {
       tell(edits, { kind: "saved", text: "saved" });
@@ -192,6 +204,7 @@ async function send(edits: Edits): Promise<void> {
   } catch (error) {
     console.warn("[QUICK-EDIT] save failed", spot.id, error);
     const isGone = error === GONE;
+    edits.isInDoubt = error instanceof MaybeSavedError;
     if (isGone) edits.queue = [];
     else edits.timer ??= setTimeout(() => send(edits), TRY_AGAIN_AFTER);
     const says = `${messageOf(error)}${isGone ? "" : " It is tried again."}`;

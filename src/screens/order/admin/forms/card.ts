@@ -82,7 +82,7 @@ function openForm(start: CardEntry): void {
       const saving = await saveCard({ viewId, entry, sent, edit: (change) => editMenu({ viewId }, change) });
       if (saving.end === "saved") return;
       if (saving.end === "refused") throw new Error(`❌ ${saving.says}`);
-      sent = entry;
+      sent = saving.sent;
       throw new Error(
         "Not known yet whether this was saved: the cloud does not answer. Press Save again in a moment. Nothing is saved twice.",
       );
