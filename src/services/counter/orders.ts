@@ -1,5 +1,7 @@
 import { createHook } from "../../base/hook";
+import { pause } from "../../base/pause";
 import { createSignal } from "../../base/signal";
+import { delay } from "../../base/wait";
 import type { OrderRow } from "../orders/rules/order-row";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../orders/today";
 
@@ -33,6 +35,8 @@ export const ordersRead = new Promise<void>((resolve) => {
 let isUpToDate = false;
 let failure: OrdersFailure | undefined;
 /** How many overlays hide the board. */
+/** So long an overlay has the processor to itself. */
+const OPENING = 250;
 let covers = 0;
 let isNewsWaiting = false;
 
@@ -110,11 +114,23 @@ export function coverBoard(): () => void {
 
 /**
  * For what stands on the board and changes without its orders. While an overlay hides them, this answers true, and the
- * orders count as changed once it has closed: nothing is drawn that nobody sees.
+ * orders count as changed in a pause after it has opened, or once it has closed.
  */
 export function isDrawnLater(): boolean {
-  isNewsWaiting ||= covers > 0;
+  if (covers > 0) keepNews();
   return covers > 0;
+}
+
+/** The first pause after it brings the orders up to date behind the overlay: whoever comes back finds them standing there. */
+async function keepNews(): Promise<void> {
+  if (isNewsWaiting) return;
+  isNewsWaiting = true;
+  await delay(OPENING);
+  await pause();
+  if (isNewsWaiting && covers > 0) {
+    isNewsWaiting = false;
+    ordersChanged.emit();
+  }
 }
 
 /** The start of the shell hands over the branch's orders here, once. */
@@ -134,6 +150,10 @@ export function noteCloudState(next: "asked" | "upToDate" | OrdersFailure): void
 }
 
 function tellOfChange(): void {
-  isNewsWaiting = covers > 0;
-  if (!isNewsWaiting) ordersChanged.emit();
+  if (covers > 0) {
+    keepNews();
+    return;
+  }
+  isNewsWaiting = false;
+  ordersChanged.emit();
 }
