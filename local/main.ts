@@ -40,6 +40,12 @@ async function start(): Promise<void> {
   const printing = await startPrintService({
     isOwnOrigin: (origin) => isOwnPage(origin, system.port, file.hostedHosts),
   });
+  const end = async () => {
+    await Promise.all([system.close(), printing.close()]);
+    process.exit(0);
+  };
+  process.once("SIGINT", end);
+  process.once("SIGTERM", end);
   const lines = [
     "",
     `Corvanta runs at ${system.address}`,
@@ -50,13 +56,6 @@ async function start(): Promise<void> {
     "Ctrl-C ends it.",
   ];
   console.log(lines.join("\n"));
-
-  const end = async () => {
-    await Promise.all([system.close(), printing.close()]);
-    process.exit(0);
-  };
-  process.once("SIGINT", end);
-  process.once("SIGTERM", end);
 }
 
 /** With a real project only the pages come from here. */
