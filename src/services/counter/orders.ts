@@ -34,9 +34,9 @@ export const ordersRead = new Promise<void>((resolve) => {
 });
 let isUpToDate = false;
 let failure: OrdersFailure | undefined;
-/** How many overlays hide the board. */
 /** So long an overlay has the processor to itself. */
 const OPENING = 250;
+/** How many overlays hide the board. */
 let covers = 0;
 let isNewsWaiting = false;
 
