@@ -1,6 +1,4 @@
-import type { Cents } from "../../../../base/money";
-
-import { readNumber } from "../../../../base/money";
+import { type Cents, readNumber } from "../../../../base/money";
 import { firstText, recordOf, textOf } from "../../../../base/text";
 import type { ChargeEvent } from "./charge";
 
