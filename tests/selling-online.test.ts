@@ -43,6 +43,17 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await guest.getByRole("button", { name: "Brownie" }).click();
   await guest.getByRole("button", { name: "Add" }).click();
   await guest.getByLabel("Your name").fill("Sofia");
+  // the order arrives, and a proxy's page comes back in place of the answer
+  await guest.route(
+    "**/online-order/order*",
+    async (route) => {
+      await route.fetch();
+      await route.fulfill({ status: 502, contentType: "text/html", body: "<h1>Bad gateway</h1>" });
+    },
+    { times: 1 },
+  );
+  await guest.getByRole("button", { name: "Place order" }).click();
+  await guest.getByText("The restaurant cannot be reached. Try again.").waitFor();
   await guest.getByRole("button", { name: "Place order" }).click();
   await guest.getByText(/^Order \S+ is at the restaurant/).waitFor();
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });

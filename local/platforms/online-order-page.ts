@@ -27,8 +27,9 @@ async function sendOrder(lines) {
   const text = JSON.stringify(order);
   if (sent.text !== text) sent = { text, key: Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("") };
   const response = await fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ ...order, key: sent.key }) });
+  const answer = await response.json();
   sent = {};
-  return response;
+  return answer;
 }
 
 async function start() {

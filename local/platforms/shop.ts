@@ -129,7 +129,7 @@ const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + mone
 // a dish without its picture is still a dish
 document.addEventListener("error", ({ target }) => target.tagName === "IMG" && target.remove(), true);
 
-// each page says by sendOrder() where an order goes
+// each page says by sendOrder() where an order goes; it fails when what comes back is no answer of the restaurant's
 document.addEventListener("click", async ({ target }) => {
   const button = target.closest("button");
   if (!button) return;
@@ -139,8 +139,7 @@ document.addEventListener("click", async ({ target }) => {
   if ("close" in button.dataset) dialog.close();
   if (button.id !== "order") return;
   button.disabled = true;
-  const response = await sendOrder(lines).catch(() => undefined);
-  const answer = (await response?.json()) ?? { error: "The restaurant cannot be reached. Try again." };
+  const answer = await sendOrder(lines).catch(() => ({ error: "The restaurant cannot be reached. Try again." }));
   const text = document.getElementById("said");
   text.className = answer.error ? "bad" : "good";
   text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + ".";
