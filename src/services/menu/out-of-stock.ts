@@ -35,6 +35,9 @@ export const stockChanged = createSignal();
 
 const copyKey = (branch: string) => `ps:oos:all:v1:${branch}`;
 
+/** Copies for which the device had no room: what is shown from them must also be there to be changed. */
+const unstored = new Map<string, Record<string, unknown>>();
+
 let marks: StockMarks = NO_MARKS;
 const UNMARKED = JSON.stringify(NO_MARKS);
 let known = "";
@@ -58,18 +61,17 @@ export function findStockMark(thing: StockedThing): StockMark | undefined {
 
 export function followStock(branch: string): () => void {
   const key = copyKey(branch);
-  const takeCopy = () => take(readJson(key, asRecord) ?? {});
-  takeCopy();
+  take(readStockSettings(branch));
   const endings = [
     followBranchSettings(branch, (settings) => {
       const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
-      const copy = Object.fromEntries(fields);
-      writeJson(key, copy);
-      take(copy);
+      keep(branch, Object.fromEntries(fields));
     }),
     // another window of this device may have marked something while the cloud was away
     onStoreChange(key, ({ foreign }) => {
-      if (foreign) takeCopy();
+      if (!foreign) return;
+      unstored.delete(key);
+      take(readStockSettings(branch));
     }),
     () => clearTimeout(ending),
   ];
@@ -80,7 +82,15 @@ export function followStock(branch: string): () => void {
 
 /** As the branch's settings have them, for who changes them. */
 export function readStockSettings(branch: string): Record<string, unknown> {
-  return readJson(copyKey(branch), asRecord) ?? {};
+  const key = copyKey(branch);
+  return unstored.get(key) ?? readJson(key, asRecord) ?? {};
+}
+
+function keep(branch: string, settings: Record<string, unknown>): void {
+  const key = copyKey(branch);
+  if (writeJson(key, settings) === "stored") unstored.delete(key);
+  else unstored.set(key, settings);
+  take(settings);
 }
 
 /**
@@ -103,11 +113,7 @@ async function savePatch(
   const before = readStockSettings(branch);
   const patch = change(before);
   if (Object.keys(patch).length === 0) return "saved";
-  const keep = (settings: Record<string, unknown>) => {
-    writeJson(copyKey(branch), settings);
-    take(settings);
-  };
-  keep(withPatch(before, patch));
+  keep(branch, withPatch(before, patch));
   try {
     await saveBranchSettings(
       branch,
@@ -123,7 +129,7 @@ async function savePatch(
       );
       return "later";
     }
-    keep(before);
+    keep(branch, before);
     throw error;
   }
 }
