@@ -1,9 +1,10 @@
+import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
-import { DAY, readTime, SECOND } from "../../base/time";
+import { DAY, readTime, SECOND, startOfDay } from "../../base/time";
 import { awaitAnswer } from "../../services/cloud/branch";
 import { type CloudRecord, readRange, readRecords } from "../../services/cloud/records";
 import type { DayRange } from "../../services/frames/messages";
-import { hasUnsentWork } from "../../services/orders/rules/order-row";
+import { hasUnsentWork, LONGEST_WAIT } from "../../services/orders/rules/order-row";
 import { saleOf } from "../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { getReportOrderDate, isWithin, type Range, type ReportOrder, type Sale } from "./figures/dates";
@@ -32,6 +33,7 @@ const LACKS = {
   payouts: "The payouts could not be read: Cash on Hand is without them.",
   paid: "Orders of other days that were paid on these could not be read.",
   due: "Orders of other days that are due on these could not be read.",
+  late: "Orders of these days that reached the cloud later could not be read.",
   employees: "The employees could not be read: some names are missing.",
 };
 
@@ -74,9 +76,12 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
       read("paidAt", datesOf(day), LACKS.paid),
       read("updatedAt", datesOf(day), LACKS.paid),
     ]),
-    // few are made for another day; older ones keep the time that they are due as a timestamp
-    read("scheduledFor", [range.start, range.end], LACKS.due),
-    read("scheduledFor", datesOf(range), LACKS.due),
+    // few are made for another day; the time that they are due stands under two names, as a number or as a timestamp
+    ...["scheduledFor", "scheduledReadyAt"].flatMap((field) => [
+      read(field, [range.start, range.end], LACKS.due),
+      read(field, datesOf(range), LACKS.due),
+    ]),
+    ...daysOf(arrivedLater(range)).map(({ start, end }) => read("createdAtClient", [start, end], LACKS.late)),
   ];
 
   const [payouts, employees] = await Promise.all([
@@ -102,6 +107,11 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
       .sort((one, other) => (readTime(other.createdAt) ?? 0) - (readTime(one.createdAt) ?? 0)),
     employees: new Map(employees.map(({ id, fields }) => [id, String(fields.name || id)])),
   };
+}
+
+/** The last days of a range that has passed: what was taken on them without a connection can have arrived after it. */
+function arrivedLater({ start, end }: Range): Range {
+  return { start: end < currentTime() ? Math.max(start, startOfDay(end - LONGEST_WAIT)) : Infinity, end };
 }
 
 const datesOf = ({ start, end }: Range) => [new Date(start), new Date(end)] as const;

@@ -5,6 +5,7 @@ import {
   type Query,
   type QueryDocumentSnapshot,
   query,
+  snapshotEqual,
   Timestamp,
   where,
 } from "firebase/firestore";
@@ -56,14 +57,18 @@ export function followPastDays(
       within(field, from, to),
     ]),
   ];
-  const results = new Map<Query, readonly string[]>();
+  const results = new Map<Query, { ids: readonly string[]; isCut: boolean }>();
   const kept = new Set<Query>();
-  const rows = new Map<string, TodayOrderRow>();
+  const rows = new Map<string, { document: QueryDocumentSnapshot; row: TodayOrderRow }>();
 
   const keepRow = (document: QueryDocumentSnapshot) => {
     const { id } = document;
+    const known = rows.get(id);
+    // each query that finds an order tells of it
+    if (known && snapshotEqual(known.document, document)) return;
     const order = { ...(document.data() as OrderRow), id };
-    rows.set(id, rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order))));
+    const row = rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order)));
+    rows.set(id, { document, row });
   };
   const isMadeThen = (document: QueryDocumentSnapshot) => {
     const createdAt: unknown = document.get("createdAt");
@@ -72,10 +77,10 @@ export function followPastDays(
   };
   const tell = () => {
     const found = [...results.values()];
-    const orders = [...new Set(found.flat())].map((id) => rows.get(id)!);
+    const orders = [...new Set(found.flatMap(({ ids }) => ids))].map((id) => rows.get(id)!.row);
     take({
       orders: orders.sort((one, other) => getBoardDateMs(other) - getBoardDateMs(one)),
-      isCut: found.some(({ length }) => length >= MOST_PAST_ORDERS),
+      isCut: found.some(({ isCut }) => isCut),
       fromCache: kept.size > 0,
     });
   };
@@ -91,10 +96,8 @@ export function followPastDays(
         // the others find most of what the first one tells
         const isOwn = (document: QueryDocumentSnapshot) => at === 0 || !isMadeThen(document);
         for (const { doc } of result.docChanges()) if (isOwn(doc)) keepRow(doc);
-        results.set(
-          find,
-          result.docs.filter(isOwn).map(({ id }) => id),
-        );
+        const ids = result.docs.filter(isOwn).map(({ id }) => id);
+        results.set(find, { ids, isCut: result.size >= MOST_PAST_ORDERS });
         // a day without orders of its own can have some that are due then
         if (results.size === finds.length || (at === 0 && !result.empty)) tell();
       },

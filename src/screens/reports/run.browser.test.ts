@@ -1,0 +1,39 @@
+import { doc, setDoc, Timestamp } from "firebase/firestore";
+import { expect, test } from "vitest";
+import { dateText } from "../../base/time";
+import { branchCollection } from "../../services/cloud/branch";
+import { signInForTest } from "../../services/cloud/test-cloud";
+import { readRun } from "./run";
+
+const at = (day: number, hour = 12) => new Date(2026, 4, day, hour).getTime();
+const unpaid = { total: 10, paymentStatus: "pending" };
+
+test("an unpaid order is in the report of its day, whenever it was made and however late it arrived", async () => {
+  const { uid, branch } = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
+  const orders: Record<string, { arrived: number; fields: object }> = {
+    "at once": { arrived: at(20), fields: { createdAtClient: at(20) - 1 } },
+    "after a weekend without a connection": { arrived: at(22, 9), fields: { createdAtClient: at(20, 22) } },
+    "from a device whose clock is a month slow": { arrived: at(21), fields: { createdAtClient: at(-11) } },
+    "due then": { arrived: at(18), fields: { scheduledFor: at(20) } },
+    "due then, by an older name": { arrived: at(18), fields: { scheduledReadyAt: at(20) } },
+    "due then, in an older form": {
+      arrived: at(18),
+      fields: { scheduledReadyAt: Timestamp.fromMillis(at(20)) },
+    },
+    "due later": { arrived: at(20), fields: { scheduledFor: at(23) } },
+  };
+  for (const [id, { arrived, fields }] of Object.entries(orders)) {
+    const time = Timestamp.fromMillis(arrived);
+    await setDoc(doc(branchCollection("orders"), id), { ...unpaid, createdAt: time, ...fields });
+  }
+  const found = async (first: number, last: number) => {
+    const days = { start: dateText(at(first)), end: dateText(at(last)) };
+    return (await readRun(branch, days)).sales.map(({ order }) => order.id).sort();
+  };
+  const others = ["due later", "from a device whose clock is a month slow"];
+  const ofTheDay = Object.keys(orders).filter((id) => !others.includes(id));
+  expect(await found(20, 20)).toEqual(ofTheDay.sort());
+  expect(await found(1, 20)).toEqual(ofTheDay);
+  expect(await found(21, 23)).toEqual(others);
+});
