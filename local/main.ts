@@ -3,7 +3,7 @@ import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { messageOf } from "../src/base/text";
 import { everyAccount, everyBranch, findAccount, isPassword } from "./auth/accounts";
-import { type NewRestaurant, openRestaurant } from "./auth/restaurants";
+import { type NewPlace, openBranch, openRestaurant } from "./auth/restaurants";
 import type { Database } from "./database/types";
 import { ACCOUNTS, PASSWORD } from "./demo/accounts";
 import { demoPictures } from "./demo/pictures/service";
@@ -34,7 +34,7 @@ async function start(): Promise<void> {
   const port = readPort();
   const options = readOptions();
   const file = readSettingsFile(resolve("settings.json"));
-  if (file.firebase && options.restaurant)
+  if (file.firebase && options.opening)
     throw new Error("settings.json names a cloud project: restaurants are made there, not on this machine.");
   const system = file.firebase ? await startPages(port, file) : await startCloud(port, file, options);
   const printing = await startPrintService({
@@ -77,18 +77,18 @@ async function startCloud(port: number, settings: SettingsFile, options: Options
     const hint = "Choose another one: DATA_DIR=/path/to/folder npm start";
     throw new Error(`The data folder ${dataDir} cannot be written. ${hint}`);
   }
-  const { restaurant, switches } = options;
+  const { opening, switches } = options;
   let isNew = false;
   const fill = async (database: Database) => {
     isNew = true;
-    if (restaurant) return addOwn(database, restaurant, settings);
+    if (opening) return open(database, opening, settings);
     console.log("Making the demo restaurant …");
     await seedDemo({ database, now: Date.now() });
   };
   const services = [demoPictures];
   const ownerPin = options.ownerPin ? makePin() : undefined;
   const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services, ownerPin });
-  if (restaurant && !isNew) await addOwn(local.database, restaurant, settings);
+  if (opening && !isNew) await open(local.database, opening, settings);
   const notes = [
     ...ownNotes(local.database, settings),
     ...(await demoNotes(local.database)),
@@ -103,10 +103,16 @@ async function startCloud(port: number, settings: SettingsFile, options: Options
   return { ...local, notes };
 }
 
-/** Says the new account's password at once: the start can still fail, and nobody can read it up. */
-async function addOwn(database: Database, restaurant: NewRestaurant, settings: SettingsFile): Promise<void> {
-  const password = await openRestaurant(database, { ...restaurant, password: settings.password });
-  const { name, email } = restaurant;
+async function open(database: Database, { what, place }: Opening, settings: SettingsFile): Promise<void> {
+  const { name, email } = place;
+  if (what === "branch") {
+    const code = await openBranch(database, place);
+    if (code === undefined) console.log(`${email} has a branch of this name already.`);
+    else console.log(`The branch ${code} is ready for ${email}. A device set up from now on can be of it.`);
+    return;
+  }
+  const password = await openRestaurant(database, place, settings.password);
+  // said at once: the start can still fail, and nobody can read the password up
   if (password === undefined) console.log(`${email} has an account already, which stays as it is.`);
   else if (settings.password) console.log(`${name} is ready for ${email}, password as in settings.json`);
   else console.log(`${name} is ready for ${email}, password ${password}\nNote it: it is not shown again.`);
@@ -131,10 +137,15 @@ async function demoNotes(database: Database): Promise<string[]> {
   ];
 }
 
+interface Opening {
+  what: "restaurant" | "branch";
+  place: NewPlace;
+}
+
 interface Options {
   switches: boolean;
   ownerPin: boolean;
-  restaurant: NewRestaurant | undefined;
+  opening: Opening | undefined;
 }
 
 function readOptions(): Options {
@@ -143,17 +154,20 @@ function readOptions(): Options {
       faults: { type: "boolean" },
       "owner-pin": { type: "boolean" },
       restaurant: { type: "string" },
+      branch: { type: "string" },
     },
     allowPositionals: true,
   });
-  const { faults: switches = false, "owner-pin": ownerPin = false } = values;
+  const { faults: switches = false, "owner-pin": ownerPin = false, restaurant, branch } = values;
+  const what = branch === undefined ? "restaurant" : "branch";
   // a name without quotation marks comes word by word
-  const words = [values.restaurant ?? [], positionals].flat().join(" ");
+  const words = [restaurant ?? [], branch ?? [], positionals].flat().join(" ");
+  if (words === "") return { switches, ownerPin, opening: undefined };
   const [, name, email] = /^(.*\S) +(\S+@\S+)$/.exec(words) ?? [];
-  if (name && email) return { switches, ownerPin, restaurant: { name, email } };
-  if (words === "") return { switches, ownerPin, restaurant: undefined };
-  const example = 'npm start -- --restaurant "Blue Door Cafe" ana@bluedoor.example';
-  throw new Error(`A restaurant needs a name, and the e-mail address of its account behind it:\n${example}`);
+  if (name && email && !(restaurant && branch))
+    return { switches, ownerPin, opening: { what, place: { name, email } } };
+  const example = `npm start -- --${what} "Blue Door Cafe" ana@bluedoor.example`;
+  throw new Error(`A ${what} needs a name, and the e-mail address of its account behind it:\n${example}`);
 }
 
 function readPort(): number {

@@ -1,13 +1,12 @@
 import { randomText } from "../../src/base/ids";
-import { type Changes, type Database, SERVER_TIME } from "../database/types";
-import { addAccount, everyBranch, findAccountByEmail } from "./accounts";
+import { type Changes, type Database, SERVER_TIME, type Transaction } from "../database/types";
+import { addAccount, everyBranch, findAccountByEmail, recordBranches } from "./accounts";
 
-export interface NewRestaurant {
+/** A restaurant, or a further branch of one. */
+export interface NewPlace {
   name: string;
   /** Of its owner's account. */
   email: string;
-  /** Without it one is made up. */
-  password?: string | undefined;
 }
 
 /** With these the owner can begin; a boss may do everything, whatever stands here. */
@@ -25,21 +24,40 @@ const FIRST_ROLES: Record<string, Changes> = {
  */
 export async function openRestaurant(
   database: Database,
-  { name, email, password = makePassword() }: NewRestaurant,
+  { name, email }: NewPlace,
+  password = makePassword(),
 ): Promise<string | undefined> {
   if (findAccountByEmail(database, email)) return undefined;
   const branchCode = codeFor(name, everyBranch(database));
-  await database.transaction((transaction) => {
-    for (const [id, role] of Object.entries(FIRST_ROLES))
-      transaction.set(`branches/${branchCode}/roles/${id}`, {
-        ...role,
-        createdAt: SERVER_TIME,
-        updatedAt: SERVER_TIME,
-      });
-  });
+  await database.transaction((transaction) => addFirstRoles(transaction, branchCode));
   const restaurant = { name, branchCode, branchCodes: [branchCode] };
   await addAccount(database, { uid: `owner_${randomText(12)}`, email, password, restaurant });
   return password;
+}
+
+/** Adds a branch to the restaurant of this account. Returns its code, or nothing when it is there already. */
+export async function openBranch(database: Database, { name, email }: NewPlace): Promise<string | undefined> {
+  const uid = findAccountByEmail(database, email)?.uid;
+  const restaurant = uid && database.get(`restaurants/${uid}`)?.fields;
+  const own = restaurant ? recordBranches(restaurant) : [];
+  if (own.length === 0) throw new Error(`There is no restaurant of ${email} that could get a branch.`);
+  const others = everyBranch(database).filter((branch) => !own.includes(branch));
+  const branchCode = codeFor(name, others);
+  if (own.includes(branchCode)) return undefined;
+  await database.transaction((transaction) => {
+    addFirstRoles(transaction, branchCode);
+    transaction.merge(`restaurants/${uid}`, { branchCodes: [...own, branchCode] });
+  });
+  return branchCode;
+}
+
+function addFirstRoles(transaction: Transaction, branchCode: string): void {
+  for (const [id, role] of Object.entries(FIRST_ROLES))
+    transaction.set(`branches/${branchCode}/roles/${id}`, {
+      ...role,
+      createdAt: SERVER_TIME,
+      updatedAt: SERVER_TIME,
+    });
 }
 
 /** Somebody types it from one screen into another: without what looks alike, in three parts. */

@@ -17,6 +17,7 @@ import { connectStorageEmulator, getDownloadURL, getStorage, ref, uploadBytes } 
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { delay } from "../../src/base/wait";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
+import { openBranch, openRestaurant } from "../auth/restaurants";
 import type { Timestamp } from "../database/types";
 import type { RunningLocal } from "./start";
 
@@ -408,6 +409,26 @@ test("a new branch has a PIN until it has a boss who can use one", async () => {
   expect(await ask()).toMatchObject({ hasPermission: true, employeeId: "bootstrap", roleId: "boss" });
   await call("upsertEmployee", { name: "Boss", roleId: " Boss ", pin: "1234" });
   expect(await ask()).toMatchObject({ valid: false });
+});
+
+test("an owner opens a restaurant, and one further branch however often he says so", async () => {
+  const account = { name: "Café on 5th", email: "ana@bluedoor.example" };
+  const password = (await openRestaurant(cloud.database, account))!;
+  expect(await openRestaurant(cloud.database, account)).toBeUndefined();
+  const { call, signIn } = device();
+  await signIn(account.email, password);
+  const harbour = { ...account, name: "Harbour" };
+  expect([await openBranch(cloud.database, harbour), await openBranch(cloud.database, harbour)]).toEqual([
+    "HARBOUR",
+    undefined,
+  ]);
+  for (const branchCode of ["CAFE_ON_5TH", "HARBOUR"])
+    expect(await call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, branchCode })).toMatchObject({
+      valid: true,
+    });
+  await expect(openBranch(cloud.database, { ...harbour, email: "bob@example.com" })).rejects.toThrow(
+    "no restaurant",
+  );
 });
 
 test("a device keeps its secret, also when the answer got lost", async () => {
