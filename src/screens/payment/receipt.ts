@@ -5,7 +5,7 @@ import { moneyOf } from "../../services/orders/rules/money/money";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
-import { autoSetupGdiPrinterOnStartup } from "../../services/printing/first-printer";
+import { findFirstPrinter } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { mayHavePrinted, type PrintResult } from "../../services/printing/rules/result";
 import { getOrder, getPayment, say } from "./state";
@@ -36,7 +36,7 @@ export async function printPaidReceipt(): Promise<void> {
 async function withFirstPrinter(use: () => Promise<PrintResult>): Promise<PrintResult> {
   const result = await use();
   if (result.success || !result.error.startsWith("Printer disabled")) return result;
-  await autoSetupGdiPrinterOnStartup();
+  await findFirstPrinter();
   return use();
 }
 

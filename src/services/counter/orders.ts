@@ -36,9 +36,11 @@ let isUpToDate = false;
 let failure: OrdersFailure | undefined;
 /** So long an overlay has the processor to itself. */
 const OPENING = 250;
-/** How many overlays hide the board. */
+/** How many overlays hide the board, and when the last of them opened. */
 let covers = 0;
+let coveredAt = Number.NEGATIVE_INFINITY;
 let isNewsWaiting = false;
+let isPauseAwaited = false;
 
 /** Orders of other days, while the board shows these. */
 let past:
@@ -103,6 +105,7 @@ export function getOrdersStore(): TodayOrdersStore | undefined {
 /** An overlay that hides the board calls it when it opens, and the function given back when it has closed. */
 export function coverBoard(): () => void {
   covers++;
+  coveredAt = performance.now();
   let isOver = false;
   return () => {
     if (isOver) return;
@@ -111,6 +114,9 @@ export function coverBoard(): () => void {
     if (isNewsWaiting) tellOfChange();
   };
 }
+
+/** Nobody sees the board then: what it would say by itself is not for whoever looks at the overlay. */
+export const isBoardCovered = () => covers > 0;
 
 /**
  * For what stands on the board and changes without its orders. While an overlay hides them, this answers true, and the
@@ -121,12 +127,19 @@ export function isDrawnLater(): boolean {
   return covers > 0;
 }
 
-/** The first pause after it brings the orders up to date behind the overlay: whoever comes back finds them standing there. */
+/**
+ * A pause after its opening brings the orders up to date behind the overlay: whoever comes back finds them standing there.
+ */
 async function keepNews(): Promise<void> {
-  if (isNewsWaiting) return;
   isNewsWaiting = true;
-  await delay(OPENING);
-  await pause();
+  if (isPauseAwaited) return;
+  isPauseAwaited = true;
+  do {
+    await delay(OPENING);
+    await pause();
+    // another one may have opened meanwhile
+  } while (performance.now() < coveredAt + OPENING);
+  isPauseAwaited = false;
   if (isNewsWaiting && covers > 0) {
     isNewsWaiting = false;
     ordersChanged.emit();

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
-import { autoSetupGdiPrinterOnStartup } from "./first-printer";
+import { autoSetupGdiPrinterOnStartup, findFirstPrinter } from "./first-printer";
 import { printerOf } from "./print";
 import { getProfile, upsertProfile } from "./profiles";
 import { getRoute } from "./routes";
@@ -26,6 +26,9 @@ test("a counter that never had a printer finds the one that is installed, and lo
   asked.mockRejectedValueOnce(new TypeError("Failed to fetch"));
   await autoSetupGdiPrinterOnStartup();
   expect(getProfile(getRoute("panel")!)?.enabled).toBe(false);
+  // the next guest is not kept waiting
+  await findFirstPrinter();
+  expect(asked).toHaveBeenCalledTimes(1);
   void autoSetupGdiPrinterOnStartup();
   // the receipt of a second order
   await autoSetupGdiPrinterOnStartup();

@@ -1,5 +1,6 @@
 import { readText, writeText } from "../../base/store";
 import { messageOf, readFlag } from "../../base/text";
+import { MINUTE, SECOND } from "../../base/time";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
@@ -18,8 +19,12 @@ import { makesFiles, readInstalledPrinters } from "./transports/installed-printe
 const DONE = "ps:autoGdiSetupDone:v1";
 /** A service that is there answers at once. */
 const LIMIT_MS = 1_200;
+/** A guest may wait for the receipt. */
+const CLOUD_LIMIT = 3 * SECOND;
+const PAUSE = MINUTE;
 
 let looking: Promise<void> | undefined;
+let lookedAt = Number.NEGATIVE_INFINITY;
 
 /**
  * Gives a counter that has never had a printer the receipt printer that is installed on its computer. Whoever calls
@@ -29,8 +34,14 @@ let looking: Promise<void> | undefined;
 export function autoSetupGdiPrinterOnStartup(): Promise<void> {
   looking ??= look().finally(() => {
     looking = undefined;
+    lookedAt = performance.now();
   });
   return looking;
+}
+
+/** The same for what comes with every sale: a counter that does without a printer looks for one only now and then. */
+export async function findFirstPrinter(): Promise<void> {
+  if (looking || performance.now() > lookedAt + PAUSE) await autoSetupGdiPrinterOnStartup();
 }
 
 async function look(): Promise<void> {
@@ -46,7 +57,7 @@ async function look(): Promise<void> {
 async function setUp(): Promise<boolean> {
   const { branch } = getRestaurantContext();
   // when they came later, the branch's printers would replace what is set up here
-  applyBranchSettingsFromCloud(await askBranchSettings(branch));
+  applyBranchSettingsFromCloud(await askBranchSettings(branch, CLOUD_LIMIT));
   if (loadProfiles().some(({ enabled }) => enabled)) return true;
 
   const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);

@@ -8,6 +8,7 @@ import {
   findOrder,
   getOrdersFailure,
   getOrdersState,
+  isBoardCovered,
   isDrawnLater,
   listOrders,
   loadOrdersAgain,
@@ -81,7 +82,7 @@ function leaveEmptyTab(): boolean {
   const isKnown = listOrders().length > 0 && getOrdersState() === "ready";
   if (getView().tab !== "voided" || !isKnown || now < leftAt + 1_500) return false;
   leftAt = now;
-  showToast("There are no voided orders.");
+  if (!isBoardCovered()) showToast("There are no voided orders.");
   chooseTab("all");
   return true;
 }

@@ -1,3 +1,6 @@
+import { pause } from "../../../base/pause";
+import { SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
 import { listOrders, ordersChanged } from "../../../services/counter/orders";
 import { keepPaymentSnapshots, storePaymentSnapshot } from "../../../services/orders/payment-snapshot";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -10,7 +13,11 @@ const KEPT = 24;
 /** Keeps ready what the payment screen shows first, so that Pay opens with the order in it. */
 export function followPaymentSnapshots(): void {
   let isWaiting = false;
-  const store = () => {
+  const storeSoon = async () => {
+    if (isWaiting) return;
+    isWaiting = true;
+    await delay(SECOND);
+    await pause();
     isWaiting = false;
     if (isLoggingOut()) return;
     const selected = getSelectedOrder();
@@ -22,10 +29,6 @@ export function followPaymentSnapshots(): void {
     ];
     keepPaymentSnapshots(orders);
     for (const order of orders) storePaymentSnapshot(order);
-  };
-  const storeSoon = () => {
-    if (!isWaiting) setTimeout(store, 1_000);
-    isWaiting = true;
   };
   ordersChanged.listen(storeSoon);
   selectionChanged.listen(storeSoon);

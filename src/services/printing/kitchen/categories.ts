@@ -22,8 +22,12 @@ interface Kept {
  * read: one window does it, and the device keeps them for the others and for prints without a network.
  */
 export const menuCategories = createBranchReader<KitchenCategoryMaps>(async (branch, tellKept) => {
-  const store = await openRecords(STORE);
-  const readKept = async () => (await store.read(branch)).get(branch) as Kept | undefined;
+  // a device whose storage fails reads the menus itself: its tickets go by them, too
+  const store = await openRecords(STORE).catch(() => undefined);
+  const readKept = async () => {
+    const kept = await store?.read(branch).catch(() => undefined);
+    return kept?.get(branch) as Kept | undefined;
+  };
   try {
     tellKept((await readKept())?.maps);
     return await withLock(STORE, async () => {
@@ -31,11 +35,11 @@ export const menuCategories = createBranchReader<KitchenCategoryMaps>(async (bra
       if (kept && Math.abs(Date.now() - kept.at) < CURRENT_FOR) return kept.maps;
       const maps = await readCategories(branch);
       if (maps.byId.size + maps.byItemId.size === 0) return undefined;
-      await store.put(branch, { at: Date.now(), maps } satisfies Kept).catch(console.warn);
+      await store?.put(branch, { at: Date.now(), maps } satisfies Kept).catch(console.warn);
       return maps;
     });
   } finally {
-    store.close();
+    store?.close();
   }
 });
 
