@@ -32,6 +32,15 @@ export function recordOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
 
+/** "Tea", "Tea and Soup", "Tea, Soup, Rice, Beans and 9 more". */
+export function joinNames(names: readonly string[], most = 4): string {
+  const more = names.length - most;
+  // a single one more has room for its name
+  const [first, last = ""] =
+    more > 1 ? [names.slice(0, most), `${more} more`] : [names.slice(0, -1), names.at(-1)];
+  return first.length > 0 ? `${first.join(", ")} and ${last}` : last;
+}
+
 /** A flag as it is stored: true, 1, "1", "true", "yes" or "on". */
 export function readFlag(value: unknown): boolean {
   return value === true || ["1", "true", "yes", "on"].includes(wordOf(value));

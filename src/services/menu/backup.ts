@@ -82,7 +82,8 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
   };
   await awaitWrites([setDoc(referenceTo(place, "snapshot"), snapshot)]);
   // nobody reads those of the former copy any more
-  for (const name of partNamesOf(before.data() ?? {})) void deleteDoc(referenceTo(place, name));
+  for (const name of partNamesOf(before.data() ?? {}))
+    deleteDoc(referenceTo(place, name)).catch((error) => console.warn("[MENU] An old backup stays:", error));
   return { at, source, contents };
 }
 

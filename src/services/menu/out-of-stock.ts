@@ -22,6 +22,7 @@ import {
   type Renaming,
   type StockChange,
   type StockPatch,
+  undoOf,
   withPatch,
 } from "./rules/stock/stock-changes";
 
@@ -129,7 +130,9 @@ async function savePatch(
       );
       return "later";
     }
-    keep(branch, before);
+    // something else may have been marked while the cloud thought about it
+    const now = readStockSettings(branch);
+    keep(branch, withPatch(now, undoOf(patch, before, now)));
     throw error;
   }
 }

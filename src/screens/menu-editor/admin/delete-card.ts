@@ -4,9 +4,7 @@ import {
   isFirestorePermissionDeniedError,
   MaybeSavedError,
 } from "../../../services/menu/edit-menu";
-import { emptyList } from "../../../services/menu/rules/cards/changes";
-import type { Menu } from "../../../services/menu/rules/cards/join";
-import { withCard, withCategory } from "../../../services/menu/rules/cards/parts";
+import { removeCard } from "../../../services/menu/edits/card-entry";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
 import { askConfirm, showMessage } from "../../../ui/overlays/dialog";
 import { getState } from "../state";
@@ -34,14 +32,8 @@ export async function deleteCard({ card, page }: CardOnScreen): Promise<void> {
   const message = `Delete this card?\n\n${called}\n\nThis cannot be undone.`;
   if (!(await askConfirm({ title: "Delete?", message, confirmLabel: "Delete", dangerous: true }))) return;
   openCard(undefined);
-  const take = (menu: Menu) =>
-    page === undefined
-      ? withCategory(emptyList(menu), id, () => undefined)
-      : withCard(menu, page, id, () => undefined);
   try {
-    // older menus change as a whole with it, and somebody may have changed another part of them
-    for (let tries = 1; (await changeMenu(take, { viewId })).length > 0; tries++)
-      if (tries === 3) throw new Error("Somebody else is changing this menu.");
+    await removeCard({ page, id }, (take) => changeMenu(take, { viewId }));
     cardDeleted.emit({ viewId, page, id });
   } catch (error) {
     console.error("[DELETE] Failed to delete card:", error);

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { messageOf, textOf } from "../../../base/text";
+import { joinNames, messageOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callChannel, getFirebaseCallableErrorMessage } from "../../../services/channels/functions";
 import { buildUberMenuSyncPlan } from "../../../services/channels/rules/uber/compare";
@@ -110,11 +110,9 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
 
 /** The whole menu takes the place of the store's, so what is not in it is gone there. */
 function isMeantWithout(missing: readonly string[]): Promise<boolean> {
-  const names = missing.slice(0, 12).join(", ");
-  const others = missing.length > 12 ? ` and ${missing.length - 12} more` : "";
   return askConfirm({
     title: "Upload Menu to Uber",
-    message: `The price of these dishes is in their sizes, which this upload leaves out. Guests at Uber will not find them any more:\n\n${names}${others}\n\nThe menu editor's Settings upload them, too.`,
+    message: `The price of these dishes is in their sizes, which this upload leaves out. Guests at Uber will not find them any more:\n\n${joinNames(missing, 12)}\n\nThe menu editor's Settings upload them, too.`,
     confirmLabel: "Upload without them",
     dangerous: true,
   });

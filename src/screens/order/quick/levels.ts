@@ -1,7 +1,7 @@
 import { readJson, writeJson } from "../../../base/store";
 import { storeSoon } from "../../../base/store-soon";
-import { isRecord, textOf } from "../../../base/text";
-import { type CartLine, replaceLine } from "../../../services/cart/rules/lines";
+import { isRecord } from "../../../base/text";
+import { type CartLine, categoryOf, replaceLine } from "../../../services/cart/rules/lines";
 import { placeOf } from "../../../services/menu/place";
 import {
   dropSoldOut,
@@ -173,14 +173,11 @@ export function openLineInMenu(line: CartLine): void {
 
 /** What stands on the line, as the menu shows it once the line is open. */
 export function picksOf(menu: QuickMenu, line: CartLine): QuickPicks | undefined {
-  return openLine(menu, line, categoryOf(line));
+  return openLine(menu, line, categoryFor(line));
 }
 
-/** In which category it was sold, else the one that is open. */
-function categoryOf({ picks, categoryId }: CartLine): string {
-  const sold = isRecord(picks) ? textOf(picks.category) : "";
-  return sold || categoryId || (getState().picks?.path[0] ?? "");
-}
+/** Where it was sold, else what is open. */
+const categoryFor = (line: CartLine) => categoryOf(line) || (getState().picks?.path[0] ?? "");
 
 /** The × beside something that was chosen. It does what a tap on its card does: the kitchen has to hear of it. */
 export function takeOffOption(lineId: string, entry: PathEntry): void {
@@ -188,7 +185,7 @@ export function takeOffOption(lineId: string, entry: PathEntry): void {
   const line = cart.lines.find((other) => other.lineId === lineId);
   if (!line) return;
   const changed = menu
-    ? takeOff(menu, line, entry, categoryOf(line))
+    ? takeOff(menu, line, entry, categoryFor(line))
     : withPath(line, { path: line.path.filter((other) => other !== entry) });
   cart.set(replaceLine(cart.lines, changed));
   const { picks, editedLine } = getState();

@@ -3,7 +3,13 @@ import { recordOf, textOf } from "../../../base/text";
 import { changeBorrowed, describeCart } from "../../../services/cart/borrowed";
 import { Cart, orderCart } from "../../../services/cart/cart";
 import { changeEdited, type Edited } from "../../../services/cart/rules/edited";
-import { addLine, type CartLine, modeOfOrder, openLines } from "../../../services/cart/rules/lines";
+import {
+  addLine,
+  type CartLine,
+  categoryOf,
+  modeOfOrder,
+  openLines,
+} from "../../../services/cart/rules/lines";
 import type { KioskCart } from "../../../services/frames/messages";
 import { Brain } from "../../../services/menu/brain";
 import { isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
@@ -113,7 +119,7 @@ export function tap(card: QuickCard): void {
   if (said) showRegisterNotice(said, { type: "warn" });
   picks = after;
   if (does === "add") {
-    const line = newLine(menu, after)!;
+    const line = { ...newLine(menu, after)!, picks: { category: after.path[0] } };
     const { lines, lineId } = addLine(cart.lines, line);
     edited = lineId === line.lineId ? { lineId } : { lineId, added: 1 };
     cart.set(lines);
@@ -140,22 +146,25 @@ export function goBack(): void {
 
 function open(lineId: string): void {
   const line = cart.lines.find((other) => other.lineId === lineId);
-  const opened = menu && line && openLine(menu, line, picks?.path[0] ?? "");
+  const opened = menu && line && picksOf(menu, line);
   if (!menu || !opened) return;
   picks = edited?.lineId === lineId ? endEdit(menu, opened) : opened;
   edited = picks.edit && { lineId };
 }
 
+/** What stands on the line, in the category in which it was sold. */
+const picksOf = (menu: QuickMenu, line: CartLine) =>
+  openLine(menu, line, categoryOf(line) || (picks?.path[0] ?? ""));
+
 function canHaveMore(line: CartLine): boolean {
-  const soldOut = menu ? soldOutOf(menu, openLine(menu, line, "")) : [];
+  const soldOut = menu ? soldOutOf(menu, picksOf(menu, line)) : [];
   if (soldOut.length > 0) showRegisterNotice(`Out of stock: ${soldOut.join(", ")}`, { type: "warn" });
   return soldOut.length === 0;
 }
 
 function findUnfinished(): KioskCart["unfinished"] {
   for (const line of cart.lines) {
-    const opened =
-      menu && !line.voided && !line.isNote && !line.stored ? openLine(menu, line, "") : undefined;
+    const opened = menu && !line.voided && !line.isNote && !line.stored ? picksOf(menu, line) : undefined;
     const missing = menu && opened && findMissing(menu, opened, [])[0];
     if (missing) return { lineId: line.lineId, text: missing.text };
   }

@@ -1,3 +1,4 @@
+import { recordOf, textOf } from "../../../base/text";
 import {
   addUnits,
   isSameDish,
@@ -19,6 +20,11 @@ export interface CartLine extends OrderLine {
   picks?: unknown;
   /** Who has voided it here, and why, where a screen asks for that. */
   voidNote?: VoidNote | undefined;
+}
+
+/** In which category it was sold, as far as it knows: there its dish is asked for other things than elsewhere. */
+export function categoryOf({ picks, categoryId = "" }: CartLine): string {
+  return textOf(recordOf(picks).category) || categoryId;
 }
 
 interface VoidNote {

@@ -1,4 +1,5 @@
 import { moneyText, readCents } from "../../../base/money";
+import { joinNames } from "../../../base/text";
 import { MINUTE, readTime, SECOND } from "../../../base/time";
 import { haveSameOrder } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
@@ -25,7 +26,7 @@ export function unknownToKitchen(tasks: readonly TaskOf[], now: number): string 
   const numbers = [...new Set(news.map(numberOf))];
   if (numbers.length === 0) return "";
   const papers = numbers.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];
-  return `The kitchen has not heard of ${listOf(numbers)}: the cloud does not answer. Bring the ${papers[0]} to the kitchen. Its own ${papers[1]} later.`;
+  return `The kitchen has not heard of ${joinNames(numbers)}: the cloud does not answer. Bring the ${papers[0]} to the kitchen. Its own ${papers[1]} later.`;
 }
 
 /** Also a payment that cannot find its order: drawer and reports differ by it. */
@@ -49,13 +50,4 @@ export function centsTaken({ paymentDetails }: PaymentWork): number {
 function numberOf({ payload }: TaskOf): string {
   const said = payload as { localDisplayNumber?: string; orderNumber?: string };
   return `#${(said.localDisplayNumber ?? said.orderNumber ?? "").replace(/^#/, "")}`;
-}
-
-/** "#61, #62 and #64", "#61, #62, #64, #65 and 9 more" */
-function listOf(numbers: readonly string[]): string {
-  const [first, last] =
-    numbers.length > 5
-      ? [numbers.slice(0, 4), `${numbers.length - 4} more`]
-      : [numbers.slice(0, -1), numbers.at(-1)];
-  return first.length > 0 ? `${first.join(", ")} and ${last}` : `${last}`;
 }

@@ -8,8 +8,11 @@ import {
 import { getMenuState } from "../menus";
 import { renameStockMark } from "../out-of-stock";
 import { joinMenu, type Menu } from "../rules/cards/join";
-import { type CardEntry, suggestedImage, withCardEntry } from "../rules/cards/save-card";
-import type { CardForm } from "../rules/editing/card-form";
+import { linkOf } from "../rules/cards/links";
+import { findCard, withoutCard } from "../rules/cards/parts";
+import { type CardEntry, suggestedImage, withCardEntry, withoutUnused } from "../rules/cards/save-card";
+import { type CardForm, NEW_SUBMENU } from "../rules/editing/card-form";
+import type { CardHome, MenuCard, MenuCategory } from "../rules/menu-types";
 import { isSame } from "../rules/same";
 
 /**
@@ -33,15 +36,18 @@ interface CardSave {
 
 export async function saveCard({ viewId, entry, sent, edit }: CardSave): Promise<CardSaving> {
   let going = entry;
+  let made = "";
   try {
     if (sent && !isSame(sent, entry)) {
       going = sent;
-      await send(viewId, sent, edit);
+      await send({ viewId, entry: sent, edit });
       // once it is there for sure, what was typed since is a change of that card
-      const card = findCard(viewId, entry);
+      const card = findStoredCard(viewId, entry);
       going = card ? { ...entry, opened: { card, form: sent.form } } : entry;
+      // under another name it would stay beside the one that the card opens now
+      if (card && sent.form.target === NEW_SUBMENU) made = linkOf(card, entry.page === undefined);
     }
-    await send(viewId, going, edit);
+    await send({ viewId, entry: going, edit }, made);
     return { end: "saved" };
   } catch (error) {
     console.warn("[SAVE CARD]", error);
@@ -52,16 +58,34 @@ export async function saveCard({ viewId, entry, sent, edit }: CardSave): Promise
   }
 }
 
-async function send(viewId: string, entry: CardEntry, edit: CardSave["edit"]): Promise<void> {
+async function send({ viewId, entry, edit }: CardSave, made = ""): Promise<void> {
   await takeStockMarks(entry);
+  const put = (menu: Menu) => {
+    const next = withCardEntry(menu, entry);
+    return made === "" ? next : withoutUnused(next, made);
+  };
   // somebody has deleted it meanwhile: then it goes in as a new one
-  for (let tries = 0; tries < 3; tries++) {
+  await beginAgain(async () => {
     const { page } = entry;
     if (page !== undefined && !newestMenu(viewId)?.kioskSubmenus[page])
       throw new Error(`❌ Submenu not found: ${page}`);
-    if ((await edit((menu) => withCardEntry(menu, entry))).length === 0) return;
-  }
-  throw new Error("Somebody else is changing this card. Try again in a moment.");
+    return edit(put);
+  }, "Somebody else is changing this card. Try again in a moment.");
+}
+
+/** Takes a card or category out of its menu, or one option out of a choice. What it opens stays in the menu. */
+export function removeCard(home: CardHome, edit: CardSave["edit"], option?: string): Promise<void> {
+  // older menus change as a whole with it, and somebody may have changed another part of them
+  return beginAgain(
+    () => edit((menu) => withoutCard(menu, home, option)),
+    "Somebody else is changing this menu. Try again in a moment.",
+  );
+}
+
+/** With the menu as it is by then, as long as somebody else was faster. */
+async function beginAgain(work: () => Promise<string[]>, failed: string): Promise<void> {
+  for (let tries = 0; tries < 3; tries++) if ((await work()).length === 0) return;
+  throw new Error(failed);
 }
 
 /** What has sold out stays so under its new name: marks go by names. */
@@ -97,17 +121,17 @@ export function newestMenu(viewId: string): Menu | undefined {
   return found && joinMenu({ menustate: { ...found.raw } });
 }
 
-function findCard(viewId: string, { page, id }: CardEntry) {
+/** As this device has it. */
+export function findStoredCard(viewId: string, home: CardHome): MenuCard | MenuCategory | undefined {
   const menu = newestMenu(viewId);
-  const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
-  return cards?.find((card) => card.id === id);
+  return menu && findCard(menu, home);
 }
 
 /** Whether the menu has all of it. News of the menu tells what the cloud did not. */
 export function hasArrived(viewId: string, entry: CardEntry): boolean {
   const menu = newestMenu(viewId);
   return (
-    menu !== undefined && findCard(viewId, entry) !== undefined && isSame(withCardEntry(menu, entry), menu)
+    menu !== undefined && findCard(menu, entry) !== undefined && isSame(withCardEntry(menu, entry), menu)
   );
 }
 

@@ -3,13 +3,15 @@ import { timedId } from "../../../../base/ids";
 import { firstText } from "../../../../base/text";
 import {
   type CardSaving,
+  findStoredCard,
   hasArrived,
   newestMenu,
   saveCard,
   withPictureOf,
 } from "../../../../services/menu/edits/card-entry";
 import { brainEvents } from "../../../../services/menu/events";
-import { type CardEntry, kindOf, targetsOf } from "../../../../services/menu/rules/cards/save-card";
+import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
+import { targetsOf } from "../../../../services/menu/rules/cards/targets";
 import {
   type CardErrors,
   type CardForm,
@@ -84,9 +86,7 @@ export async function openAddCardPanel(): Promise<void> {
 export async function openEditCardPanel({ card: { id }, page }: CardOnScreen): Promise<void> {
   const { viewId } = getState();
   if (panel?.isSaving || (panel && isEdited({ id, page, viewId })) || !(await guard.mayDiscard())) return;
-  const menu = newestMenu(viewId);
-  const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
-  const card = cards?.find((other) => other.id === id);
+  const card = findStoredCard(viewId, { page, id });
   if (!card) {
     showToast("Somebody has deleted this card meanwhile.");
     return;

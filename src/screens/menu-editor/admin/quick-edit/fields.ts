@@ -108,7 +108,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
     }
     ${
       opensSubmenu(form, "card")
-        ? html`<div class="qe-label"><span>Target</span>${targetPicker({ viewId: spot.viewId, target: form.target, newSubmenu: form.newSubmenu, choose: change })}</div>`
+        ? html`<div class="qe-label"><span>Target</span>${targetPicker({ viewId: spot.viewId, target: form.target, newSubmenu: form.newSubmenu, choose: change, leave })}</div>`
         : nothing
     }
     ${behavior === "NEXT" ? text("Depends", "dependsOn", "size, drink") : nothing}
@@ -129,21 +129,22 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
   </div>`;
 
   function levels() {
-    const input = (name: keyof CardForm["levels"], placeholder: string) => html`<input
+    const typed = typedOf(spot).levels ?? {};
+    const input = (name: keyof CardForm["levels"], placeholder: string, usual: string) => html`<input
       type="text"
       class=${name.startsWith("price") ? "ui-number" : ""}
       inputmode=${name.startsWith("price") ? "decimal" : nothing}
       autocomplete="off"
       placeholder=${placeholder}
       aria-label=${placeholder}
-      .value=${live(form.levels[name])}
+      .value=${live(typed[name] ?? (form.levels[name] || usual))}
       @input=${(event: Event) => change({ levels: { [name]: (event.target as HTMLInputElement).value } })}
       @blur=${leave}
     />`;
     const words = Object.fromEntries(MEASURES.map(([id], at) => [id, `Default L${at + 1}`]));
     return html`${MEASURES.map(
       ([id, priced, word], at) =>
-        html`<div class="qe-label"><span>L${at + 1}</span>${input(id, word)}${input(priced, "$")}</div>`,
+        html`<div class="qe-label"><span>L${at + 1}</span>${input(id, word, word)}${input(priced, "$", "0")}</div>`,
     )}
     ${select("DefLvl", form.defaultLevel, words, (value) => change({ defaultLevel: value as CardForm["defaultLevel"] }))}`;
   }

@@ -1,12 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { wordOf } from "../../../../base/text";
 import { newestMenu } from "../../../../services/menu/edits/card-entry";
-import { type CardPatch, targetsOf } from "../../../../services/menu/rules/cards/save-card";
+import type { CardPatch } from "../../../../services/menu/rules/cards/save-card";
+import { readTarget, typedTargetsOf } from "../../../../services/menu/rules/cards/targets";
 import { NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
 import { askText } from "../../../../ui/overlays/dialog";
 import { redraw } from "../../state";
 
-/** The submenu that a card opens: typing a part of its name finds it. */
+/** The submenu that a card opens: typing a part of its name finds it, and its whole name chooses it. */
 
 interface Picker {
   viewId: string;
@@ -14,45 +16,66 @@ interface Picker {
   /** Its name, as long as it is being made. */
   newSubmenu: string;
   choose(patch: CardPatch): void;
+  /** Nothing more is chosen for now. */
+  leave(): void;
 }
 
-/** What is typed while the list is open. */
-let query: string | undefined;
+interface Search {
+  /** What the submenus of the list have in their names. */
+  part: string;
+  /** What the field says instead of the submenu that was chosen. */
+  typed?: string;
+}
 
-function search(next: string | undefined): void {
-  query = next;
+/** While its list is open. */
+let search: Search | undefined;
+
+function show(next: Search | undefined): void {
+  search = next;
   redraw();
 }
 
-export function targetPicker({ viewId, target, newSubmenu, choose }: Picker): TemplateResult {
+export function targetPicker({ viewId, target, newSubmenu, choose, leave }: Picker): TemplateResult {
   const menu = newestMenu(viewId);
-  const targets = menu ? targetsOf(menu, target) : [];
-  const chosen = target === NEW_SUBMENU ? newSubmenu : targets.find(({ value }) => value === target)?.label;
-  const wanted = (query ?? "").trim().toLowerCase();
-  const found = targets.filter(
-    ({ value, label }) =>
-      value !== "" && value !== NEW_SUBMENU && `${label}\n${value}`.toLowerCase().includes(wanted),
-  );
-  const take = (patch: CardPatch) => {
-    search(undefined);
-    choose(patch);
+  const all = menu ? typedTargetsOf(menu) : [];
+  const isNew = target === NEW_SUBMENU;
+  const gone = target === "" || isNew ? undefined : { value: target, label: target, shown: target };
+  const chosen = all.find(({ value }) => value === target) ?? gone;
+  const text = (isNew ? newSubmenu : chosen?.shown) ?? "";
+  const part = wordOf(search?.part);
+  const found = all.filter(({ value, label }) => `${label}\n${value}`.toLowerCase().includes(part));
+  const listed = chosen && !found.includes(chosen) ? [chosen, ...found] : found;
+  const take = (value: string) => {
+    show(undefined);
+    choose({ target: value });
+  };
+  const type = (typed: string) => {
+    const named = readTarget(all, typed);
+    const isOther = named !== undefined && named !== target;
+    show(isOther ? { part: named && typed } : { part: typed, typed });
+    if (isOther) choose({ target: named });
   };
   const create = async () => {
-    const value = query?.trim() ?? "";
-    search(undefined);
-    const name = await askText({ title: "New submenu", message: "New submenu name:", value });
-    if (name?.trim()) take({ target: NEW_SUBMENU, newSubmenu: name.trim() });
+    const value = (search?.typed ?? text).trim();
+    show(undefined);
+    const name = (await askText({ title: "New submenu", message: "New submenu name:", value }))?.trim();
+    if (!name) return;
+    choose({ target: NEW_SUBMENU, newSubmenu: name });
+    leave();
   };
-  /** A name that was typed in full is as good as a tap on it. */
-  const finish = () => {
-    const same = found.find(({ label }) => label.toLowerCase() === wanted);
-    if (wanted !== "" && same && same.value !== target) take({ target: same.value });
-    else if (query !== undefined) search(undefined);
+  const open = ({ currentTarget }: Event) => {
+    if (search) return;
+    // the next letter takes the place of what was chosen
+    (currentTarget as HTMLInputElement).select();
+    show({ part: "" });
   };
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === "Enter") finish();
-    if (event.key === "Escape") search(undefined);
-    if (event.key === "ArrowDown" && query === undefined) search("");
+    if (event.key === "Enter" || event.key === "Escape") show(undefined);
+    if (event.key === "ArrowDown") open(event);
+  };
+  const onBlur = () => {
+    show(undefined);
+    leave();
   };
   const entry = (label: string, onTap: () => void) =>
     html`<button type="button" class="qe-target-option" @pointerdown=${keepFocus} @click=${onTap}>${label}</button>`;
@@ -61,25 +84,23 @@ export function targetPicker({ viewId, target, newSubmenu, choose }: Picker): Te
       type="text"
       role="combobox"
       aria-label="Target"
-      aria-expanded=${String(query !== undefined)}
+      aria-expanded=${String(search !== undefined)}
       autocomplete="off"
       placeholder="Target submenu / +new"
-      .value=${live(query ?? chosen ?? "")}
-      @focus=${({ target }: Event) => {
-        search("");
-        (target as HTMLInputElement).placeholder = chosen || "Target submenu / +new";
-      }}
-      @input=${({ target }: Event) => search((target as HTMLInputElement).value)}
+      .value=${live(search?.typed ?? text)}
+      @focus=${open}
+      @click=${open}
+      @input=${({ target }: Event) => type((target as HTMLInputElement).value)}
       @keydown=${onKey}
-      @blur=${finish}
+      @blur=${onBlur}
     />
     ${
-      query === undefined
+      search === undefined
         ? nothing
         : html`<div class="qe-target-options open">
-            ${entry("None", () => take({ target: "" }))} ${entry("+ Create new submenu", create)}
-            ${found.map(({ value, label }) => entry(label, () => take({ target: value })))}
-            ${found.length === 0 ? html`<p class="qe-target-option empty">No matches</p>` : nothing}
+            ${entry("None", () => take(""))} ${entry("+ Create new submenu", create)}
+            ${listed.map(({ value, shown }) => entry(shown, () => take(value)))}
+            ${listed.length === 0 ? html`<p class="qe-target-option empty">No matches</p>` : nothing}
           </div>`
     }
   </div>`;

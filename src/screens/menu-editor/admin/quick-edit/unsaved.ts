@@ -1,7 +1,7 @@
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../../services/menu/edit-menu";
-import { newestMenu } from "../../../../services/menu/edits/card-entry";
+import { findStoredCard } from "../../../../services/menu/edits/card-entry";
 import { isOutOfStock, renameStockMark } from "../../../../services/menu/out-of-stock";
 import { type CardPatch, patchedForm, withCardPatch } from "../../../../services/menu/rules/cards/save-card";
 import { cardFormOf, checkCard, NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
@@ -25,6 +25,8 @@ export interface Spot {
 
 interface Edits {
   spot: Spot;
+  /** The same at each try, as a new submenu can be called by it. */
+  madeAt: number;
   /** As it stands in the fields. */
   typed: CardPatch;
   /** In their order. The first may be on its way. */
@@ -56,6 +58,7 @@ function editsOf(spot: Spot): Edits {
   if (known) return known;
   const made: Edits = {
     spot,
+    madeAt: Date.now(),
     typed: {},
     queue: [],
     held: {},
@@ -96,8 +99,17 @@ export function changeCard(spot: Spot, patch: CardPatch): void {
     clearTimeout(edits.timer);
     edits.timer = setTimeout(() => send(edits), PAUSE);
   }
-  tell(edits, edits.queue.length > 0 ? { kind: "pending", text: "saving…" } : NOTHING);
+  const last = edits.queue.at(-1);
+  tell(edits, last ? { kind: "pending", text: saysOf(last).pending } : NOTHING);
 }
+
+const SAYS = { pending: "saving…", saved: "saved", failed: "error" };
+const SAYS_OF_SUBMENU = {
+  pending: "creating submenu…",
+  saved: "submenu created",
+  failed: "create failed",
+};
+const saysOf = ({ target }: CardPatch) => (target === NEW_SUBMENU ? SAYS_OF_SUBMENU : SAYS);
 
 /** Whoever leaves a field has finished with it. */
 export function saveNow(spot: Spot): void {
@@ -176,8 +188,7 @@ function sift(spot: Spot, patch: CardPatch): Pick<Edits, "held" | "problem"> & {
   return { sound, held, problem };
 }
 
-const findCard = ({ viewId, page, id }: Spot) =>
-  newestMenu(viewId)?.kioskSubmenus[page]?.cards?.find((card) => card.id === id);
+const findCard = (spot: Spot) => findStoredCard(spot.viewId, spot);
 
 /** Marks go by names. A name that is half typed is none, so that of a dish that has run out waits for its field to be left. */
 export function isSoldOut(spot: Spot): boolean {
@@ -191,14 +202,16 @@ async function send(edits: Edits): Promise<void> {
   if (edits.isSending) return;
   edits.isSending = true;
   const { spot } = edits;
+  let patch: CardPatch = {};
   try {
     while (edits.queue[0] && !edits.timer) {
-      await save(spot, edits.queue[0]);
+      patch = edits.queue[0];
+      await save(edits, patch);
       edits.queue.shift();
       edits.isInDoubt = false;
     }
     if (edits.queue.length === 0) {
-      tell(edits, { kind: "saved", text: "saved" });
+      tell(edits, { kind: "saved", text: saysOf(patch).saved });
       settle(edits);
     }
   } catch (error) {
@@ -211,7 +224,9 @@ async function send(edits: Edits): Promise<void> {
     // once, for who has gone on to something else
     if (edits.status.kind !== "error" && !isOpen(spot))
       showToast(`❌ A change of the menu is not saved: ${says}`, "error", { ttlMs: 6_500 });
-    tell(edits, { kind: "error", text: `error: ${says}` });
+    else if (edits.status.kind !== "error" && patch.target === NEW_SUBMENU)
+      showToast("❌ Failed to create submenu", "error", { ttlMs: 2_600, place: "centre" });
+    tell(edits, { kind: "error", text: `${saysOf(patch).failed}: ${says}` });
   }
   edits.isSending = false;
 }
@@ -220,14 +235,15 @@ const isOpen = ({ id }: Spot) => getState().isAdminMode && getOpenCard()?.card.i
 
 const GONE = new Error("Somebody has deleted this card.");
 
-async function save({ viewId, page, id }: Spot, patch: CardPatch): Promise<void> {
-  const before = findCard({ viewId, page, id });
+async function save({ spot, madeAt }: Edits, patch: CardPatch): Promise<void> {
+  const { viewId, page, id } = spot;
+  const before = findCard(spot);
   if (!before) throw GONE;
   const from = cardFormOf(before, "card").title;
   const to = patch.title?.trim() ?? from;
   if (from !== "" && from !== to) await renameStockMark({ kind: "item", from, to });
   const change = (menu: Parameters<Parameters<typeof changeMenu>[0]>[0]) =>
-    withCardPatch(menu, page, id, patch);
+    withCardPatch(menu, { page, id, madeAt }, patch);
   const left = await changeMenu(change, { viewId }).catch((error) => {
     if (!isFirestoreDocSizeExceededError(error)) throw error;
     return changeMenu(change, { viewId, to: "own" });

@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { firstText, messageOf } from "../../../../base/text";
+import { firstText, joinNames, messageOf } from "../../../../base/text";
 import { mergeSubmenus } from "../../../../services/menu/rules/cards/copies";
 import {
   type Double,
@@ -18,7 +18,7 @@ import { shownPage } from "../../flow/flow";
 import { getState } from "../../state";
 import { changeMenu, readMenu, saysFailed } from "../save";
 import { jumpAway } from "./jump";
-import { some, whatLeads } from "./says";
+import { whatLeads } from "./says";
 
 /** One submenu in the place of several that have the same name. */
 
@@ -148,5 +148,7 @@ function whatGoes(menu: Menu, { id, into, isSame }: Double, kept: string): strin
   if (isSame) return into === kept ? "Its cards are the same." : `Its cards are the same as in ${into}.`;
   const there = new Set(namesOf(menu, into));
   const lost = namesOf(menu, id).filter((name) => !there.has(name));
-  return lost.length > 0 ? `Would be gone: ${some(lost)}.` : "Its cards differ in more than their names.";
+  return lost.length > 0
+    ? `Would be gone: ${joinNames(lost)}.`
+    : "Its cards differ in more than their names.";
 }

@@ -1,9 +1,5 @@
-import { textOf } from "../../../../base/text";
+import { joinNames, textOf } from "../../../../base/text";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
-import {
-  mostSelections,
-  normalizeCustomizationRules,
-} from "../../../../services/menu/rules/customization-rules";
 import type { QuickCustomization, QuickItem } from "../../../../services/menu/rules/menu-types";
 import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
@@ -13,6 +9,7 @@ import type { CardOnScreen } from "../../menu/tools";
 import { getQuickMenu, getShownRecords } from "../../quick/menu";
 import { getState } from "../../state";
 import { tellSaving } from "../tell";
+import { isEnough } from "./least";
 
 /** Takes a card out of the menu, after a question that names it. What hangs below it stays in the menu. */
 export async function deleteCard(card: CardOnScreen): Promise<void> {
@@ -42,13 +39,7 @@ async function deleteOption(groupId: string, { id, title }: CardOnScreen): Promi
       await save("customizations", groupId, () => undefined, "✅ Customization group deleted.");
     return;
   }
-  const rules = normalizeCustomizationRules(group.rules);
-  const most = mostSelections(rules, options.length);
-  if (rules.minNumber > most) {
-    const text = `Guests have to choose ${rules.minNumber} of "${textOf(group.title) || title}", and only ${most} would be left to choose. Lower its "Minimum number" first.`;
-    showToast(text, "error", { ttlMs: 9_000 });
-    return;
-  }
+  if (!isEnough(textOf(group.title) || title, group.rules, options.length)) return;
   const change = (stored: QuickCustomization | undefined) =>
     stored && { ...stored, options: optionsWithout(stored, id) };
   await save("customizations", groupId, change, "✅ Option deleted.");
@@ -62,9 +53,7 @@ function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): string {
     return parent ? [titleOf(parent)] : [];
   });
   if (names.length < 2) return "";
-  const [first, second, ...others] = names;
-  const all = others.length > 0 ? `${first}, ${second} and ${others.length} more` : `${first} and ${second}`;
-  return `\n\nIt goes from all of these: ${all}.`;
+  return `\n\nIt goes from all of these: ${joinNames(names)}.`;
 }
 
 /** Orders name an option by its id, and by its label only when it has none. */

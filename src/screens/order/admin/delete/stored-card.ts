@@ -1,14 +1,14 @@
-import { messageOf, textOf } from "../../../../base/text";
+import { firstText, messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
-import { emptyList } from "../../../../services/menu/rules/cards/changes";
-import { withCard, withCategory } from "../../../../services/menu/rules/cards/parts";
+import { removeCard } from "../../../../services/menu/edits/card-entry";
 import type { MenuCard } from "../../../../services/menu/rules/menu-types";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
 import { getState } from "../../state";
 import { storedCardOf } from "../forms/stored-cards";
+import { isEnough } from "./least";
 
 const SLOW_AFTER = 1 * SECOND;
 
@@ -20,31 +20,21 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
     showToast("❌ This card is deleted in the menu editor.", "error");
     return;
   }
-  const { page, id } = stored;
-  const { options } = stored.card as MenuCard;
-  const isOption = shown.group !== undefined && (options?.length ?? 0) > 1;
+  const { title, name, options, rules } = stored.card as MenuCard;
+  const left = (options?.length ?? 0) - 1;
+  const isOption = shown.group !== undefined && left > 0;
   const message = isOption
     ? `Delete option "${shown.title}"?`
     : `Delete this item?\n\n${shown.title}\n\nThis cannot be undone.`;
   if (!(await askConfirm({ title: "Delete?", message, confirmLabel: "Delete", dangerous: true }))) return;
-  const change = (card: MenuCard | undefined) =>
-    card && isOption
-      ? {
-          ...card,
-          options: card.options?.filter((option) => (textOf(option.id) || option.label) !== shown.id) ?? null,
-        }
-      : undefined;
+  if (isOption && !isEnough(firstText(title, name, shown.title), rules, left)) return;
   let closeSlow = () => {};
   // the card stays until the cloud has answered
   const slow = setTimeout(() => {
     closeSlow = showToast(`Deleting "${shown.title}"…`, "info", { ttlMs: -1 });
   }, SLOW_AFTER);
   try {
-    await editMenu({ viewId }, (menu) =>
-      page === undefined
-        ? withCategory(emptyList(menu), id, () => undefined)
-        : withCard(menu, page, id, change),
-    );
+    await removeCard(stored, (take) => editMenu({ viewId }, take), isOption ? shown.id : undefined);
   } catch (error) {
     console.warn("[DELETE]", error);
     if (error instanceof MaybeSavedError) {

@@ -1,7 +1,8 @@
 import { timedId } from "../../../../base/ids";
 import { editMenu } from "../../../../services/menu/edit-menu";
 import { newestMenu, saveCard, withPictureOf } from "../../../../services/menu/edits/card-entry";
-import { type CardEntry, kindOf, targetsOf } from "../../../../services/menu/rules/cards/save-card";
+import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
+import { targetsOf } from "../../../../services/menu/rules/cards/targets";
 import {
   type CardErrors,
   type CardForm,

@@ -1,6 +1,7 @@
 import { newestMenu } from "../../../../services/menu/edits/card-entry";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { linkOf } from "../../../../services/menu/rules/cards/links";
+import { findCard } from "../../../../services/menu/rules/cards/parts";
 import type { CardHome, MenuCard, MenuCategory } from "../../../../services/menu/rules/menu-types";
 import type { CardOnScreen } from "../../menu/tools";
 import { getShownRecords } from "../../quick/menu";
@@ -13,10 +14,9 @@ interface StoredCard extends CardHome {
   card: MenuCard | MenuCategory;
 }
 
-function findStored({ page, id }: CardHome, menu: Menu | undefined): StoredCard | undefined {
-  const cards = page === undefined ? menu?.kioskMenuData.categories : menu?.kioskSubmenus[page]?.cards;
-  const card = cards?.find((other) => other.id === id);
-  return card && { page, id, card };
+function findStored(home: CardHome, menu: Menu | undefined): StoredCard | undefined {
+  const card = menu && findCard(menu, home);
+  return card && { ...home, card };
 }
 
 const homesOf = (id: string): readonly CardHome[] => {

@@ -1,4 +1,4 @@
-import { messageOf } from "../../../../base/text";
+import { joinNames, messageOf } from "../../../../base/text";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER } from "../../../../services/menu/edits/unsent";
 import { pathTo } from "../../../../services/menu/rules/editing/find-item";
@@ -56,9 +56,11 @@ function tellOfLost(): void {
         .map(titleOf)
     : [];
   if (lost.length === 0) return;
-  const names =
-    lost.length > 5 ? `${lost.slice(0, 5).join(", ")} and ${lost.length - 5} more` : lost.join(", ");
-  showToast(`No tap leads to: ${names}. Open them by "Find Item" and choose a parent.`, "warning", {
-    ttlMs: -1,
-  });
+  showToast(
+    `No tap leads to: ${joinNames(lost, 5)}. Open them by "Find Item" and choose a parent.`,
+    "warning",
+    {
+      ttlMs: -1,
+    },
+  );
 }

@@ -8,6 +8,10 @@ import { linkOf } from "./links";
 
 export const nameOfSubmenu = ({ id, name, title }: MenuSubmenu) => firstText(name, title, id);
 
+/** Under the ids by which cards open them. */
+export const submenusOf = ({ kioskSubmenus }: Menu): MenuSubmenu[] =>
+  Object.entries(kioskSubmenus).map(([id, submenu]) => ({ ...submenu, id }));
+
 /** What opens a submenu, by the names that people read. */
 export interface Leads {
   categories: string[];

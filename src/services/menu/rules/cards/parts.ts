@@ -1,4 +1,5 @@
-import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { firstText } from "../../../../base/text";
+import type { CardHome, MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { emptyList } from "./changes";
 import type { Menu } from "./join";
 
@@ -28,6 +29,28 @@ export function withCard(menu: Menu, submenuId: string, id: string, change: Chan
   const cards =
     base === menu ? next : withPart(cardsOf(base, submenuId), id, () => next.find((card) => card.id === id));
   return withSubmenu(base, submenuId, (submenu) => submenu && { ...submenu, cards });
+}
+
+/** A card, or a category. */
+export function findCard(
+  { kioskMenuData, kioskSubmenus }: Menu,
+  { page, id }: CardHome,
+): MenuCard | MenuCategory | undefined {
+  const cards = page === undefined ? kioskMenuData.categories : kioskSubmenus[page]?.cards;
+  return cards?.find((card) => card.id === id);
+}
+
+/** Without a card or category, or without one option of a choice. What it opens stays in the menu. */
+export function withoutCard(menu: Menu, { page, id }: CardHome, option?: string): Menu {
+  if (page === undefined) return withCategory(emptyList(menu), id, () => undefined);
+  if (option === undefined) return withCard(menu, page, id, () => undefined);
+  const isOther = (other: { id?: string; label: string }) => firstText(other.id, other.label) !== option;
+  return withCard(
+    menu,
+    page,
+    id,
+    (card) => card && { ...card, options: card.options?.filter(isOther) ?? null },
+  );
 }
 
 const cardsOf = (menu: Menu, submenuId: string) => menu.kioskSubmenus[submenuId]?.cards ?? [];

@@ -4,7 +4,8 @@ import { newRow } from "../editing/group-form";
 import type { MenuCard } from "../menu-types";
 import type { Menu } from "./join";
 import { buildImageUrlFromTemplate, withPicturesOf } from "./picture-template";
-import { type CardEntry, submenuNamed, targetsOf, withCardEntry, withCardPatch } from "./save-card";
+import { type CardEntry, submenuNamed, withCardEntry, withCardPatch } from "./save-card";
+import { readTarget, targetsOf, typedTargetsOf } from "./targets";
 
 const steak = {
   id: "steak",
@@ -26,6 +27,7 @@ const menu: Menu = {
   kioskMenuData: { categories: [] },
   kioskSubmenus: { grill: { id: "grill", name: "Grill", cards: [steak, next] } },
 };
+const spot = { page: "grill", id: "steak", madeAt: 1 };
 const cardsOf = (menu: Menu) => menu.kioskSubmenus.grill!.cards!;
 
 function edit(patch: (form: CardForm) => Partial<CardForm>): CardEntry {
@@ -71,10 +73,10 @@ describe("the form of a card", () => {
   });
 
   test("on the card itself its behavior can be taken away and given, and nothing else goes with it", () => {
-    const without = withCardPatch(menu, "grill", "steak", { behavior: "" });
+    const without = withCardPatch(menu, spot, { behavior: "" });
     expect(cardsOf(without)[0]).toEqual({ ...steak, behavior: "" });
-    expect(withCardPatch(without, "grill", "steak", { behavior: "CHOICE" })).toEqual(menu);
-    const named = withCardPatch(without, "grill", "steak", { title: "Rib" });
+    expect(withCardPatch(without, spot, { behavior: "CHOICE" })).toEqual(menu);
+    const named = withCardPatch(without, spot, { title: "Rib" });
     expect(cardsOf(named)[0]).toEqual({ ...steak, behavior: "", title: "Rib" });
   });
 
@@ -91,8 +93,8 @@ describe("the form of a card", () => {
       cards: [],
     });
     expect(withCardEntry(once, entry), "saved twice").toEqual(once);
-    expect(submenuNamed(once, "sauces & dips ").id).toBe("sub_sauces_dips");
-    expect(submenuNamed(once, "Sauces, Dips").id).toBe("sub_sauces_dips_2");
+    expect(submenuNamed(once, "sauces & dips ", 1).id).toBe("sub_sauces_dips");
+    expect(submenuNamed(once, "Sauces, Dips", 1).id).toBe("sub_sauces_dips_2");
     expect(targetsOf(once, "gone").map(({ label }) => label)).toEqual([
       "None",
       "Grill",
@@ -100,6 +102,14 @@ describe("the form of a card", () => {
       "(Current) gone",
       "+ Create new submenu",
     ]);
+  });
+
+  test("a submenu is chosen by its name, also one of two that are called the same", () => {
+    const drinks = { a: { id: "a", name: "Drinks" }, b: { id: "b", name: "Drinks" } };
+    const targets = typedTargetsOf({ ...menu, kioskSubmenus: drinks });
+    expect(targets.map(({ shown }) => shown)).toEqual(["Drinks", "Drinks (2)"]);
+    const read = ["drinks (2)", "Drinks", "Drink", "None ", ""].map((typed) => readTarget(targets, typed));
+    expect(read).toEqual(["b", "b", undefined, "", ""]);
   });
 
   test.each<[string, Partial<CardForm>, string[]]>([

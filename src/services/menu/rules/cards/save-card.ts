@@ -1,5 +1,4 @@
-import { firstText, naturalOrder, textOf, wordOf } from "../../../../base/text";
-import { createSafeDocumentId } from "../document-id";
+import { textOf, wordOf } from "../../../../base/text";
 import {
   type CardForm,
   type CardKind,
@@ -13,6 +12,8 @@ import {
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { withNewCard } from "../places/layout";
 import { emptyList } from "./changes";
+import { newSubmenuId } from "./copies";
+import { leadsOf, nameOfSubmenu, submenusOf } from "./doubles";
 import type { Menu } from "./join";
 import { END } from "./layout";
 import { withLink } from "./links";
@@ -25,7 +26,7 @@ export interface CardEntry {
   page: string | undefined;
   /** Made when the form opens: saved twice it is still one card. */
   id: string;
-  /** When the form was opened. */
+  /** When the form was opened: a submenu whose name has no Latin letters is called by it, once however often it is tried. */
   madeAt: number;
   form: CardForm;
   /** Of a card that was there: the card, and its form as it began. */
@@ -81,7 +82,11 @@ export type CardPatch = Partial<Omit<CardForm, "levels">> & { levels?: Partial<C
  * The menu with this changed in a card that is there. What its other behaviors need stays: whoever has chosen a wrong one finds
  * it again.
  */
-export function withCardPatch(menu: Menu, page: string, id: string, patch: CardPatch): Menu {
+export function withCardPatch(
+  menu: Menu,
+  { page, id, madeAt }: { page: string; id: string } & Pick<CardEntry, "madeAt">,
+  patch: CardPatch,
+): Menu {
   const card = menu.kioskSubmenus[page]?.cards?.find((other) => other.id === id);
   if (!card) return menu;
   const behavior = patch.behavior === undefined ? {} : { behavior: patch.behavior };
@@ -90,7 +95,7 @@ export function withCardPatch(menu: Menu, page: string, id: string, patch: CardP
   const opened = { card: base, form: { ...cardFormOf(base, "card"), ...behavior } };
   const next = withCardEntry(
     withCard(menu, page, id, () => base),
-    { page, id, madeAt: Date.now(), opened, form: patchedForm(opened.form, patch) },
+    { page, id, madeAt, opened, form: patchedForm(opened.form, patch) },
   );
   return patch.target === "" ? withCard(next, page, id, (card) => card && withLink(card, null)) : next;
 }
@@ -101,44 +106,15 @@ export function patchedForm(form: CardForm, { levels, ...patch }: CardPatch): Ca
 }
 
 /** One of this name that the view has, else a new one. */
-export function submenuNamed({ kioskSubmenus }: Menu, name: string, now = Date.now()): MenuSubmenu {
-  const there = Object.entries(kioskSubmenus).find(
-    ([id, submenu]) => wordOf(nameOfSubmenu(id, submenu)) === wordOf(name),
-  );
-  if (there) return { ...there[1], id: there[0] };
-  const safe = createSafeDocumentId(name, now);
-  const base = safe.startsWith("sub_") ? safe : `sub_${safe}`;
-  let id = base;
-  for (let count = 2; kioskSubmenus[id]; count++) id = `${base}_${count}`;
-  return { id, name: name.trim(), cards: [] };
+export function submenuNamed(menu: Menu, name: string, now: number): MenuSubmenu {
+  const there = submenusOf(menu).find((submenu) => wordOf(nameOfSubmenu(submenu)) === wordOf(name));
+  return there ?? { id: newSubmenuId(menu, name, now), name: name.trim(), cards: [] };
 }
 
-const nameOfSubmenu = (id: string, { name, title }: MenuSubmenu) => firstText(name, title, id);
-
-/**
- * The submenus that a card can open, for a list: of equal names one, and first that which it opens now, also when the view
- * does not have it.
- */
-export function targetsOf({ kioskSubmenus }: Menu, current: string): { value: string; label: string }[] {
-  const all = Object.entries(kioskSubmenus)
-    .map(([value, submenu]) => ({ value, label: nameOfSubmenu(value, submenu) }))
-    .sort(
-      (one, other) =>
-        Number(other.value === current) - Number(one.value === current) ||
-        naturalOrder(one.label, other.label),
-    );
-  const names = new Set<string>();
-  const submenus = all.filter(({ label }) => {
-    const name = label.replace(/\s+/g, " ").toLowerCase();
-    return !names.has(name) && names.add(name);
-  });
-  const isGone = current !== "" && current !== NEW_SUBMENU && !kioskSubmenus[current];
-  return [
-    { value: "", label: "None" },
-    ...submenus,
-    ...(isGone ? [{ value: current, label: `(Current) ${current}` }] : []),
-    { value: NEW_SUBMENU, label: "+ Create new submenu" },
-  ];
+/** The menu without a submenu that was made for a card and is of no use any more: it is empty, and nothing opens it. */
+export function withoutUnused(menu: Menu, id: string): Menu {
+  const isUsed = (menu.kioskSubmenus[id]?.cards ?? []).length > 0 || leadsOf(menu).has(id);
+  return isUsed ? menu : withSubmenu(menu, id, () => undefined);
 }
 
 /** Where the picture of a dish of this name would stand. */

@@ -122,7 +122,7 @@ export const MENU_STEPS: Record<string, MakeStep> = {
         { target: "" },
         { levels: { price2: "1.5" }, behavior: "OPTIONAL_WITH_LEVEL" as const },
       ]);
-      return found && withCardPatch(menu, found.page, found.card.id, patch);
+      return found && withCardPatch(menu, { page: found.page, id: found.card.id, madeAt: 0 }, patch);
     },
   }),
   "adds a card by its form": (random, newId) => ({

@@ -58,9 +58,18 @@ export function newLine(menu: QuickMenu, picks: QuickPicks): OrderLine | undefin
     refunds: [],
     path: [...partsOf(menu, picks).values()].flatMap(({ entry }) => entry ?? []),
     customizationsModified: areDefaultsChanged(menu, picks),
+    ...categoryOfCards(menu, picks.path[0]),
     ...readKitchenTexts({ ...dish }),
   };
   return { ...line, unitPrice: priceOfParts(line) };
+}
+
+/** The same card can stand in several categories, and tickets are sorted by them. A quick item names its own. */
+function categoryOfCards(menu: QuickTree, id = ""): Pick<OrderLine, "categoryId" | "categoryTitle"> {
+  const page = menu.items.get(id);
+  const { under } = page?.ofCards ?? {};
+  if (under !== undefined) return categoryOfCards(menu, under);
+  return page?.madeOf ? { categoryId: page.id, categoryTitle: titleOf(page) } : {};
 }
 
 /** The line after a tap. Only what the tap changed is changed on it: all else keeps its words and its price. */

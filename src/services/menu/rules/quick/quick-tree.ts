@@ -268,7 +268,12 @@ export function wayTo(menu: QuickTree, id: string, category = ""): string[] | un
       const above = parent && rankOf(parent.level) < rankOf(item.level) ? find(parent) : undefined;
       return above && isStanding(menu, above, item.id) ? [[...above, item.id]] : [];
     });
-    return ways.find(([first]) => first === category) ?? ways[0];
+    return ways.find(([first]) => first === category) ?? ways.find(([first]) => isBehind(first)) ?? ways[0];
+  };
+  /** A page of the category, as behind one of its tabs. */
+  const isBehind = (page = ""): boolean => {
+    const { under } = menu.items.get(page)?.ofCards ?? {};
+    return under !== undefined && (under === category || isBehind(under));
   };
   const item = menu.items.get(id);
   return item && find(item);

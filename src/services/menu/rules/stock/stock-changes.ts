@@ -1,5 +1,6 @@
 import { isRecord, recordOf, textOf } from "../../../../base/text";
 import { DAY, endOfDay, HOUR } from "../../../../base/time";
+import { isSame } from "../same";
 import {
   endOfMark,
   NO_MARKS,
@@ -128,6 +129,20 @@ export function withPatch(settings: Record<string, unknown>, patch: StockPatch):
     return [field, Object.fromEntries(next.filter(([, mark]) => mark !== undefined))];
   });
   return { ...settings, ...Object.fromEntries(changed) };
+}
+
+/** What takes a patch back that was laid over `before`. Of what it named, what has been marked anew since then stays. */
+export function undoOf(
+  patch: StockPatch,
+  before: Record<string, unknown>,
+  now: Record<string, unknown>,
+): StockPatch {
+  const undone = Object.entries(patch).map(([field, marks]) => {
+    const [old, current] = [recordOf(before[field]), recordOf(now[field])];
+    const own = Object.keys(marks).filter((name) => isSame(current[name], marks[name]));
+    return [field, Object.fromEntries(own.map((name) => [name, old[name]]))];
+  });
+  return Object.fromEntries(undone);
 }
 
 /** The mark that this very row shows. Another thing that it needs can be sold out all the same. */

@@ -3,7 +3,7 @@ import { cardMenu, tabMenu } from "../../../../../local/demo/menu/card-menu";
 import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
 import { HOUR } from "../../../../base/time";
 import { NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
-import { changeStock, markOf, moveStockMark, type StockChange, withPatch } from "./stock-changes";
+import { changeStock, markOf, moveStockMark, type StockChange, undoOf, withPatch } from "./stock-changes";
 import { listStock, type MenuDocument, renamePrepIn } from "./stock-list";
 
 const NOW = new Date(2026, 0, 18, 12).getTime();
@@ -38,6 +38,20 @@ test.each<[string, StockChange[], string[]]>([
   expect(labels.sort()).toEqual(left);
   // others write the same maps: only what was meant is named
   expect(JSON.stringify(patch)).not.toContain("Soup");
+});
+
+test("a refused mark is taken back, and what was marked meanwhile stays", () => {
+  const refused = changeStock(settings, [{ ...burger, duration: "1h" }], NOW);
+  const marked = withPatch(settings, refused);
+  const now = withPatch(
+    marked,
+    changeStock(marked, [{ ...fries, id: "Dip", label: "Dip", duration: "1h" }], NOW),
+  );
+  const { item, prep } = readStockMarks(withPatch(now, undoOf(refused, settings, now)), NOW);
+  expect([Object.keys(item).sort(), Object.keys(prep).sort()]).toEqual([
+    ["card_1", "soup"],
+    ["dip", "fries"],
+  ]);
 });
 
 test.each([
