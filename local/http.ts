@@ -45,6 +45,11 @@ export function isThisMachine(origin: string): boolean {
   return networkAddresses().includes(hostname);
 }
 
+/** Whether the request is that of somebody at this machine, who has opened it by a name of this machine. */
+export function isOpenedHere({ request, url }: Call): boolean {
+  return isLoopback(request.socket.remoteAddress) && isThisMachine(url.origin);
+}
+
 /**
  * Whether the page at this origin is one of the system's own: served by this machine at its port, or under a name that
  * the settings give. Other programs of this machine serve pages, too. `calledAs` is the name that led a request here.

@@ -1,5 +1,5 @@
 import { isRecord, textOf } from "../../src/base/text";
-import type { Database, Fields } from "../database/types";
+import type { Database, Fields, Reader } from "../database/types";
 import { ACCOUNTS, hashSecret, isSameHash, LONGEST_SECRET, makeSalt } from "./secrets";
 
 /** A sign-in. The restaurant that belongs to it is the document `restaurants/{uid}`. */
@@ -94,6 +94,12 @@ export function branchesOf(database: Database, { uid, scopes }: Account, session
 export function everyBranch(database: Database): string[] {
   const records = database.query({ collection: "restaurants" }).map(({ fields }) => fields);
   return [...new Set(records.flatMap((record) => [...recordBranches(record), ...managedBranches(record)]))];
+}
+
+/** What its restaurant is called; empty for a branch of none. */
+export function restaurantNameOf(reader: Reader, branch: string): string {
+  const records = reader.query({ collection: "restaurants" }).map(({ fields }) => fields);
+  return textOf(records.find((record) => recordBranches(record).includes(branch))?.name);
 }
 
 function managedBranches({ managerRestaurants }: Fields): string[] {

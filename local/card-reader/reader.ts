@@ -1,8 +1,9 @@
 import { recordOf, textOf } from "../../src/base/text";
 import { getDisplayNumber } from "../../src/services/orders/rules/numbers";
+import { restaurantNameOf } from "../auth/accounts";
 import { findOrder } from "../functions/orders/store";
 import { type FunctionContext, Refusal } from "../functions/types";
-import { type Call, isLoopback, isThisMachine, type Service, sendJson } from "../http";
+import { isOpenedHere, type Service, sendJson } from "../http";
 import { type CardCharge, changeCharge, newestCharges, readCharge } from "./charges";
 import { approve, decline } from "./endpoints";
 import { READER_PAGE } from "./page";
@@ -19,7 +20,7 @@ export function readerService(cloud: Cloud): Service {
     takes: ({ url }) => /^\/reader(\/charges)?$/.test(url.pathname),
     async answer(call) {
       const { request, response, url } = call;
-      if (!isHere(call)) {
+      if (!isOpenedHere(call)) {
         return sendJson(response, 403, { error: "The card reader's page opens at http://localhost only." });
       }
       if (request.method === "POST") return sendJson(response, 200, await act(await call.text(), cloud));
@@ -33,7 +34,7 @@ export function readerService(cloud: Cloud): Service {
           shown.map((charge) => ({
             ...charge,
             orderNumber: numberOf(charge, cloud),
-            place: nameOf(charge.branch, cloud),
+            place: restaurantNameOf(cloud.database, charge.branch) || charge.branch,
           })),
         );
       }
@@ -51,19 +52,6 @@ function numberOf({ branch, orderId, reference }: CardCharge, { database }: Clou
     if (error instanceof Refusal) return "";
     throw error;
   }
-}
-
-/** Of the restaurant that the guest pays. */
-function nameOf(branch: string, { database }: Cloud): string {
-  const restaurants = database.query({ collection: "restaurants" }).map(({ fields }) => fields);
-  const restaurant = restaurants.find(({ branchCode, branchCodes }) =>
-    [branchCode, branchCodes].flat().includes(branch),
-  );
-  return textOf(restaurant?.name) || branch;
-}
-
-function isHere({ request, url }: Call): boolean {
-  return isLoopback(request.socket.remoteAddress) && isThisMachine(url.origin);
 }
 
 async function act(sent: string, cloud: Cloud): Promise<CardCharge | undefined> {

@@ -1,5 +1,6 @@
 import { randomText } from "../../src/base/ids";
 import { recordOf, textOf, wordOf } from "../../src/base/text";
+import { everyBranch } from "../auth/accounts";
 import type { Database } from "../database/types";
 import { toChanges } from "../functions/orders/store";
 import { isKioskEvent, type KioskEvent, type LogEntry, lengthOf, writeKioskLog } from "./kiosk-log";
@@ -14,9 +15,7 @@ interface Kiosk {
 }
 
 export function listKiosks(database: Database): Kiosk[] {
-  const restaurants = database.query({ collection: "restaurants" }).map(({ fields }) => fields);
-  const branches = restaurants.flatMap(({ branchCode, branchCodes }) => [branchCode, branchCodes].flat());
-  return [...new Set(branches.map(textOf))].filter(Boolean).flatMap((branch) => {
+  return everyBranch(database).flatMap((branch) => {
     const settings = database.get(`branches/${branch}/settings/config`)?.fields ?? {};
     const onCash = [settings.kioskWithoutPaymentDeviceIds].flat().map(wordOf);
     return database

@@ -11,6 +11,7 @@ import type { PlaceOrderResponse, Tender } from "../../src/services/orders/rules
 import { dueOf } from "../../src/services/payments/rules/due";
 import { onlineFeesText } from "../../src/services/payments/rules/fee-texts";
 import { readServiceFeesListFromBranchSettings } from "../../src/services/payments/rules/service-fees";
+import { restaurantNameOf } from "../auth/accounts";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
 import { findOrder, idempotencyPath, readBranchSettings } from "../functions/orders/store";
@@ -132,11 +133,8 @@ function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
   const [reader, now] = [cloud.database, cloud.now()];
   const view = reader.get(`branches/${branch}/views/${viewId}`)?.fields ?? {};
   const settings = reader.get(branchSettingsPath(branch))?.fields ?? {};
-  const restaurant = reader
-    .query({ collection: "restaurants" })
-    .find(({ fields }) => [fields.branchCodes].flat().includes(branch));
   const about = {
-    name: textOf(restaurant?.fields.name),
+    name: restaurantNameOf(reader, branch),
     paymentLink: readOnlineMenu(view).paymentLink,
     fees: onlineFeesText(readServiceFeesListFromBranchSettings(settings)),
   };

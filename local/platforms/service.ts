@@ -10,7 +10,7 @@ import { placeOrder } from "../functions/orders/place-order";
 import { updateOrderPayment } from "../functions/orders/update-order-payment";
 import { listStores, readStore, readStoreMenu } from "../functions/platforms/stores";
 import type { FunctionContext, Sent } from "../functions/types";
-import { type Call, isLoopback, isThisMachine, type Service, sendJson } from "../http";
+import { isOpenedHere, type Service, sendJson } from "../http";
 import { readChannelMenu } from "./channel-menu";
 import { happenAtKiosk, listKiosks } from "./kiosks";
 import { readPlatformOrder } from "./order";
@@ -29,7 +29,7 @@ export function platformsService(cloud: Cloud): Service {
     takes: ({ url }) => /^\/platforms(\/(list|menu|order|kiosk))?$/.test(url.pathname),
     async answer(call) {
       const { request, response, url } = call;
-      if (!isHere(call)) {
+      if (!isOpenedHere(call)) {
         return sendJson(response, 403, { error: "The platforms' page opens at http://localhost only." });
       }
       if (url.pathname === "/platforms/list") return sendJson(response, 200, listAll(cloud));
@@ -51,10 +51,6 @@ export function platformsService(cloud: Cloud): Service {
       response.end(PLATFORMS_PAGE);
     },
   };
-}
-
-function isHere({ request, url }: Call): boolean {
-  return isLoopback(request.socket.remoteAddress) && isThisMachine(url.origin);
 }
 
 function listAll({ database }: Cloud): object {

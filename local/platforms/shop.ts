@@ -126,8 +126,14 @@ function drawOrder() {
 
 const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + money(cents) + ", with tax " + money(Math.round(total * 100)) : ". With tax you pay " + money(cash) + (card === cash ? "" : " in cash, " + money(card) + " by card");
 
-// a dish without its picture is still a dish
-document.addEventListener("error", ({ target }) => target.tagName === "IMG" && target.remove(), true);
+// a photo's address is the one at which staff uploaded it; guests have it where they have this page. A dish without its picture is
+// still a dish
+document.addEventListener("error", ({ target }) => {
+  if (target.tagName !== "IMG") return;
+  const { origin, pathname, search } = new URL(target.src);
+  if (origin !== location.origin && pathname.startsWith("/v0/b/")) target.src = pathname + search;
+  else target.remove();
+}, true);
 
 // each page says by sendOrder() where an order goes; it fails when what comes back is no answer of the restaurant's
 document.addEventListener("click", async ({ target }) => {

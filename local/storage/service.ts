@@ -88,6 +88,9 @@ export function storageService(folder: string, tokens: Tokens): Service {
   return {
     name: "storage",
     takes: ({ url }) => OBJECTS.test(url.pathname),
+    // the dishes of a menu that has a domain of its own
+    isForGuests: ({ request, url }) =>
+      request.method === "GET" && OBJECTS.test(url.pathname) && url.searchParams.get("alt") === "media",
     async answer(call) {
       try {
         await handle(call);
