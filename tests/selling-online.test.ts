@@ -91,8 +91,12 @@ test("Settings say which menu guests have at Uber, whether it refuses, is silent
   cloud.switches.set({ calls: [{ name: "uberUploadMenu", lateMs: 15_000, loseAnswer: true }] });
   await uploadToUber(page);
   await status.getByText("Uber has not answered yet. Guests still have the earlier menu.").waitFor();
+  await page.locator("#uberMenuViewSelect").selectOption("bar");
   await status.getByText("Full reconcile done").waitFor();
   await expect.poll(() => settings().uberMenuLastSyncMode).toBe("full_reconcile");
+  // what was chosen meanwhile stays
+  expect(settings()).toMatchObject({ uberMenuViewId: "bar", uberMenuLastViewId: "delivery" });
+  await page.locator("#uberMenuViewSelect").selectOption("delivery");
 
   cloud.switches.set({});
   await uploadToUber(page);

@@ -1,10 +1,9 @@
-import { textOf, wordOf } from "../../src/base/text";
 import {
   buildUberMenuPayloadFromViewState,
   type UberMenu,
 } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload, UberModifierGroup } from "../../src/services/channels/rules/uber/types";
-import { viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
+import { aboutView, viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
 import { findMark, readStockMarks } from "../../src/services/menu/rules/stock/out-of-stock";
 import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
 import type { Database, Reader } from "../database/types";
@@ -26,21 +25,23 @@ export function readChannelMenu(reader: Reader, { branch, viewId }: OrderPlace):
     ...read(`${menu}/m2QuickItems`, () => "quickItem"),
     ...read(`${menu}/m2QuickCustomizations`, () => "quickGroup"),
   ];
-  const view = reader.get(path)?.fields ?? {};
-  const requiredLevels = Array.isArray(view.m2RequiredLevels) ? view.m2RequiredLevels.map(textOf) : [];
-  const about = { viewId, systemType: wordOf(view.systemType), requiredLevels };
+  const about = aboutView(viewId, reader.get(path)?.fields, reader.get(`branches/${branch}`)?.fields);
   return buildUberMenuPayloadFromViewState(viewMenuOf(documents, about));
 }
 
 /**
  * The same for whoever has a link to it: a large menu takes a third of a second, and the tills would wait for everybody who
- * opens it once more. It is made anew after each change of its view.
+ * opens it once more. It is made anew after each change of its view, or of the branch's own document.
  */
 export function keepChannelMenus(database: Database): (place: OrderPlace) => UberMenu {
   const kept = new Map<string, UberMenu>();
   const keyOf = ({ branch, viewId }: OrderPlace) => `branches/${branch}/views/${viewId}`;
   database.onCommit((changes) => {
-    for (const { path } of changes) kept.delete(path.split("/", 4).join("/"));
+    for (const { path } of changes) {
+      kept.delete(path.split("/", 4).join("/"));
+      if (path.split("/").length > 2) continue;
+      for (const key of kept.keys()) if (key.startsWith(`${path}/`)) kept.delete(key);
+    }
   });
   return (place) => {
     const menu = kept.get(keyOf(place)) ?? readChannelMenu(database, place);

@@ -19,6 +19,7 @@ import { BRANCH, RESTAURANT } from "../demo/restaurant";
 import { callableFunctions } from "../functions/all";
 import { toChanges } from "../functions/orders/store";
 import type { RunningLocal } from "../server/start";
+import { readChannelMenu } from "./channel-menu";
 
 let cloud: RunningLocal;
 
@@ -203,6 +204,10 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   expect(await openAs("menu.example.com", "/")).toContain("<title>Order online</title>");
   expect(await openAs("menu.example.com", "/reports.html")).toContain("Nothing is served");
   expect(await openAs("other.example.com", "/")).toContain("does not answer as");
+  // the photos of its dishes can be seen there, and no list of them
+  const photo = "/v0/b/corvanta/o/dish.jpg";
+  expect(await openAs("menu.example.com", `${photo}?alt=media`)).toContain("no such picture");
+  expect(await openAs("menu.example.com", photo)).toContain("Nothing is served");
   // a counter that is opened by its name in the network stays one
   await call("setOnlineDomainMapping", { ...view, host: "counter-pc" });
   expect(await openAs("counter-pc", "/")).not.toContain("<title>Order online</title>");
@@ -250,6 +255,24 @@ test("guests read what the restaurant has just changed", async () => {
   await change("French Fries", "Frites");
   expect(await titles()).toContain("Frites");
   await change("Frites", "French Fries");
+});
+
+test("a menu from before menus had types is sold as its branch says: at today's prices, not at those of older cards", async () => {
+  const menu = "branches/OLD/views/main/menu/menustate";
+  const cola = { id: "cola", title: "Cola" };
+  const older = { kioskSubmenus: { drinks: { cards: [{ ...cola, price: 1 }] } } };
+  const documents = {
+    "branches/OLD": { systemType: "m2" },
+    "branches/OLD/views/main": { name: "Counter" },
+    [menu]: { kioskMenuData: { categories: [{ id: "drinks", submenuId: "drinks" }] }, ...older },
+    [`${menu}/m2QuickItems/drinks`]: { level: "category", name: "Drinks" },
+    [`${menu}/m2QuickItems/cola`]: { ...cola, level: "level1", parentIds: ["drinks"], price: 2 },
+  };
+  await cloud.database.transaction((transaction) => {
+    for (const [path, fields] of Object.entries(documents)) transaction.set(path, toChanges(fields));
+  });
+  const { payload } = readChannelMenu(cloud.database, { branch: "OLD", viewId: "main" });
+  expect(payload.items.map(({ price_info }) => price_info.price)).toEqual([200]);
 });
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {

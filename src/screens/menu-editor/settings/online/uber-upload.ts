@@ -1,14 +1,19 @@
-import { messageOf, textOf, wordOf } from "../../../../base/text";
+import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { getFirebaseCallableErrorMessage } from "../../../../services/channels/functions";
 import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards";
+import { aboutView } from "../../../../services/channels/rules/uber/view-menu";
 import {
   prepareUberMenu,
   readSettledMenu,
   type UberDifference,
   type UberPublication,
 } from "../../../../services/channels/uber-menu";
-import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import {
+  askBranchSettings,
+  type BranchSettings,
+  changeBranchSettings,
+} from "../../../../services/cloud/branch-settings";
 import { NO_ANSWER } from "../../../../services/cloud/client";
 import { isLikelyTransientNetworkError } from "../../../../services/cloud/rules/connection";
 import { readDocument, viewPathFor } from "../../../../services/menu/documents";
@@ -82,26 +87,21 @@ export async function uploadToUber(store: Store): Promise<void> {
   change({ isRunning: false });
 }
 
-async function publish({ branch, viewId, storeId }: Store): Promise<void> {
+async function publish(store: Store): Promise<void> {
+  const { branch, viewId, storeId } = store;
   say(`Building menu from view "${viewId}"...`);
   const place = { branch, viewId };
-  const [documents, view] = await Promise.all([
+  const [documents, view, ofBranch, settings] = await Promise.all([
     readSettledMenu(place),
     readDocument(viewPathFor(place)),
+    readDocument(`branches/${branch}`),
+    askBranchSettings(branch),
   ]).catch((error) => {
     throw new Error(`Could not load menu for view "${viewId}". ${messageOf(error)}`);
   });
   refuseEmpty(documents, viewId);
-  const required = view.get("m2RequiredLevels");
-  const menu = await prepareUberMenu(
-    documents,
-    {
-      viewId,
-      systemType: wordOf(view.get("systemType")),
-      ...(Array.isArray(required) && { requiredLevels: required }),
-    },
-    { branchCode: branch, storeId },
-  );
+  const about = aboutView(viewId, view.data(), ofBranch.data());
+  const menu = await prepareUberMenu(documents, about, { branchCode: branch, storeId });
   try {
     change({ unsaid: menu.unsaid });
     const difference = await telling("Comparing with current Uber menu...", menu.compare()).catch((error) => {
@@ -111,7 +111,7 @@ async function publish({ branch, viewId, storeId }: Store): Promise<void> {
     const outcome = await send(menu, difference);
     const isPartial = outcome.failed > 0;
     say(outcome.text, isPartial ? "setting-failed" : "setting-done");
-    const note = await keep({ branch, viewId, storeId }, menu, outcome).then(
+    const note = await keep(store, settings, noteOf(viewId, menu, outcome)).then(
       () => "",
       (error) => `\nOnly the note of it in Settings is missing: ${messageOf(error)}`,
     );
@@ -283,10 +283,17 @@ async function sendChanged(menu: UberPublication, difference: UberDifference): P
   };
 }
 
-function keep({ branch, viewId, storeId }: Store, menu: UberPublication, outcome: Outcome): Promise<void> {
-  return saveBranchSettings(branch, {
-    uberStoreId: storeId,
-    uberMenuViewId: viewId,
+/** Uber may have taken minutes: which store and menu somebody has chosen since stays. */
+function keep({ branch, viewId, storeId }: Store, before: BranchSettings, note: object): Promise<void> {
+  const used = Object.entries({ uberStoreId: storeId, uberMenuViewId: viewId });
+  return changeBranchSettings(branch, (now) => {
+    const unchanged = used.filter(([field]) => now[field] === before[field]);
+    return { ...Object.fromEntries(unchanged), ...note };
+  });
+}
+
+function noteOf(viewId: string, menu: UberPublication, outcome: Outcome): object {
+  return {
     uberMenuLastSyncedAt: Date.now(),
     uberMenuLastStatus: outcome.status,
     uberMenuLastRequestId: outcome.requestId,
@@ -298,7 +305,7 @@ function keep({ branch, viewId, storeId }: Store, menu: UberPublication, outcome
     uberMenuLastChangedItemsCount: outcome.changed,
     uberMenuLastUpdatedItemsCount: outcome.updated,
     uberMenuLastFailedItemsCount: outcome.failed,
-  });
+  };
 }
 
 /** The browser's words for a lost connection are not for staff. */

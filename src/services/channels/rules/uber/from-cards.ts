@@ -2,7 +2,7 @@ import type { Cents } from "../../../../base/money";
 import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
 import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { addOnGroup } from "../../../menu/rules/quick/quick-tree";
+import { addOnGroup, MEASURES } from "../../../menu/rules/quick/quick-tree";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { choicesOfQuickGroups, pagesOfQuickMenu, sellsQuickItems } from "./from-quick-menu";
 import {
@@ -287,12 +287,6 @@ function limitsOf(stored: unknown, count: number): Limits {
   return { least, most, mostKinds: most, mostOfOne: 1 };
 }
 
-const MEASURES = [
-  ["level1", "price1", "Level 1"],
-  ["level2", "price2", "Level 2"],
-  ["level3", "price3", "Level 3"],
-] as const;
-
 const AT_MOST_ONE: Limits = { least: 0, most: 1, mostKinds: 1, mostOfOne: 1 };
 const EXACTLY_ONE: Limits = { ...AT_MOST_ONE, least: 1 };
 
@@ -304,13 +298,13 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: numb
     level: "level1",
     behavior: "OPTIONAL_WITH_LEVEL",
   } as QuickItem).options;
-  const options = MEASURES.map(([measure, priced, usual], index): ItemDraft => {
+  const options = MEASURES.map(([measure, priced], index): ItemDraft => {
     const source = packExternalData(
       ...[`item:${item.id}`, `level_source:${textOf(card.id) || place}`, `level:${measure}`],
     );
     return {
       seed: `${item.id}_lvl_${place}_${measure}`,
-      title: firstText(levels[measure], usual),
+      title: firstText(levels[measure], `Level ${index + 1}`),
       // a measure without a price of its own costs what the extra does
       price: priceOf(work, title, levels[priced] ?? card.price),
       source,

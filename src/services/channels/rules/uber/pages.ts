@@ -12,7 +12,7 @@ import type {
 /** A view's whole menu, as the cloud has it. */
 export interface ViewMenu {
   viewId: string;
-  /** "m2" for a quick menu; empty where the branch decides. */
+  /** "m2" for a quick menu. A view without a type has that of its branch. */
   systemType?: string;
   /** The levels on which each dish of this view asks for a pick. */
   requiredLevels?: readonly string[];
