@@ -10,7 +10,14 @@ import { saveQuickChanges } from "./edits/quick-records";
 import type { Saving } from "./edits/unsent";
 import { refreshMenuFromFirestore } from "./menus";
 import type { Place } from "./place";
-import { type BackupContents, partNamesOf, partsOf, readBackupContents, restoredMenu } from "./rules/backup";
+import {
+  type BackupContents,
+  contentsOf,
+  partNamesOf,
+  partsOf,
+  readBackupContents,
+  restoredMenu,
+} from "./rules/backup";
 import type { Fields } from "./rules/cards/join";
 import type { QuickCustomization, QuickItem } from "./rules/menu-types";
 import { type QuickRecords, quickChangesOf } from "./rules/quick/quick-changes";
@@ -40,7 +47,8 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
     readCollection(`${viewPathFor(place)}/layoutContexts`),
     readDocument(`${folderOf(place)}/snapshot`),
   ]);
-  let menu = documents.find(({ kind }) => kind === "menu")?.fields ?? {};
+  const own = contentsOf(documents);
+  let { menu } = own;
   let source = `views/${place.viewId}/menu/menustate`;
   if (Object.keys(menu).length === 0) {
     say("View menu empty, trying legacy path…");
@@ -50,14 +58,10 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
   if (Object.keys(menu).length === 0) {
     throw new Error("No menu data found for this view (checked view path + legacy path)");
   }
-  const records = (wanted: string) =>
-    Object.fromEntries(documents.filter(({ kind }) => kind === wanted).map(({ id, fields }) => [id, fields]));
   const contents: BackupContents = {
+    ...own,
     menu,
-    submenus: records("submenu"),
     layouts: Object.fromEntries(layouts.map((layout) => [layout.id, layout.data()])),
-    items: records("quickItem"),
-    customizations: records("quickGroup"),
   };
 
   say("Saving backup…");

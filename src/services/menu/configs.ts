@@ -1,5 +1,6 @@
 import type { DocumentSnapshot } from "firebase/firestore";
 import { textOf } from "../../base/text";
+import { followOwnCopy } from "../cloud/follow";
 import { branchOfDevice } from "../devices/binding";
 import { takeOver } from "./copies";
 import { readDocument, viewPathFor, writeFields } from "./documents";
@@ -82,6 +83,15 @@ async function refreshDevice(branch: string, via: Via): Promise<void> {
 function commonFields(document: DocumentSnapshot) {
   const systemType = textOf(document.get("systemType")) || undefined;
   return { systemType, updatedAt: document.get("updatedAt"), savedAt: Date.now() };
+}
+
+/** Hears a view's document as this device knows it, with what was changed here. A change is made over that. */
+export function followView(
+  place: Place,
+  take: (view: Record<string, unknown>) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  return followOwnCopy(viewPathFor(place), (document) => take(document.data() ?? {}), failed);
 }
 
 interface ViewPatch extends Partial<Place> {

@@ -1,8 +1,10 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../base/text";
-import { type Backup, backUpMenu, readBackup, restoreMenu } from "../../../services/menu/backup";
+import { backUpMenu, readBackup, restoreMenu } from "../../../services/menu/backup";
+import { readMenu } from "../../../services/menu/branch-menus";
 import { SAVED_LATER } from "../../../services/menu/edits/unsent";
 import type { Place } from "../../../services/menu/place";
+import { type BackupContents, contentsOf } from "../../../services/menu/rules/backup";
 import { joinMenu } from "../../../services/menu/rules/cards/join";
 import { confirmPassword } from "../../../services/sign-in/confirm-password";
 import { button } from "../../../ui/controls/button";
@@ -58,7 +60,7 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
     say("Verifying password…");
     if (!(await confirmPassword())) return say("Password confirmation cancelled.");
     say("Reading backup…");
-    const backup = await readBackup(at);
+    const [backup, now] = await Promise.all([readBackup(at), readMenu(at.branch, { id: at.viewId })]);
     if (!backup) throw new Error("No backup found for this view");
     const isSure = await askConfirm({
       title: "Restore menu from backup?",
@@ -67,7 +69,7 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
         `Source: ${backup.source}`,
         `View: ${at.viewId}`,
         "",
-        `The backup has ${sizeText(backup)}. Now there are ${sizeNow()}.`,
+        `The backup has ${sizeText(backup.contents)}. Now there are ${sizeText(contentsOf(now))}.`,
         "This will OVERWRITE the current menu!",
       ].join("\n"),
       confirmLabel: "Restore",
@@ -103,22 +105,10 @@ function dateText(at: string): string {
   return Number.isNaN(date.getTime()) ? at : date.toLocaleString();
 }
 
-function sizeText({ contents }: Backup): string {
-  const { kioskMenuData, kioskSubmenus } = joinMenu({ menustate: contents.menu, ...contents.submenus });
-  return sizeOfMenu(kioskMenuData.categories, kioskSubmenus, countOf(contents.items));
-}
-
-function sizeNow(): string {
-  const { menu } = getState();
-  return sizeOfMenu(menu?.main.categories, menu?.pages ?? {}, 0);
-}
-
-function sizeOfMenu(
-  categories: readonly unknown[] = [],
-  pages: Readonly<Record<string, { cards?: readonly unknown[] }>>,
-  quickItems: number,
-): string {
-  const cards = Object.values(pages).reduce((sum, page) => sum + (page.cards?.length ?? 0), 0);
-  const quick = quickItems > 0 ? ` and ${quickItems} quick items` : "";
-  return `${categories.length} categories with ${cards} cards${quick}`;
+function sizeText({ menu, submenus, items }: Omit<BackupContents, "layouts">): string {
+  const { kioskMenuData, kioskSubmenus } = joinMenu({ menustate: menu, ...submenus });
+  const pages = Object.values(kioskSubmenus);
+  const cards = pages.reduce((sum, page) => sum + (page.cards?.length ?? 0), 0);
+  const quick = countOf(items) > 0 ? ` and ${countOf(items)} quick items` : "";
+  return `${kioskMenuData.categories?.length ?? 0} categories with ${cards} cards${quick}`;
 }

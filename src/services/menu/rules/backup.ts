@@ -1,5 +1,6 @@
 import { recordOf, textOf } from "../../../base/text";
 import { type Documents, type Fields, joinMenu, type Menu } from "./cards/join";
+import type { MenuDocument } from "./stock/stock-list";
 
 /**
  * The copy of a view's menu: one document with that of the menu, and further ones for all that has documents of its own. A
@@ -17,6 +18,18 @@ export interface BackupContents {
 }
 
 type Records = Record<string, Fields>;
+
+/** Without layouts, which stand beside the menu. */
+export function contentsOf(documents: readonly MenuDocument[]): Omit<BackupContents, "layouts"> {
+  const records = (wanted: MenuDocument["kind"]) =>
+    Object.fromEntries(documents.filter(({ kind }) => kind === wanted).map(({ id, fields }) => [id, fields]));
+  return {
+    menu: documents.find(({ kind }) => kind === "menu")?.fields ?? {},
+    submenus: records("submenu"),
+    items: records("quickItem"),
+    customizations: records("quickGroup"),
+  };
+}
 
 const KINDS = {
   submenus: "_submenus",
