@@ -46,6 +46,11 @@ export function readFlag(value: unknown): boolean {
   return value === true || ["1", "true", "yes", "on"].includes(wordOf(value));
 }
 
+/** An address that a browser opens. */
+export function isWebAddress(text: string): boolean {
+  return /^https?:\/\//i.test(text) && URL.canParse(text);
+}
+
 /** The message of whatever was thrown. */
 export function messageOf(error: unknown): string {
   if (error instanceof Error) return error.message;

@@ -1,14 +1,21 @@
-import { getDocsFromCache, getDocsFromServer, type QuerySnapshot } from "firebase/firestore";
+import {
+  doc,
+  getDocFromCache,
+  getDocsFromCache,
+  getDocsFromServer,
+  type QuerySnapshot,
+} from "firebase/firestore";
 import { naturalOrder, textOf, wordOf } from "../../base/text";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { changeBranchSettings } from "../cloud/branch-settings";
-import { followOwnCopy } from "../cloud/follow";
+import { getCloud } from "../cloud/client";
 import { isDeviceActive } from "../devices/rules/device-types";
 import { saveViewConfig } from "../menu/configs";
 import { viewPathFor } from "../menu/documents";
 import type { Place } from "../menu/place";
 import { type KioskMenu, kioskFields } from "./rules/kiosk-menu";
 import { type ReaderSide, withCashKiosk, withReaderSide } from "./rules/kiosks";
+import type { WeeklySchedule } from "./rules/opening-hours";
 
 /** The kiosks of a branch, at which guests order by themselves, and what holds for a menu there. */
 
@@ -56,16 +63,13 @@ export function saveReaderSide(branch: string, kioskId: string, side: ReaderSide
   }));
 }
 
-/** The view's document, in which `readKioskMenu` finds what holds at kiosks. A change is made over it. */
-export function followKioskMenu(
-  place: Place,
-  take: (view: Record<string, unknown>) => void,
-  failed: (error: unknown) => void,
-): () => void {
-  return followOwnCopy(viewPathFor(place), (document) => take(document.data() ?? {}), failed);
-}
-
 /** Days that have not changed stay as they are, whoever changes them meanwhile. Without tips, those stay too. */
 export function saveKioskMenu(place: Place, view: Record<string, unknown>, menu: KioskMenu): Promise<void> {
   return saveViewConfig({ ...place, patch: kioskFields(view, menu) });
+}
+
+/** Over what this device knows of the view, so that it also works without a connection. */
+export async function saveKioskHours(place: Place, hours: WeeklySchedule): Promise<void> {
+  const known = await getDocFromCache(doc(getCloud().database, viewPathFor(place))).catch(() => undefined);
+  await saveKioskMenu(place, known?.data() ?? {}, { hours, tips: undefined });
 }

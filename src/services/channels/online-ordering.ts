@@ -1,35 +1,14 @@
-import { doc, getDocFromCache } from "firebase/firestore";
 import { readText, writeText } from "../../base/store";
 import { SECOND } from "../../base/time";
-import { getCloud } from "../cloud/client";
-import { followOwnCopy } from "../cloud/follow";
 import { saveViewConfig } from "../menu/configs";
-import { viewPathFor } from "../menu/documents";
 import type { Place } from "../menu/place";
 import { callChannel } from "./functions";
-import { saveKioskMenu } from "./kiosks";
 import { type OnlineMenu, onlineFields } from "./rules/online-order";
-import type { WeeklySchedule } from "./rules/opening-hours";
 
 /** What holds for a menu while guests order from it online, and how they get there. */
 
-/** The view's document, in which `readOnlineMenu` finds it. A change is made over it. */
-export function followOnlineMenu(
-  place: Place,
-  take: (view: Record<string, unknown>) => void,
-  failed: (error: unknown) => void,
-): () => void {
-  return followOwnCopy(viewPathFor(place), (document) => take(document.data() ?? {}), failed);
-}
-
 export function saveOnlineMenu(place: Place, view: Record<string, unknown>, menu: OnlineMenu): Promise<void> {
   return saveViewConfig({ ...place, patch: onlineFields(view, menu) });
-}
-
-/** Over what this device knows of the view, so that it also works without a connection. */
-export async function saveKioskHours(place: Place, hours: WeeklySchedule): Promise<void> {
-  const known = await getDocFromCache(doc(getCloud().database, viewPathFor(place))).catch(() => undefined);
-  await saveKioskMenu(place, known?.data() ?? {}, { hours, tips: undefined });
 }
 
 /** These are answered by the cloud itself, not by a platform behind it. */

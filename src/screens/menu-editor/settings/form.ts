@@ -94,6 +94,21 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
   };
 }
 
+/** Beside a choice that is saved at once: nothing when it is taken, else that it waits, and how that ended. */
+export async function tellEnd(
+  saving: Promise<unknown>,
+  say: (text: string, look?: string) => void,
+): Promise<void> {
+  const tellFailure = (error: unknown) => say(reasonOf(error), "setting-failed");
+  try {
+    await saving;
+  } catch (error) {
+    if (!(error instanceof UnsentWrite)) return tellFailure(error);
+    say(error.message, "setting-waiting");
+    error.end.then(() => say(""), tellFailure);
+  }
+}
+
 export function reasonOf(error: unknown): string {
   return isFirestorePermissionDeniedError(error) ? MAY_NOT_SAVE : messageOf(error);
 }

@@ -1,5 +1,6 @@
 import type { TemplateResult } from "lit-html";
 import type { BranchSettings } from "../../../services/cloud/branch-settings";
+import type { View } from "../../../services/menu/views";
 
 /** Settings, as a section knows them. */
 export interface Settings {
@@ -9,6 +10,8 @@ export interface Settings {
    * before that would be made from a guess.
    */
   stored(): BranchSettings | undefined;
+  /** All menus of the branch. Nothing until the cloud has told. */
+  views(): readonly View[] | undefined;
   redraw(): void;
 }
 

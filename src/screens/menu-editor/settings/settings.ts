@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { SECOND } from "../../../base/time";
 import { type BranchSettings, showBranchSettings } from "../../../services/cloud/branch-settings";
 import { getRestaurantContext } from "../../../services/identity/context";
+import { readViews, type View } from "../../../services/menu/views";
 import { notice } from "../../../ui/content/card";
 import { type Modal, openModal } from "../../../ui/overlays/modal";
 import { sign } from "../../../ui/signs";
@@ -54,7 +55,23 @@ export function showSettings(): void {
     redraw();
   }, 8 * SECOND);
 
-  const settings: Settings = { branch, stored: () => stored, redraw };
+  let listed: readonly View[] | undefined;
+  let listing: Promise<void> | undefined;
+  const listViews = () => {
+    listing ??= readViews(branch).then(
+      (found) => {
+        listed = found;
+        redraw();
+      },
+      (error) => {
+        listing = undefined;
+        console.warn("[SETTINGS] The views are those of the header:", error);
+      },
+    );
+    return listed;
+  };
+
+  const settings: Settings = { branch, stored: () => stored, views: listViews, redraw };
   const viewOf = (section: Section) => {
     const view = views.get(section) ?? section.open(settings);
     views.set(section, view);

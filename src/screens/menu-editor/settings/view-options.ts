@@ -1,8 +1,8 @@
-import { naturalOrder, textOf } from "../../../../base/text";
-import { UnsentWrite } from "../../../../services/cloud/branch";
-import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
-import { formatViewOptionLabel, type View } from "../../../../services/menu/views";
-import { getState } from "../../state";
+import { naturalOrder, textOf } from "../../../base/text";
+import { UnsentWrite } from "../../../services/cloud/branch";
+import { saveBranchSettings } from "../../../services/cloud/branch-settings";
+import { formatViewOptionLabel, type View } from "../../../services/menu/views";
+import { getState } from "../state";
 
 /** All menus of the branch, those of the order screen first. The one that is in use stays, also when it is not listed. */
 export function allViewOptions(views: readonly View[] | undefined, chosen: string) {

@@ -3,10 +3,11 @@ import { openNow } from "./open-now";
 
 const hours = (start: string, end: string) => ({ enabled: true, closed: false, start, end });
 const view = {
+  // five hours behind Greenwich, wherever this runs
+  onlineOrderTzOffsetMinutes: -300,
   onlineOrder: {
     enabled: true,
-    // five hours behind Greenwich, wherever this runs
-    tzOffsetMinutes: -300,
+    tzOffsetMinutes: null,
     weeklySchedule: {
       thursday: hours("11:00", "21:00"),
       friday: hours("18:00", "02:00"),

@@ -1,9 +1,8 @@
 import { readNumber } from "../../../base/money";
-import { recordOf } from "../../../base/text";
 import { DAY, MINUTE } from "../../../base/time";
 import { readHolidayHours } from "./holidays";
 import { isOnline } from "./online-order";
-import { readHours, WEEK_DAYS } from "./opening-hours";
+import { minutesOf, offsetIn, readHours, WEEK_DAYS } from "./opening-hours";
 
 /** Whether guests can order online at this moment, in words for them and for the restaurant. */
 interface OpenNow {
@@ -20,8 +19,8 @@ export function openNow(
   now: number,
 ): OpenNow {
   if (!isOnline(view)) return { isOpen: false, says: "Online ordering is off" };
-  const { tzOffsetMinutes = view.onlineOrderTzOffsetMinutes } = recordOf(view.onlineOrder);
-  const here = now + (readNumber(tzOffsetMinutes) ?? -new Date(now).getTimezoneOffset()) * MINUTE;
+  const offset = readNumber(offsetIn(view, "onlineOrder")) ?? -new Date(now).getTimezoneOffset();
+  const here = now + offset * MINUTE;
   const minute = Math.floor((here % DAY) / MINUTE);
   const week = readHours(view, "onlineOrder");
   const holidays = readHolidayHours(settings);
@@ -61,10 +60,4 @@ function openUntil(minutes: number): OpenNow {
 function clockText(minutes: number): string {
   const hour = Math.floor(minutes / 60) % 24;
   return `${hour % 12 || 12}:${String(minutes % 60).padStart(2, "0")} ${hour < 12 ? "AM" : "PM"}`;
-}
-
-function minutesOf(time: string): number | undefined {
-  if (time === "") return undefined;
-  const [hours, minutes] = time.split(":").map(Number);
-  return hours! * 60 + minutes!;
 }

@@ -34,6 +34,12 @@ export function readClockTime(value: unknown): string {
     : "";
 }
 
+/** "09:30" in minutes after midnight; nothing when nobody has set it. */
+export function minutesOf(time: string): number | undefined {
+  const [hours = 0, minutes = 0] = time.split(":").map(Number);
+  return time === "" ? undefined : hours * 60 + minutes;
+}
+
 /** All seven days, whatever is stored. A day without times takes those of older views, which had one for all days. */
 export function readSchedule(
   stored: unknown,
@@ -104,7 +110,8 @@ export function channelFields(
 
 const CHANNELS: readonly Channel[] = ["onlineOrder", "kiosk"];
 
-function offsetIn(view: Record<string, unknown>, channel: Channel): unknown {
+/** How far the counter's clock is from Greenwich, in minutes to the east; nothing for a view that never had hours. */
+export function offsetIn(view: Record<string, unknown>, channel: Channel): unknown {
   return recordOf(view[channel]).tzOffsetMinutes ?? view[`${channel}TzOffsetMinutes`] ?? undefined;
 }
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
-import { messageOf } from "../../../../base/text";
-import { followKioskMenu, saveKioskMenu } from "../../../../services/channels/kiosks";
+import { isWebAddress, messageOf } from "../../../../base/text";
+import { saveKioskMenu } from "../../../../services/channels/kiosks";
 import {
   hasKioskHours,
   readKioskMenu,
@@ -10,16 +10,15 @@ import {
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { awaitWrites } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
-import { isSame } from "../../../../services/menu/rules/same";
-import { readViews, type View } from "../../../../services/menu/views";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
 import { selectField, textField } from "../../../../ui/controls/field";
 import { changedFields, createForm } from "../form";
 import { kioskLogs } from "../logs/logs";
-import { cardViewOptions, viewChoice } from "../online/view-options";
+import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
+import { cardViewOptions, viewChoice } from "../view-options";
 import { paymentType } from "./payment-type";
 import { storeStarterPhoto } from "./photo";
 import "./kiosks.css";
@@ -31,54 +30,22 @@ interface Values extends WeeklySchedule {
 
 /** What guests get who order by themselves: the menu, when, and how they pay. */
 export const kiosksSection: OpenSection = (settings) => {
-  const { branch, stored, redraw } = settings;
+  const { branch, stored, views, redraw } = settings;
   const form = createForm<Values>(redraw);
   const logs = kioskLogs(settings);
   const devices = paymentType(settings, logs);
-  let views: readonly View[] | undefined;
-  /** The one whose hours are shown, with its document once it is read. */
-  let viewId: string | undefined;
-  let view: Record<string, unknown> | undefined;
-  let failure: string | undefined;
+  const menu = menuOnScreen(branch, {
+    forget: form.forget,
+    hearNews() {
+      showPicked();
+      redraw();
+    },
+  });
   const choice = viewChoice(branch, "kioskViewId", redraw);
   /** Chosen here, and not on the kiosks yet: a menu that never had hours there waits for them. */
   let picked: string | undefined;
-  /** Its tips are not yet those of all kiosks. */
-  let isNewMenu = false;
-  let stop = () => {};
   let isUploading = false;
   let photoStatus = { text: "", look: "" };
-
-  const loadViews = () =>
-    readViews(branch).then(
-      (found) => {
-        views = found;
-        redraw();
-      },
-      (error) => console.warn("[KIOSK] The views are those of the header:", error),
-    );
-  void loadViews();
-
-  const follow = (next: string) => {
-    stop();
-    viewId = next;
-    view = undefined;
-    failure = undefined;
-    form.forget();
-    stop = followKioskMenu(
-      { branch, viewId: next },
-      (fields) => {
-        view = fields;
-        failure = undefined;
-        showPicked();
-        redraw();
-      },
-      (error) => {
-        failure = messageOf(error);
-        redraw();
-      },
-    );
-  };
 
   const sayPhoto = (text: string, look = "") => {
     photoStatus = { text, look };
@@ -87,16 +54,17 @@ export const kiosksSection: OpenSection = (settings) => {
 
   const chooseView = (chosen: string) => {
     picked = chosen;
-    isNewMenu = true;
     form.say("");
   };
 
-  const menuOf = (known: Record<string, unknown>) => choice.current(views, known, "main");
+  const menuOf = (known: Record<string, unknown>) => choice.current(views(), known, "main");
 
   /** With hours it is on the kiosks at once, or after the save that is under way. */
   const showPicked = () => {
     const chosen = picked;
-    if (chosen === undefined || chosen !== viewId || chosen === menuOf(stored() ?? {})) return;
+    const isShown = chosen === menu.place().viewId;
+    if (chosen === undefined || !isShown || chosen === menuOf(stored() ?? {})) return;
+    const view = menu.view();
     if (!view || !hasKioskHours(view)) return;
     void form.save({
       name: "The kiosks' new menu and its settings",
@@ -140,17 +108,17 @@ export const kiosksSection: OpenSection = (settings) => {
       return;
     }
     const { tips: tipsBefore = [] } = readKioskMenu(before);
-    const isSameTips = !isNewMenu && isSame(tips, tipsBefore);
     photoStatus = { text: "", look: "" };
+    const place = menu.place();
     const wanted = {
-      kioskViewId: viewId,
+      kioskViewId: place.viewId,
       kioskWithoutPayment: false,
       kioskStarterPhotoUrl: photo,
       kioskSplashImageUrl: photo,
-      ...(tips.length > 0 && !isSameTips && { kioskTipPercents: tips }),
+      ...(tips.length > 0 && { kioskTipPercents: tips }),
     };
     const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
-    const menu = { hours, tips: tips.length > 0 ? tips : undefined };
+    const kiosks = { hours, tips: tips.length > 0 ? tips : undefined };
     const saved = form.save({
       name: "The kiosk settings",
       done: "✅ Kiosk settings saved.",
@@ -158,13 +126,11 @@ export const kiosksSection: OpenSection = (settings) => {
         tips.length === 0 && tipsBefore.length > 0
           ? `Saved, but guests still choose from these tips: ${tipsBefore.join(", ")}. For no tip, enter 0.`
           : "Saved to branch settings.",
-      async write() {
-        await awaitWrites([
-          saveKioskMenu({ branch, viewId: viewId! }, before, menu),
+      write: () =>
+        awaitWrites([
+          saveKioskMenu(place, before, kiosks),
           saveBranchSettings(branch, changedFields(known, wanted)),
-        ]);
-        isNewMenu = false;
-      },
+        ]),
     });
     void saved.then(showPicked);
   };
@@ -200,24 +166,20 @@ export const kiosksSection: OpenSection = (settings) => {
     const current = menuOf(known);
     if (current === picked) picked = undefined;
     const chosen = picked ?? current;
-    if (chosen !== viewId) follow(chosen);
+    menu.show(chosen);
+    const view = menu.view();
     const picker = selectField({
       label: "View:",
       name: "kioskViewSelect",
       value: chosen,
-      options: cardViewOptions(views, chosen),
+      options: cardViewOptions(views(), chosen),
       hint: "The kiosks' menu. Another one holds as soon as it is saved.",
       ...(view && picked !== undefined && { error: NOT_YET }),
       onInput: chooseView,
     });
-    if (!view) {
-      const loading = { state: "loading" } as const;
-      const failed = { state: "failed", message: failure ?? "", retry: () => follow(chosen) } as const;
-      return html`<div>${picker}${rowsNote(failure === undefined ? loading : failed, "")}</div><div></div>`;
-    }
+    if (!view) return html`<div>${picker}${menu.note()}</div><div></div>`;
     const { hours, tips = [] } = readKioskMenu(view);
     const values = form.values({ ...hours, tips: tips.join(", "), photo: starterPhotoOf(known) });
-    const before = view;
     return html`<div>
         ${picker}
         <h3>Weekly schedule</h3>
@@ -239,7 +201,7 @@ export const kiosksSection: OpenSection = (settings) => {
           label: "Save Kiosk Settings",
           look: "main",
           large: true,
-          onTap: () => save(known, before, values),
+          onTap: () => save(known, view, values),
         })}
       </div>`;
   };
@@ -250,12 +212,13 @@ export const kiosksSection: OpenSection = (settings) => {
   };
 
   return {
-    content: () => html`<div class="setting-body kiosks ${logs.isWide() ? "is-wide-log" : ""}">
+    content:
+      () => html`<div class="setting-body setting-columns kiosks ${logs.isWide() ? "is-wide-log" : ""}">
       ${menuColumns()}
       <div class="kiosk-devices">${devices.content!()}${logs.content()}</div>
     </div>`,
     end() {
-      stop();
+      menu.end();
       devices.end?.();
       logs.end();
     },
@@ -263,7 +226,3 @@ export const kiosksSection: OpenSection = (settings) => {
 };
 
 const NOT_YET = "The kiosks do not have this menu yet. Set its hours and save.";
-
-function isWebAddress(text: string): boolean {
-  return /^https?:\/\//i.test(text) && URL.canParse(text);
-}

@@ -14,17 +14,16 @@ import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards
 import type { HolidayHours } from "../../../../services/channels/rules/uber/types";
 import { UnsentWrite } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
-import { readViews, type View } from "../../../../services/menu/views";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { selectField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { askAdminPin } from "../../admin/pin";
-import { createForm } from "../form";
+import { createForm, tellEnd } from "../form";
 import type { OpenSection } from "../section";
+import { allViewOptions, viewChoice } from "../view-options";
 import { getUpload, say, showUpload, uploadToUber } from "./uber-upload";
-import { allViewOptions, viewChoice } from "./view-options";
 import "./online.css";
 
 interface Values {
@@ -33,19 +32,11 @@ interface Values {
 }
 
 /** The days on which other hours hold, wherever guests order by themselves; and the menu that they have at Uber. */
-export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
+export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) => {
   const form = createForm<Values>(redraw);
-  let views: readonly View[] | undefined;
   let isAsking = false;
   const choice = viewChoice(branch, "uberMenuViewId", redraw);
   showUpload(redraw);
-  readViews(branch).then(
-    (found) => {
-      views = found;
-      redraw();
-    },
-    (error) => console.warn("[UBER MENU] The views are those of the header:", error),
-  );
 
   const upload = async (storeId: string, viewId: string) => {
     if (getUpload().isRunning || isAsking) return;
@@ -127,8 +118,8 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
   };
 
   const uberMenu = (known: Record<string, unknown>, values: Values): TemplateResult => {
-    const chosen = choice.current(views, known, known.onlineOrderViewId);
-    const options = allViewOptions(views, chosen);
+    const chosen = choice.current(views(), known, known.onlineOrderViewId);
+    const options = allViewOptions(views(), chosen);
     const { isRunning, text, look, unsaid } = getUpload();
     const quick = options.filter(({ label }) => /\[m2\]/i.test(label)).length;
     const syncedAt = readNumber(known.uberMenuLastSyncedAt) ?? 0;
@@ -136,7 +127,7 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
     const chooseView = (viewId: string) => {
       // the menu that is on its way stays the one that was chosen then
       if (!isRunning) say(`Selected view: ${viewId}`);
-      void choice.pick(viewId).catch((error) => say(messageOf(error), "setting-waiting"));
+      void tellEnd(choice.pick(viewId), say);
     };
     return html`<div>
       ${textField({
@@ -227,7 +218,7 @@ export const holidaySection: OpenSection = ({ branch, stored, redraw }) => {
       const known = stored();
       if (!known) return html`<div class="setting-body">${rowsNote({ state: "loading" }, "")}</div>`;
       const values = valuesOf(known);
-      return html`<div class="setting-body holidays">${dates(values)}${uberMenu(known, values)}</div>`;
+      return html`<div class="setting-body setting-columns holidays">${dates(values)}${uberMenu(known, values)}</div>`;
     },
     end: () => showUpload(() => {}),
   };

@@ -1,30 +1,27 @@
 import { html, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
-import { messageOf, readFlag, textOf } from "../../../../base/text";
+import { isWebAddress, messageOf, readFlag, textOf } from "../../../../base/text";
 import { MINUTE } from "../../../../base/time";
-import {
-  followOnlineMenu,
-  saveKioskHours,
-  saveOnlineMenu,
-} from "../../../../services/channels/online-ordering";
+import { saveKioskHours } from "../../../../services/channels/kiosks";
+import { saveOnlineMenu } from "../../../../services/channels/online-ordering";
 import { hasOrderLink, readOnlineMenu } from "../../../../services/channels/rules/online-order";
 import { openNow } from "../../../../services/channels/rules/open-now";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { awaitWrites, UnsentWrite } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
-import { readViews, type View } from "../../../../services/menu/views";
 import { badge } from "../../../../ui/content/badge";
 import { rowsNote } from "../../../../ui/content/rows";
 import { checkBox } from "../../../../ui/controls/choices";
 import { selectField, textField } from "../../../../ui/controls/field";
 import { changedFields, createForm } from "../form";
+import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
+import { cardViewOptions, kioskViewOf, viewChoice } from "../view-options";
 import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
 import type { OnlineValues } from "./values";
-import { cardViewOptions, kioskViewOf, viewChoice } from "./view-options";
 import "./online.css";
 
 /** Ticked again with each load of the page. */
@@ -32,50 +29,22 @@ let isForKiosks = true;
 
 /** What guests get who order from their sofa: the menu, when, and the way to it. */
 export const onlineOrderingSection: OpenSection = (settings) => {
-  const { branch, stored, redraw } = settings;
+  const { branch, stored, views, redraw } = settings;
   const form = createForm<OnlineValues>(redraw);
   const steps = oneAtATime(redraw);
   const choice = viewChoice(branch, "onlineOrderViewId", redraw);
-  let views: readonly View[] | undefined;
-  /** The menu that is shown, with its document once it is read. */
-  let viewId = "";
-  let view: Record<string, unknown> | undefined;
-  let failure: string | undefined;
-  let stop = () => {};
-  const place = () => ({ branch, viewId });
-  const link = orderLink({ place, steps, redraw, enable: () => saveShown(stored()!, view!) });
-  const delivery = orderOut({ settings, steps, form, views: () => views, save: () => save() });
+  const menu = menuOnScreen(branch, {
+    forget() {
+      form.forget();
+      link.forget();
+    },
+    hearNews: redraw,
+  });
+  const { place } = menu;
+  const link = orderLink({ place, steps, redraw, enable: () => saveShown(stored()!, menu.view()!) });
+  const delivery = orderOut({ settings, steps, form, save: () => save() });
   // the restaurant opens and closes while this is on screen
   const clock = setInterval(redraw, MINUTE);
-
-  readViews(branch).then(
-    (found) => {
-      views = found;
-      redraw();
-    },
-    (error) => console.warn("[ONLINE ORDER] The views are those of the header:", error),
-  );
-
-  const follow = (next: string) => {
-    stop();
-    viewId = next;
-    view = undefined;
-    failure = undefined;
-    form.forget();
-    link.forget();
-    stop = followOnlineMenu(
-      place(),
-      (fields) => {
-        view = fields;
-        failure = undefined;
-        redraw();
-      },
-      (error) => {
-        failure = messageOf(error);
-        redraw();
-      },
-    );
-  };
 
   /** A step like all others: a link that is being made would come out with the name of another menu. */
   const chooseView = (chosen: string) =>
@@ -111,7 +80,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
 
   const save = () =>
     steps.run("save", async () => {
-      const [known, before] = [stored(), view];
+      const [known, before, { viewId }] = [stored(), menu.view(), place()];
       if (!known || !before) return;
       const refusal = await delivery.whyNotSaved(valuesOf(known, before));
       if (refusal !== undefined) {
@@ -131,7 +100,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         onlineOrderDeliveryEnabled: values.hasDelivery,
         deliveryRestaurantAddress: values.address.trim(),
         orderOutPosRestaurantId: values.posId,
-        ...(isForKiosks && { kioskViewId: kioskViewOf(views, known) }),
+        ...(isForKiosks && { kioskViewId: kioskViewOf(views(), known) }),
       };
       const kiosks = isForKiosks ? new Set([viewId, wanted.kioskViewId!]) : [];
       let links: string[] = [];
@@ -162,24 +131,21 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     });
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    const chosen = choice.current(views, known, "main");
-    if (chosen !== viewId) follow(chosen);
+    const chosen = choice.current(views(), known, "main");
+    menu.show(chosen);
+    const view = menu.view();
     const picker = selectField({
       label: "View:",
       name: "onlineOrderViewSelect",
       value: chosen,
-      options: cardViewOptions(views, chosen),
+      options: cardViewOptions(views(), chosen),
       hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
       onInput: (next) => void chooseView(next),
     });
-    if (!view) {
-      const loading = { state: "loading" } as const;
-      const failed = { state: "failed", message: failure ?? "", retry: () => follow(chosen) } as const;
-      return html`<div>${picker}${rowsNote(failure === undefined ? loading : failed, "")}</div><div></div>`;
-    }
+    if (!view) return html`<div>${picker}${menu.note()}</div><div></div>`;
     const values = valuesOf(known, view);
-    const kioskViewId = kioskViewOf(views, known);
-    const kioskView = views?.find(({ id }) => id === kioskViewId)?.name ?? kioskViewId;
+    const kioskViewId = kioskViewOf(views(), known);
+    const kioskView = views()?.find(({ id }) => id === kioskViewId)?.name ?? kioskViewId;
     return html`<div>
         ${picker}
         <h3>Weekly schedule</h3>
@@ -221,15 +187,17 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     content: () => {
       const known = stored();
       if (!known) return html`<div class="setting-body">${rowsNote({ state: "loading" }, "")}</div>`;
-      const menu = columns(known);
-      return html`<div class="setting-body online-ordering">
-        ${menu}
+      // first: it says whose document that is
+      const hours = columns(known);
+      const view = menu.view();
+      return html`<div class="setting-body setting-columns">
+        ${hours}
         <div class="online-links">${link.content(view)}</div>
         ${view ? delivery.content(valuesOf(known, view)) : ""}
       </div>`;
     },
     end() {
-      stop();
+      menu.end();
       clearInterval(clock);
     },
   };
@@ -242,8 +210,4 @@ function guestsNow(view: Record<string, unknown>, settings: Record<string, unkno
     ? "Guests with the link have this menu."
     : "This menu has no link yet: generate one for your guests.";
   return html`<p class="online-now">${badge(isOpen ? "paid" : "off", says)}<span>${way}</span></p>`;
-}
-
-function isWebAddress(text: string): boolean {
-  return /^https?:\/\//i.test(text) && URL.canParse(text);
 }

@@ -10,18 +10,17 @@ import {
 import { askBranchSettings, saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import type { OrderOutMenu } from "../../../../services/cloud/rules/channel-functions";
 import type { AnswerOf } from "../../../../services/cloud/rules/functions";
-import type { View } from "../../../../services/menu/views";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { passwordField, selectField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { askAdminPin } from "../../admin/pin";
-import type { Form } from "../form";
+import { type Form, tellEnd } from "../form";
 import type { Settings } from "../section";
+import { allViewOptions, viewChoice } from "../view-options";
 import type { Steps } from "./steps";
 import { showOrderOutSyncResultModal } from "./sync-result";
 import type { OnlineValues } from "./values";
-import { allViewOptions, viewChoice } from "./view-options";
 
 type Status = AnswerOf<"getOrderOutSetupStatus">;
 
@@ -36,16 +35,14 @@ const fail = (text: string) => showToast(text, "error", { place: "top", ttlMs: 6
  * else.
  */
 export function orderOut({
-  settings: { branch, stored, redraw },
+  settings: { branch, stored, views, redraw },
   steps,
   form,
-  views,
   save,
 }: {
   settings: Settings;
   steps: Steps;
   form: Form<OnlineValues>;
-  views: () => readonly View[] | undefined;
   save: () => Promise<void>;
 }) {
   let status: Status | undefined;
@@ -179,7 +176,7 @@ export function orderOut({
     const address = status?.posRestaurants?.find(({ id }) => id === posId)?.address;
     const syncedAt = readTime(known().orderOutIdsLastSyncAt) ?? 0;
     const synced = syncedAt > 0 ? `Last sync: ${new Date(syncedAt).toLocaleString()}` : "";
-    return html`<div class="online-delivery">
+    return html`<div class="setting-columns online-delivery">
       <div id="onlineOrderDeliveryLocationBlock">
         ${checkBox({
           label: "Enable OrderOut delivery on online checkout",
@@ -249,7 +246,7 @@ export function orderOut({
           value: thirdPartyView(),
           options: allViewOptions(views(), thirdPartyView()),
           hint: "Used by Uber / DoorDash / Grubhub incoming orders to backfill kitchen fields (prep / printToKitchen).",
-          onInput: (chosen) => void choice.pick(chosen).catch((error) => fail(messageOf(error))),
+          onInput: (chosen) => void tellEnd(choice.pick(chosen), saySync),
         })}
         ${selectField({
           label: "OrderOut Menu:",

@@ -1,4 +1,4 @@
-import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
+import { minutesOf, WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 
 export interface WorkingDay {
   weekday: number;
@@ -19,17 +19,12 @@ export function workingDay(hours: WeeklySchedule, now: number): WorkingDay {
   const date = new Date(now);
   const weekday = date.getDay();
   const { closed, start, end } = hours[WEEK_DAYS[weekday]!];
-  const opens = readMinutes(start) ?? 10 * 60;
-  const closes = readMinutes(end) ?? 22 * 60;
+  const opens = minutesOf(start) ?? 10 * 60;
+  const closes = minutesOf(end) ?? 22 * 60;
   // past midnight
   const total = Math.max(1, closes - opens + (closes > opens ? 0 : 24 * 60));
   const since = date.getHours() * 60 + date.getMinutes() - opens;
   const elapsed = closed ? total : Math.min(total, Math.max(0, since));
   const isUsual = start === "" || end === "";
   return { weekday, closed, opens, closes, total, elapsed, part: elapsed / total, isUsual };
-}
-
-function readMinutes(time: string): number | undefined {
-  const [hours = 0, minutes = 0] = time.split(":").map(Number);
-  return time === "" ? undefined : hours * 60 + minutes;
 }
