@@ -153,16 +153,21 @@ async function recover(): Promise<void> {
     if (foreign && key) noteChange(key);
   });
   restoreLater(left);
-  forgetOld(records);
+  forgetOld(records, notes);
   // a counter may run for weeks, and its next start reads all that is left
   setInterval(forgetOld, DAY, records);
 }
 
-async function forgetOld(records: Records): Promise<void> {
-  const isOld = ({ at, text }: Note) => text === undefined && Math.abs(Date.now() - at) > DAY;
+async function forgetOld(records: Records, known?: ReadonlyMap<string, unknown>): Promise<void> {
+  const oldOnes = (notes: ReadonlyMap<string, unknown>) =>
+    [...(notes as ReadonlyMap<string, Note>)]
+      .filter(([, { at, text }]) => text === undefined && Math.abs(Date.now() - at) > DAY)
+      .map(([key]) => key);
   try {
-    const notes = (await records.read("")) as Map<string, Note>;
-    await records.remove([...notes].filter(([, note]) => isOld(note)).map(([key]) => key));
+    // by now one of them may have a newer note, without which a power cut would cost its work
+    await records.updateAll(oldOnes(known ?? (await records.read(""))), (current) =>
+      oldOnes(current).map((key) => [key, undefined]),
+    );
   } catch (error) {
     console.error("[OUTBOX] The journal keeps what is long sent:", error);
   }
