@@ -122,8 +122,15 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   cloud.switches.set({ calls: busy });
   await payment.getByRole("dialog").getByRole("button", { name: "Back" }).click();
   await payment.getByRole("button", { name: "OK" }).click();
+  const question = payment.getByText("The card may still be charged");
   await payment.getByRole("button", { name: "Cash", exact: true }).click();
-  await payment.getByText("The card may still be charged").waitFor();
+  await question.waitFor();
+  // it goes with whoever leaves it unanswered, and is asked anew
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Pay", exact: true }).click();
+  await question.waitFor({ state: "hidden" });
+  await payment.getByRole("button", { name: "Cash", exact: true }).click();
+  await question.waitFor();
 
   const price = payment.getByRole("button", { name: "Cash", exact: true }).locator("small");
   const counted = await price.innerText();

@@ -13,19 +13,10 @@ import { askForPayment } from "../../services/payments/send-payment";
 import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../services/platform/device-mode";
 import { mayTakeCash } from "./card/dispatch";
-import { paymentLeft } from "./leave";
 import { openDrawer } from "./receipt";
 import { hideResult, showLines, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
-
-/**
- * Of several taps while a card's end is awaited the last one counts: each would take cash once. None does for somebody who
- * has left meanwhile.
- */
-let taps = 0;
-paymentLeft.listen(() => {
-  taps++;
-});
+import { countTap } from "./taps";
 
 /**
  * Takes the cash that is tendered. It is stored before the drawer opens; a drawer that stays shut is told, and holds
@@ -41,10 +32,9 @@ export async function payCash(): Promise<void> {
   }
   // nearly always nothing is in the way, and the drawer opens at once
   const tap = { tender: "cash" as const, names: namesOf(order) };
-  const place = ++taps;
+  const isWanted = countTap();
   // counted by now, whatever the order costs once somebody has answered for a card
   const { tendered } = figuresOf(order, { ...payment, method: "cash" });
-  const isWanted = () => place === taps;
   const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order, isWanted));
   // a card that had waited for the same thing may have been first
   if (isFree && isWanted() && isFreeFor(tap)) await takeCash(tendered);

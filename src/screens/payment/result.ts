@@ -88,8 +88,15 @@ export function showLines(title: string, look: string, button: string, lines: Li
   </section>`);
 }
 
-/** One at a time. Drawn again while it is open, it keeps what the finger is on. */
-export function showDialog(content: TemplateResult): void {
+let tellGone = () => {};
+
+/**
+ * One at a time. Drawn again while it is open, it keeps what the finger is on. `onGone` hears that it was closed, or that
+ * another one has taken its place.
+ */
+export function showDialog(content: TemplateResult, onGone = () => {}): void {
+  tellGone();
+  tellGone = onGone;
   const isNew = layer.hidden;
   render(content, layer);
   if (!isNew) return;
@@ -103,4 +110,6 @@ export function hideResult(): void {
   if (layer.hidden) return;
   layer.hidden = true;
   ignoreSecondTap();
+  tellGone();
+  tellGone = () => {};
 }

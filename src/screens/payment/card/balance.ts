@@ -25,14 +25,13 @@ const TRIES = 4;
 /**
  * Charges a card for an order of the cloud. While a change of it is still on its way there, the cloud knows the balance of
  * before: the same amount is tried again. Otherwise the cloud's balance is right, and that is charged. Each try is a charge
- * of its own; cash, or another order, ends the trying. `chargeFor` describes one that pays the whole of a balance.
+ * of its own, and none follows once nobody wants it any more. `chargeFor` describes one that pays the whole of a balance.
  */
 export async function payBalance(
   attempt: NewAttempt,
   chargeFor: (balance: Cents) => NewAttempt,
-  isShown: () => boolean,
+  isWanted: () => boolean,
 ): Promise<void> {
-  const isWanted = () => isShown() && getPayment()?.method === "card";
   const isEdited = () =>
     [QUEUES.orderEdits, QUEUES.checkout].some((queue) => tasksOfOrder(queue, attempt.names).length > 0);
   // the change may arrive right behind the refusal
@@ -43,7 +42,7 @@ export async function payBalance(
   const balance = Math.max(0, Math.floor(readNumber(recordOf(run.reply.body).balanceDueCents) ?? 0));
   if (balance > 0) {
     change({ tender: { ...getPayment()?.tender, digits: String(balance) } });
-    if (!exceededBalance(await whenStarted(startCharge(chargeFor(balance))))) return;
+    if (!exceededBalance(await whenStarted(startCharge(chargeFor(balance)))) || !isWanted()) return;
   }
   refuse(`Card amount cannot exceed remaining due ${moneyText(balance)}.`);
 }
@@ -55,7 +54,7 @@ async function tryAgain(attempt: NewAttempt, isWanted: () => boolean): Promise<v
     await delay(1.5 * SECOND * tries);
     if (!isWanted()) return;
     say("");
-    if (!exceededBalance(await whenStarted(startCharge(attempt)))) return;
+    if (!exceededBalance(await whenStarted(startCharge(attempt))) || !isWanted()) return;
   }
   refuse("Edit is still syncing. Please wait a moment and tap Card again.");
 }

@@ -41,17 +41,20 @@ import { nextTender } from "../../../services/payments/rules/tender";
 import { describePayment } from "../../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
+import { paymentLeft } from "../leave";
 import { hideResult, showDialog, showResult } from "../result";
 import { change, type Figures, figuresOf, getOrder, getPayment, refuse, say } from "../state";
+import { countTap } from "../taps";
 import { exceededBalance, flushEdits, payBalance } from "./balance";
 import { showCancelled, showFailed, showPrompt, showStarted, showUnclear, textOfRefusal } from "./dialogs";
 
-let isStarting = false;
+/** A tap on Card that has not lit up a reader yet. A second one changes nothing. */
+let isStarting = () => false;
 
 /** Charges what is tendered on the reader. The dialog stands before the first request goes out. */
 export async function payCard(): Promise<void> {
   const order = getOrder();
-  if (!order || isStarting) return;
+  if (!order || isStarting()) return;
   const missing = isPaymentTestModeEnabled() ? cardpointTestConfigMissingFields() : [];
   if (missing.length > 0) {
     say(`TEST MODE missing CardPointe config: ${missing.join(", ")}`, true);
@@ -61,29 +64,31 @@ export async function payCard(): Promise<void> {
     say("No card reader is set up for this restaurant. Take cash, or pay on the terminal itself.", true);
     return;
   }
-  isStarting = true;
+  const names = namesOf(order);
+  const isLastTap = countTap();
+  const isWanted = () => isLastTap() && isShown(names);
+  isStarting = isLastTap;
   change({ method: "card" });
   prewarmTerminalDeviceSecret();
   flushEdits(orderIdOf(order));
   // it may pause after an outage, and a terminal's reader takes no card before the cloud has the order
-  hurryOrder(namesOf(order));
+  hurryOrder(names);
   try {
-    await begin(order);
+    await begin(names, isWanted);
   } catch (error) {
-    refuse(`Payment failed: ${messageOf(error)}`);
+    if (isWanted()) refuse(`Payment failed: ${messageOf(error)}`);
   } finally {
-    isStarting = false;
+    if (isStarting === isLastTap) isStarting = () => false;
   }
 }
 
-async function begin(order: TodayOrderRow): Promise<void> {
-  const names = namesOf(order);
+async function begin(names: string[], isWanted: () => boolean): Promise<void> {
   const tap = { tender: "card" as const, names };
   if (!isFreeFor(tap)) say("Checking last card payment…");
   const answer = await clearTheWay(tap);
   if (!isShown(names)) return;
   say("");
-  if (answer === "charged") return;
+  if (answer === "charged" || !isWanted()) return;
   const unkept = unkeptCharge(names);
   if (unkept) {
     refuse(unkept);
@@ -104,7 +109,7 @@ async function begin(order: TodayOrderRow): Promise<void> {
   }
   const payment = getPayment();
   const fresh = getOrder();
-  if (!payment || !fresh || !isShown(names)) return;
+  if (!payment || !fresh || !isWanted()) return;
   const figures = figuresOf(fresh, { ...payment, method: "card" });
   const { due, tendered } = figures;
   const orderId = findCloudId(names);
@@ -128,7 +133,7 @@ async function begin(order: TodayOrderRow): Promise<void> {
     ...describeCharge(fresh, names, { ...figures, due: balance, tendered: balance }),
     orderId,
   });
-  await payBalance({ ...attempt, orderId }, chargeFor, () => isShown(names));
+  await payBalance({ ...attempt, orderId }, chargeFor, isWanted);
 }
 
 function describeCharge(
@@ -210,23 +215,30 @@ export async function mayTakeCash(tap: Tap, order: TodayOrderRow, isWanted: () =
 
 /** While it stands, no news of the charge takes its place but that it was paid. */
 let isAsking = false;
+// the answer would count for nobody, and the next order's card would stay hidden behind it
+paymentLeft.listen(() => {
+  if (isAsking) hideResult();
+});
 
 function askForCash(cents: Cents): Promise<boolean> {
-  isAsking = true;
   return new Promise((resolve) => {
-    const answer = (isTaken: boolean) => () => {
-      isAsking = false;
+    const takeCash = () => {
+      resolve(true);
       hideResult();
-      resolve(isTaken);
     };
-    showDialog(html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true">
+    const question = html`<section class="pay-dialog pay-card" role="alertdialog" aria-modal="true">
       <header class="unclear"><h2>Payment status unknown</h2></header>
       <p>The card may still be charged ${moneyText(cents)}. Take cash as well?</p>
       <footer>
-        <button type="button" @click=${answer(true)}>Take cash</button>
-        <button class="pay-main" type="button" @click=${answer(false)}>Wait</button>
+        <button type="button" @click=${takeCash}>Take cash</button>
+        <button class="pay-main" type="button" @click=${hideResult}>Wait</button>
       </footer>
-    </section>`);
+    </section>`;
+    showDialog(question, () => {
+      isAsking = false;
+      resolve(false);
+    });
+    isAsking = true;
   });
 }
 
@@ -276,7 +288,6 @@ export function showChargeAgain(): void {
 
 function draw(run: Run, state: string, before: string | undefined): void {
   if (isAsking && state !== "charged") return;
-  isAsking = false;
   if (before === "prompt" || before === "unclear") hideResult();
   if (state === "prompt") showPrompt(run);
   else if (state === "unclear") showUnclear(run);
