@@ -98,6 +98,7 @@ test("without the right to make a document the submenu stays inside; what is ref
   await editMenu({}, withPrice("soups", 6), { to: "own" });
   expect(await stored("menustate")).toMatchObject({ kioskSubmenus: { soups: { cards: [{ price: 6 }] } } });
   await expect(editMenu({}, withPrice("drinks", 4))).rejects.toMatchObject({ code: "permission-denied" });
+  expect(await moveSubmenusOut({})).toBe(false);
   await own.setFaults({ documents: [{ path, refuse: "read" }] });
   await expect(editMenu({}, withPrice("soups", 8))).rejects.toMatchObject({ code: "permission-denied" });
   expect(pricesHere()).toEqual([6, 3]);

@@ -8,7 +8,7 @@ import { getCloud, NO_ANSWER } from "../cloud/client";
 import { legacyMenuPathFor, menuPathFor, viewPathFor } from "./documents";
 import { keepMenuDocuments, readMenuDocuments } from "./menus";
 import { cloudPlaceOf, type Place } from "./place";
-import { changeDocuments, documentsOf, moveOut, type Target } from "./rules/cards/changes";
+import { changeDocuments, clearOut, documentsOf, moveOut, type Target } from "./rules/cards/changes";
 import { type Documents, type Fields, joinMenu, type Menu, OWN_DOCUMENT } from "./rules/cards/join";
 import { isSame } from "./rules/same";
 
@@ -96,17 +96,28 @@ export function editMenu(
   });
 }
 
-/** Gives all submenus documents of their own, which makes room in a menu document that has grown too large. */
-export function moveSubmenusOut(place: Partial<Place>): Promise<void> {
+/**
+ * Gives all submenus documents of their own, which makes room in a menu document that has grown too large. Answers whether
+ * the account may do so; else only what nobody reads has gone.
+ */
+export function moveSubmenusOut(place: Partial<Place>): Promise<boolean> {
   return inOrder(place, async (where) => {
-    const written = await changeTogether(async (transaction) => {
-      const { menustate, older } = await readAll(transaction, where, []);
-      const { kioskSubmenus, submenus } = menustate ?? older ?? {};
-      const inside = Object.keys(recordOf(kioskSubmenus ?? submenus)).map((id) => OWN_DOCUMENT + id);
-      const read = { menustate, older, ...(await readAll(transaction, where, inside)) };
-      return writeAll(transaction, where, read, moveOut(read));
-    }, LIMITS.many);
+    const clear = (makeRoom: (read: Documents) => Documents) =>
+      changeTogether(async (transaction) => {
+        const { menustate, older } = await readAll(transaction, where, []);
+        const { kioskSubmenus, submenus } = menustate ?? older ?? {};
+        const inside = Object.keys(recordOf(kioskSubmenus ?? submenus)).map((id) => OWN_DOCUMENT + id);
+        const read = { menustate, older, ...(await readAll(transaction, where, inside)) };
+        return writeAll(transaction, where, read, makeRoom(read));
+      }, LIMITS.many);
+    let hasMoved = true;
+    const written = await clear(moveOut).catch((error) => {
+      if (!isFirestorePermissionDeniedError(error)) throw error;
+      hasMoved = false;
+      return clear(clearOut);
+    });
     await keepMenuDocuments(where, written);
+    return hasMoved;
   });
 }
 

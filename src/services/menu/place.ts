@@ -57,18 +57,25 @@ function orderScreenKey(): string {
   return isOwn ? `${VIEW_KEYS.orderScreen}Of:${own}` : VIEW_KEYS.orderScreen;
 }
 
+/** Two windows of the menu editor can be at two views: what is stored is for the next one that opens. */
+let editorPlace: Place = { branch: "", viewId: "" };
+
 /**
- * The view that the menu editor of this device is at; empty until one is chosen. What is edited leads no other screen, and
- * "main", which older versions stored, is the counter's.
+ * The view that this menu editor is at; empty until one is chosen. What is edited leads no other screen, and "main", which
+ * older versions stored, is the counter's.
  */
 export function getEditorView(): string {
-  const chosen = textOf(chosenView(VIEW_KEYS.menuEditor));
-  return wordOf(chosen) === "main" ? "" : chosen;
+  const branch = getBranchSafe();
+  if (editorPlace.viewId === "" || editorPlace.branch !== branch) {
+    const chosen = textOf(chosenView(VIEW_KEYS.menuEditor));
+    editorPlace = { branch, viewId: wordOf(chosen) === "main" ? "" : chosen };
+  }
+  return editorPlace.viewId;
 }
 
-/** Says whether the device could store it. */
-export function chooseEditorView(viewId: string): boolean {
-  return writeText(branchKey(VIEW_KEYS.menuEditor), viewId) === "stored";
+export function chooseEditorView(viewId: string): void {
+  editorPlace = { branch: getBranchSafe(), viewId };
+  writeText(branchKey(VIEW_KEYS.menuEditor), viewId);
 }
 
 /** For the order screen of this device. Says whether the device could store it. */

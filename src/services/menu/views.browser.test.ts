@@ -1,6 +1,7 @@
 import { doc, getDoc, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { branchKey } from "../identity/branch-key";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { deviceConfigCacheKey, getActiveViewIdSafe, getEditorView } from "./place";
 import { addView, cloneView, readEditorViews, renameView } from "./views";
@@ -49,6 +50,8 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   expect(copied.map((document) => document.exists())).toEqual([true, true, false]);
   expect(copied[0]!.get("kioskMenuData.categories")).toEqual([{ id: "soups" }]);
   await expect(cloneView(view("lunch_menu_2"), "main", { mayReplace: true })).rejects.toThrow("another kind");
+  // in a second window of the menu editor
+  localStorage.setItem(branchKey("newPanelCurrentView"), "supper");
   expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);
   await expect(renameView(view("gone"), "Gone")).rejects.toThrow("deleted");
   expect((await getDoc(at(viewPathFor(view("gone"))))).exists()).toBe(false);

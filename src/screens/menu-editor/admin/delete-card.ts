@@ -26,6 +26,7 @@ export async function deleteCard({ card, page }: CardOnScreen): Promise<void> {
       texts: { message: "Enter your staff PIN to delete this category:" },
       refused: "❌ This PIN is not authorized to delete categories.",
       denied: "❌ Wrong PIN or no permission. Deletion canceled.",
+      unasked: "❌ Could not verify PIN: ",
     });
     if (!approval) return;
   }

@@ -1,4 +1,5 @@
 import { pause } from "../../../base/pause";
+import { Brain } from "../../../services/menu/brain";
 import { dismissModals } from "../../../ui/overlays/modal";
 import { setAdminMode } from "../menu/menu";
 import { loadViews } from "../menu/view";
@@ -18,7 +19,13 @@ import "./admin.css";
 /** The switch between selling from the menu and arranging it. It is never stored: each start of the screen sells. */
 export function startAdminMode(): void {
   setAdminMode(true);
-  void pause(1_800).then(loadViews);
+  void pause(1_800).then(loadMore);
+}
+
+/** What live news may have missed is not to be arranged over. */
+async function loadMore(): Promise<void> {
+  await loadViews();
+  await Brain.refreshOnce().catch((error) => console.warn("[ADMIN] The menu was not refreshed:", error));
 }
 
 function leave(): void {

@@ -15,6 +15,8 @@ interface AdminAction {
   refused: string;
   /** For a PIN that the cloud does not know; without it the cloud's own words. */
   denied?: string;
+  /** Begins the sentence that says why the cloud could not be asked. */
+  unasked?: string;
 }
 
 /** What cannot be taken back is asked for again, of the cloud itself. Answers nothing when somebody has cancelled. */
@@ -24,6 +26,7 @@ export function askAdminPin({
   texts,
   refused,
   denied,
+  unasked = "❌ Could not verify admin PIN: ",
 }: AdminAction): Promise<PinApproval | undefined> {
   return openPermPinModal(texts, async (pin) => {
     const request = { pin, requiredPermissionKey: "manageMenu" as const, action, reason };
@@ -32,7 +35,7 @@ export function askAdminPin({
       return approval ? { result: approval } : { refused };
     } catch (error) {
       if (denied && /(^|\/)permission-denied$/.test(textOf(recordOf(error).code))) return { refused: denied };
-      return { refused: `❌ Could not verify PIN: ${messageOf(error)}` };
+      return { refused: `${unasked}${messageOf(error)}` };
     }
   });
 }

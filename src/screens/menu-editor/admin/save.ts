@@ -3,8 +3,8 @@ import { type EditOptions, editMenu, MaybeSavedError } from "../../../services/m
 import { readMenuDocuments } from "../../../services/menu/menus";
 import { getBranchSafe } from "../../../services/menu/place";
 import { joinMenu, type Menu } from "../../../services/menu/rules/cards/join";
-import { withSubmenu } from "../../../services/menu/rules/cards/parts";
-import type { MenuSubmenu } from "../../../services/menu/rules/menu-types";
+import { withCard, withCategory, withSubmenu } from "../../../services/menu/rules/cards/parts";
+import type { MenuCard, MenuCategory, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import { showToast } from "../../../ui/overlays/toast";
 import { takeMenu } from "../menu/menu";
 import { getState } from "../state";
@@ -62,6 +62,24 @@ export async function changeSubmenu(
       isThere = submenu !== undefined;
       return submenu && change(submenu);
     }),
+  );
+  return isThere ? left : [id];
+}
+
+/** The same for a card, or for a category, which has no submenu around it. */
+export async function changeCard(
+  { viewId, page, id }: { viewId?: string; page: string | undefined; id: string },
+  change: <Card extends MenuCard | MenuCategory>(card: Card) => Card,
+  options: EditOptions = {},
+): Promise<string[]> {
+  let isThere = false;
+  const take = <Card extends MenuCard | MenuCategory>(card: Card | undefined) => {
+    isThere = card !== undefined;
+    return card && change(card);
+  };
+  const left = await changeMenu(
+    (menu) => (page === undefined ? withCategory(menu, id, take) : withCard(menu, page, id, take)),
+    { ...options, ...(viewId !== undefined && { viewId }) },
   );
   return isThere ? left : [id];
 }

@@ -8,7 +8,7 @@ import {
 } from "../../../services/menu/rules/places/card-places";
 import { positionOf } from "../../../services/menu/rules/places/placement";
 import { askText, showMessage } from "../../../ui/overlays/dialog";
-import { sizeOfPage, textSizeOf } from "../cards/face";
+import { sizeOfCategories, sizeOfPage, textSizeOf } from "../cards/face";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { saveCardPosition } from "./place-card";
@@ -76,12 +76,8 @@ export function useStandard(card: CardOnScreen): unknown {
   if (!size) return showMessage(NO_SIZE);
   const position = positionOf(card.card);
   if (!position) return showMessage("❌ Could not read this card position.");
-  const { standardCategoryFontSizePx: font } = getState().menu?.main ?? {};
-  void saveCardPosition(
-    card,
-    withSize(position, size),
-    card.page === undefined ? textSizeOf(font) : undefined,
-  );
+  const font = card.page === undefined ? sizeOfCategories(getState().menu?.main ?? {}) : undefined;
+  void saveCardPosition(card, withSize(position, size), font);
   return undefined;
 }
 

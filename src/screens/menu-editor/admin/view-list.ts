@@ -1,10 +1,9 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { formatViewOptionLabel } from "../../../services/menu/views";
-import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
 import { showView } from "../menu/view";
-import { getState, redraw } from "../state";
+import { getState } from "../state";
 import { openCard } from "./state";
 
 /** Which view is arranged. The counter's own menu stays as it is. */
@@ -22,7 +21,5 @@ export function viewList(): TemplateResult {
 
 export function chooseView(viewId: string): void {
   openCard(undefined);
-  if (showView(viewId)) return;
-  showToast("This device's storage is full, so the view stays as it was.", "error");
-  redraw();
+  showView(viewId);
 }

@@ -19,12 +19,12 @@ export function sizeOfView({ standardCategoryFontSizePx, viewFontSizePx }: MenuD
   return textSizeOf(standardCategoryFontSizePx ?? viewFontSizePx);
 }
 
+export function sizeOfCategories(main: MenuData): number | undefined {
+  return textSizeOf(main.standardCategoryFontSizePx ?? main.standardCategoryCardFontSizePx);
+}
+
 export function sizeOfPage(main: MenuData, page: MenuSubmenu | undefined): number {
-  if (!page) {
-    const { standardCategoryFontSizePx, standardCategoryCardFontSizePx } = main;
-    const size = textSizeOf(standardCategoryFontSizePx ?? standardCategoryCardFontSizePx);
-    return size ?? sizeOfView(main) ?? USUAL_SIZE;
-  }
+  if (!page) return sizeOfCategories(main) ?? sizeOfView(main) ?? USUAL_SIZE;
   const { textSizePx, menuFontSize, viewFontSize } = page;
   return textSizeOf(textSizePx ?? menuFontSize ?? viewFontSize) ?? sizeOfView(main) ?? USUAL_SIZE;
 }

@@ -18,16 +18,34 @@ export function startMenu(branch: string): void {
   takeMenu();
 }
 
+/** Somebody who arranges a menu elsewhere changes one card after the other. Here they come together, as cards move by it. */
+const BETWEEN_NEWS = 900;
+
 let hasNews = false;
+let newsShownAt = -BETWEEN_NEWS;
+let nextNews: ReturnType<typeof setTimeout> | undefined;
 
 function takeNews(news: BrainEventDetail): void {
-  const { viewId, isAdminMode, menu } = getState();
+  const { viewId, menu } = getState();
   if (!("viewId" in news) || (news.viewId !== viewId && news.viewId !== "legacy")) return;
   if (news.event !== "menu_updated" && news.event !== "view_config_updated") return;
-  // under a finger that moves a card, no other may move. What was changed here shows at once
+  // what was changed here shows at once
   const isOwn = "via" in news && news.via === "saveMenuState";
-  if (isAdminMode && menu && !isOwn) hasNews = true;
-  else takeMenu();
+  if (!menu || isOwn) {
+    takeMenu();
+    return;
+  }
+  hasNews = true;
+  clearTimeout(nextNews);
+  if (performance.now() - newsShownAt < BETWEEN_NEWS) nextNews = setTimeout(showNews, BETWEEN_NEWS);
+  else showNews();
+}
+
+function showNews(): void {
+  // under a finger that moves a card, no other may move
+  if (getState().isAdminMode) return;
+  newsShownAt = performance.now();
+  takeWaitingNews();
 }
 
 /** The newest one that the device has. What was chosen stays chosen, at the price that it had. */

@@ -36,16 +36,15 @@ export async function loadViews(): Promise<void> {
   }
 }
 
-/** Says whether the device could store it. A dish that is half made belongs to the other menu. */
-export function showView(viewId: string): boolean {
-  if (!chooseEditorView(viewId)) return false;
+/** A dish that is half made belongs to the other menu. */
+export function showView(viewId: string): void {
+  chooseEditorView(viewId);
   openView();
   // at a counter it is the order screen's view that the branch sets for the device
   const isCounter = isShellDevice() || !["", "new_panel"].includes(getDeviceMode());
-  if (!isCounter && getStoredDeviceId() !== "" && viewId !== "") {
-    updateDevice(getStoredDeviceId(), { viewId }).catch((error) => console.warn("[VIEWS] Not told:", error));
-  }
-  return true;
+  const deviceId = getStoredDeviceId();
+  if (isCounter || deviceId === "" || viewId === "") return;
+  updateDevice(deviceId, { deviceId, viewId }).catch((error) => console.warn("[VIEWS] Not told:", error));
 }
 
 function openView(): void {

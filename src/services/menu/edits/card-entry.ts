@@ -107,8 +107,7 @@ async function takeStockMarks({ page, opened, form }: CardEntry): Promise<void> 
 
 async function hasMadeRoom(viewId: string): Promise<boolean> {
   try {
-    await moveSubmenusOut({ viewId });
-    return true;
+    return await moveSubmenusOut({ viewId });
   } catch (error) {
     console.warn("[SAVE CARD] The menu document stays as it is:", error);
     return false;

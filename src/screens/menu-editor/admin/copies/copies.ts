@@ -83,6 +83,7 @@ export async function copyTicked(): Promise<void> {
   }
   const { viewId, flow } = getState();
   const page = shownPage(flow);
+  let failed = "❌ Copy failed: ";
   try {
     const menu = await readMenu(viewId);
     const all = page === undefined ? menu.kioskMenuData.categories : menu.kioskSubmenus[page]?.cards;
@@ -95,6 +96,7 @@ export async function copyTicked(): Promise<void> {
     const linked = cards.map((card) =>
       submenus[linkOf(card)] ? { ...card, submenuId: linkOf(card) } : card,
     );
+    failed = "❌ Copy failed to save: ";
     await keepCopiedCards(
       { cards: linked, submenus, copiedAt: Date.now() },
       {
@@ -110,6 +112,6 @@ export async function copyTicked(): Promise<void> {
     await showMessage(`✅ ${cards.length} card(s) copied${more}.`, "Copy");
   } catch (error) {
     console.warn("[COPY]", error);
-    await showMessage(`❌ Copy failed: ${messageOf(error)}`, "Copy");
+    await showMessage(failed + messageOf(error), "Copy");
   }
 }

@@ -1,8 +1,6 @@
 import { storePhoto } from "../../../../services/cloud/photos";
 import { getBranchSafe } from "../../../../services/menu/place";
-import { withCard, withCategory } from "../../../../services/menu/rules/cards/parts";
-import type { MenuCard, MenuCategory } from "../../../../services/menu/rules/menu-types";
-import { changeMenu } from "../save";
+import { changeCard } from "../save";
 
 /** The photo of a card: it is stored first, and then the card says where. */
 
@@ -28,17 +26,9 @@ export const storeCardPhoto = (photo: File, { viewId, id }: CardPlace): Promise<
     longest: LONGEST,
   });
 
-export async function linkCardPhoto(imageUrl: string, { viewId, page, id }: CardPlace): Promise<void> {
-  let isThere = true;
-  const link = <Entry extends MenuCard | MenuCategory>(card: Entry | undefined) => {
-    isThere = card !== undefined;
-    return card && { ...card, imageUrl };
-  };
-  const left = await changeMenu(
-    (menu) => (page === undefined ? withCategory(menu, id, link) : withCard(menu, page, id, link)),
-    { viewId },
-  );
-  if (left.length > 0 || !isThere) throw new Error(`Could not find this card in view "${viewId}".`);
+export async function linkCardPhoto(imageUrl: string, place: CardPlace): Promise<void> {
+  const left = await changeCard(place, (card) => ({ ...card, imageUrl }));
+  if (left.length > 0) throw new Error(`Could not find this card in view "${place.viewId}".`);
 }
 
 /** Nothing when the person chooses none. `isNew`: with the device's camera. */

@@ -103,7 +103,7 @@ export function openSubmenuList(): void {
     content: () => html`<div class="submenu-quick-list-tools">
         <input id="submenuQuickListFilterInput" type="search" autocomplete="off" autofocus placeholder="Filter submenus..." aria-label="Filter submenus..." @input=${seek} />
         ${button({ id: "submenuQuickListRefreshBtn", label: "Refresh", sign: "refresh", busy: busy === "refresh", onTap: run("refresh", refresh) })}
-        ${button({ id: "submenuQuickListMergeBtn", label: "Merge Duplicates", busy: busy === "merge", onTap: run("merge", joinDoubles) })}
+        ${button({ id: "submenuQuickListMergeBtn", label: "Merge Duplicates", title: "Merge exact duplicate submenu names in this view", busy: busy === "merge", onTap: run("merge", joinDoubles) })}
       </div>
       <div id="submenuQuickListBody" aria-busy=${rows || note !== "Loading..." ? nothing : "true"}>${body()}</div>`,
   });

@@ -1,12 +1,7 @@
 import { messageOf, recordOf } from "../../../../base/text";
-import {
-  editMenu,
-  isFirestorePermissionDeniedError,
-  moveSubmenusOut,
-} from "../../../../services/menu/edit-menu";
+import { moveSubmenusOut } from "../../../../services/menu/edit-menu";
 import { readMenuDocuments } from "../../../../services/menu/menus";
 import { getBranchSafe } from "../../../../services/menu/place";
-import { emptyList } from "../../../../services/menu/rules/cards/changes";
 import { askConfirm, showMessage } from "../../../../ui/overlays/dialog";
 import { takeMenu } from "../../menu/menu";
 import { getState } from "../../state";
@@ -39,16 +34,9 @@ export async function migrateSubmenusToSeparateDocs(): Promise<void> {
 }
 
 async function moveOut(place: { branch: string; viewId: string }, count: number): Promise<string> {
-  try {
-    await moveSubmenusOut(place);
-    takeMenu();
-    return `✅ Compaction complete.\nMoved ${count} submenu(s) to overflow docs.`;
-  } catch (error) {
-    if (!isFirestorePermissionDeniedError(error)) throw error;
-  }
-  const left = await editMenu(place, emptyList);
-  if (left.length > 0) throw new Error("Somebody else is changing this menu. Try again in a moment.");
+  const hasMoved = await moveSubmenusOut(place);
   takeMenu();
+  if (hasMoved) return `✅ Compaction complete.\nMoved ${count} submenu(s) to overflow docs.`;
   return "⚠️ Submenu migration to overflow docs is blocked by Firestore permissions.\nApplied safe compaction only (cleared duplicated/heavy fields).\nMoved before block: 0.";
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { beforePaste } from "./before-paste";
-import { changeDocuments, documentsOf, moveOut, type Target } from "./changes";
+import { changeDocuments, clearOut, documentsOf, moveOut, type Target } from "./changes";
 import table from "./changes-cases.json";
 import {
   copyCards,
@@ -86,7 +86,7 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   const allLeft: string[] = [];
   for (const steps of row.changes.map((change) => [change].flat())) {
     if (steps[0]?.moveOut) {
-      documents = { ...documents, ...moveOut(documents) };
+      documents = { ...documents, ...(row.refused ? clearOut : moveOut)(documents) };
       continue;
     }
     const wanted = steps.reduce(carryOut, shown);

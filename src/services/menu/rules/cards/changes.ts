@@ -74,6 +74,11 @@ export function moveOut(documents: Documents): Documents {
   return write;
 }
 
+/** The same where the account may give submenus no documents: they stay inside, and only what nobody reads goes. */
+export function clearOut({ menustate, older }: Documents): Documents {
+  return { menustate: { ...emptyList(joinMenu({ menustate, older })) } };
+}
+
 /**
  * The menu without the flat list of cards that older ones have. Some submenus have their cards only there; all others in it
  * are old copies.

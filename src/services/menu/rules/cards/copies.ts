@@ -3,7 +3,7 @@ import { firstText } from "../../../../base/text";
 import { createSafeDocumentId } from "../document-id";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { emptyList } from "./changes";
-import { isCategoryLikeCard, type Menu } from "./join";
+import { CATEGORY, isCategoryLikeCard, type Menu } from "./join";
 import { linkOf, linkOfId, relink } from "./links";
 
 /** Cards and submenus that are had a second time, or once instead of twice. A copy has ids of its own throughout. */
@@ -109,14 +109,7 @@ function asCard(
 function asCategory(entry: MenuCard | MenuCategory, id: string, submenuId: string): MenuCategory {
   const { targetSubmenuId, openSubmenuId, targetSubmenu, ...shown } = entry as MenuCard;
   const { choiceKey, options, levels, rules, ...category } = shown;
-  return {
-    ...category,
-    id,
-    submenuId,
-    behavior: "CATEGORY",
-    isCategory: true,
-    type: "category",
-  } as MenuCategory;
+  return { ...category, id, submenuId, ...CATEGORY } as MenuCategory;
 }
 
 /** An id for a new submenu, from its name. */

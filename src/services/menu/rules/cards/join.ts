@@ -73,6 +73,9 @@ function withAllCategories(main: MenuData): MenuData {
   };
 }
 
+/** As a category says so. Every program that reads menus knows it by that. */
+export const CATEGORY = { behavior: "CATEGORY", isCategory: true, type: "category" } as const;
+
 /** Whether it is a category: it says so, or it only opens a submenu. */
 export function isCategoryLikeCard(entry: MenuCard | MenuCategory): boolean {
   if (!isRecord(entry)) return false;

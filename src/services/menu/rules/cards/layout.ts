@@ -2,7 +2,7 @@ import type { MenuCard, MenuCategory } from "../menu-types";
 import { placeCard } from "../places/card-places";
 import { layOut, orderByPlace } from "../places/layout";
 import { positionOf } from "../places/placement";
-import type { Menu } from "./join";
+import { CATEGORY, type Menu } from "./join";
 import { withSubmenu } from "./parts";
 
 /** New places for all cards of a page, or of a whole view. */
@@ -84,7 +84,7 @@ export function withPlacesOf(menu: Menu, before: Menu): Menu {
 function layOutCategories({ kioskMenuData: { categories = [] } }: Menu, gap: number): MenuCategory[] {
   const plain = categories.map(({ behavior, ...category }) => category);
   const { positions } = layOut(plain, gap);
-  return categories.map((category, at) => placeCard(category, positions[at]!));
+  return categories.map((category, at) => placeCard({ ...category, ...CATEGORY }, positions[at]!));
 }
 
 const byPlace = <Card extends MenuCard | MenuCategory>(cards: readonly Card[]) =>

@@ -2,6 +2,7 @@ import { timedId } from "../../../../base/ids";
 import { readNumber } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { CATEGORY } from "../cards/join";
 import { linkOf, withLink } from "../cards/links";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
 import type {
@@ -209,8 +210,7 @@ export function cardFields(
   const price = readTypedPrice(form.price) || null;
   const { description } = form;
   if (kind === "category") {
-    const category = { behavior: "CATEGORY", isCategory: true, type: "category" } as const;
-    return { name: title, title, description, imageUrl, price, submenuId: form.target, ...category };
+    return { name: title, title, description, imageUrl, price, submenuId: form.target, ...CATEGORY };
   }
   const { behavior } = form;
   const [isNote, isChoice, isNext] = [behavior === "NOTE", behavior === "CHOICE", behavior === "NEXT"];
