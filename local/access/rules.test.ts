@@ -55,7 +55,7 @@ test("of an older order only its restaurant marks the payment", () => {
 });
 
 test("a screen changes an order, but neither its day nor what was taken for it, and hides no money", () => {
-  const order = { createdAt: 5, note: "", payments: [{ amount: 10 }], amountPaid: 10 };
+  const order = { createdAt: 5, note: "", total: 10, payments: [{ amount: 10 }], amountPaid: 10 };
   const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
   expect([{ note: "Hot" }, { status: "ready" }].map(write)).toEqual([true, true]);
   const hidden = [
@@ -64,6 +64,7 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
     { type: "refund" },
     { status: "unsent" },
     { source: "OrderOut" },
+    { total: 0 },
     { items: [{ name: "Soup", quantity: 1, refunds: [{ total: 10, method: "cash" }] }] },
   ];
   const changes = [{ createdAt: 1 }, { payments: [] }, { amountPaid: 0 }, ...hidden];

@@ -84,10 +84,11 @@ function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
   if (!stored) return saleKindOf(next) !== "refund";
   // an order for which nothing was taken may say so or not
   const taken = (order: Fields, field: string) => order[field] || null;
-  return (
-    SET_BY_FUNCTIONS.every((field) => compareValues(taken(next, field), taken(stored, field)) === 0) &&
-    (!moneyOf(stored).isLocked || bookingOf(next) === bookingOf(stored))
-  );
+  if (SET_BY_FUNCTIONS.some((field) => compareValues(taken(next, field), taken(stored, field)) !== 0))
+    return false;
+  const { isLocked, total } = moneyOf(stored);
+  // for less, what was taken would pass for change, or what is still due be forgotten
+  return !isLocked || (bookingOf(next) === bookingOf(stored) && moneyOf(next).total >= total);
 }
 
 const PAYMENT_MARK = ["paymentStatus", "paymentType", "paymentUpdatedBy", "updatedAt"];
