@@ -31,6 +31,7 @@ test.each<[string, Tender, PaymentDetails, object]>([
   ],
   ["all that is due, without amounts", "card", {}, { cardPaid: 21.6, remainingDue: 0 }],
   ["old cash notes say only what was handed over", "cash", { amountReceived: 50 }, { cashPaid: 21.6 }],
+  ["no more than was handed over", "cash", { amountReceived: 5, applyAmount: 21.6 }, { cashPaid: 5 }],
   ["a card is charged what it is charged", "card", { amountReceived: 25 }, { cardPaid: 25, remainingDue: 0 }],
 ])("%s", (_, tender, details, figures) => {
   expect(pay(order, tender, details)).toMatchObject(figures);

@@ -146,14 +146,16 @@ function withFees(order: OrderDoc, named: AppliedServiceFee[]): OrderDoc {
   return { ...order, serviceFees, total: fromCents(total + serviceFeeCentsOf({ serviceFees })) };
 }
 
-/** Tips and change are no part of it. A payment that names no amount pays what is due. */
+/**
+ * Tips and change are no part of it. A payment that names no amount pays what is due. More than that is believed, as another
+ * till may have taken the money or a dish off meanwhile; more than was handed over is not.
+ */
 export function appliedCents({ tender, details }: Payment, due: Cents): Cents {
   const received = readCents(details.amountReceived);
-  return (
-    readCents(details.applyAmount) ??
-    (tender === "card" ? received : undefined) ??
-    Math.min(received ?? due, due)
-  );
+  const applied = readCents(details.applyAmount);
+  // older screens say 0 where they do not know what was handed over
+  if (applied !== undefined) return Math.min(applied, received || applied);
+  return tender === "card" ? (received ?? due) : Math.min(received ?? due, due);
 }
 
 function tipCentsOf({ tipCents, tipAmount }: PaymentDetails): Cents {
