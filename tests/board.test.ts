@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import { DocumentReference, type Fields, SERVER_TIME } from "../local/database/types";
 import { callAt } from "../local/demo/clock";
-import { BRANCH } from "../local/demo/restaurant";
+import { BRANCH, OWNER } from "../local/demo/restaurant";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
 import { startDemo } from "./journeys";
@@ -32,8 +32,9 @@ function orderSoup(customerName: string, clientOrderId?: string): Promise<PlaceO
   return callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, placeOrder, request);
 }
 
-const isVoided = ({ orderId }: PlaceOrderResponse) =>
-  cloud.database.get(`branches/${BRANCH}/orders/${orderId}`)?.fields.noshow === true;
+const stored = ({ orderId }: PlaceOrderResponse) =>
+  cloud.database.get(`branches/${BRANCH}/orders/${orderId}`)?.fields;
+const isVoided = (order: PlaceOrderResponse) => stored(order)?.noshow === true;
 
 /** A tap that follows the last one too soon would ask for the details. */
 async function select(customerName: string): Promise<void> {
@@ -88,6 +89,8 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
 
   cloud.switches.set({});
   await expect.poll(() => isVoided(ann), { timeout: 30_000 }).toBe(true);
+  // by whom, the PIN has proved
+  expect(stored(ann)?.cancelledBy).toBe(OWNER.name);
   await page.getByRole("button", { name: "Voided" }).click();
   await card("Ann").waitFor();
 });

@@ -6,7 +6,7 @@ import { branchOf } from "./caller";
 import { mayDo } from "./employees";
 import { readAmount } from "./orders/amounts";
 import { readId } from "./orders/store";
-import { findApprover, isCurrentPin, verifyEmployeePin } from "./staff";
+import { nameByMark, verifyEmployeePin } from "./staff";
 import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 
 /** Cash taken out of a drawer. A till repeats what it has heard no answer to, and then it is recorded once. */
@@ -50,10 +50,7 @@ async function payee(
   if (pin === "") {
     const id = textOf(data.employeeId);
     const said = firstText(data.employeeName, id, context.caller.email);
-    const isConfirmed = id !== "" && (await isCurrentPin(branch, id, textOf(data.pinMark), context));
-    // the mark proves whose PIN it was, not the name that came with it
-    const name = findApprover(context.database, branch, id)?.name ?? said;
-    return { id, name: isConfirmed ? name : `${said} (not confirmed)` };
+    return { id, name: await nameByMark(branch, { id, pinMark: textOf(data.pinMark), said }, context) };
   }
   const { valid, error, employeeId, employeeName, roleId } = await verifyEmployeePin(
     { pin, branchCode: branch },

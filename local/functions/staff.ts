@@ -148,6 +148,16 @@ export async function isCurrentPin(
   return marks.includes(pinMark);
 }
 
+/** Whom the books name for what a till did by a PIN. Its mark proves whose PIN it was, not the name that came with it. */
+export async function nameByMark(
+  branch: string,
+  { id, pinMark, said }: { id: string; pinMark: string; said: string },
+  context: FunctionContext,
+): Promise<string> {
+  if (!(await isCurrentPin(branch, id, pinMark, context))) return `${said} (not confirmed)`;
+  return findApprover(context.database, branch, id)?.name ?? said;
+}
+
 async function logCheck(
   branch: string,
   { valid, hasPermission, employeeId = "", employeeName = "" }: VerifyEmployeePinResponse,

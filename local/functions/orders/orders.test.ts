@@ -309,6 +309,7 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   await add("paid", { type: "addon", amountPaid: 2 });
   await call("setNoShow", { orderId, employeeName: "Ann" });
   expect(isVoided()).toEqual([true, true]);
+  expect(stored(orderId)).toMatchObject({ noshowBy: "u", cancelledBy: "Ann (not confirmed)" });
   const gift = { orderId, type: "percent", value: 10 };
   await expect(call("setOrderDiscount", gift)).rejects.toThrow("cancelled meanwhile");
   const before = stored(orderId);

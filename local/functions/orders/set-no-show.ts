@@ -4,6 +4,7 @@ import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/
 import { isReplaced } from "../../../src/services/orders/rules/state";
 import { type Reader, SERVER_TIME, type StoredDocument } from "../../database/types";
 import { branchOf } from "../caller";
+import { nameByMark } from "../staff";
 import { type CallableFunction, Refusal } from "../types";
 import { findOrder, type StoredOrder, toChanges } from "./store";
 
@@ -11,8 +12,12 @@ import { findOrder, type StoredOrder, toChanges } from "./store";
  * Cancels an order for which no money was taken, with what was added to it after the kitchen had it. Sent twice, it has
  * the effect of once.
  */
-export const setNoShow: CallableFunction<"setNoShow"> = (data, context) => {
+export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) => {
   const branch = branchOf(data, context);
+  const account = firstText(context.caller.email, context.caller.uid);
+  const said = firstText(data.employeeName, account);
+  const approver = { id: textOf(data.approverId), pinMark: textOf(data.pinMark), said };
+  const cancelledBy = said === account ? account : await nameByMark(branch, approver, context);
   return context.database.transaction((transaction) => {
     const found = findOrder(transaction, branch, data.orderId);
     if (isReplaced(found.order)) {
@@ -25,10 +30,7 @@ export const setNoShow: CallableFunction<"setNoShow"> = (data, context) => {
     if (tickets.some(({ fields }) => isOrderPaymentLockedForEdit(fields))) {
       throw new Refusal("failed-precondition", "Money was taken for this order. Refund the payment instead.");
     }
-    const by = {
-      cancelledBy: firstText(data.employeeName, data.employeeId) || undefined,
-      noshowBy: textOf(data.employeeId) || undefined,
-    };
+    const by = { cancelledBy, noshowBy: account };
     for (const { path, fields } of tickets) {
       if (!fields.noshow) transaction.update(path, toChanges({ ...noShowFields(SERVER_TIME), ...by }));
     }

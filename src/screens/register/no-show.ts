@@ -3,7 +3,6 @@ import { findOrder, keepOrder } from "../../services/counter/orders";
 import { hasPayment, withdrawOrder } from "../../services/counter/withdraw";
 import { PAID_ORDER_MESSAGES, PaidOrderError } from "../../services/orders/edits/paid-order";
 import { deleteOrderGroup } from "../../services/orders/edits/tickets";
-import { accountName } from "../../services/orders/edits/writer";
 import { isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import { queueVoid } from "../../services/orders/voids";
 import { askConfirm } from "../../ui/overlays/dialog";
@@ -59,6 +58,6 @@ async function cancel({ representative }: Group): Promise<void> {
   if (!isLikelyLocalRow(order)) await deleteOrderGroup(order.id);
   else if (!withdrawOrder(order)) {
     keepOrder(order);
-    queueVoid(order, accountName());
+    queueVoid(order);
   }
 }

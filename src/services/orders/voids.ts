@@ -4,18 +4,23 @@ import { getRestaurantContext } from "../identity/context";
 import { NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
 import { enqueue, QUEUES, type TaskOf } from "../outbox/tasks";
+import type { PinApproval } from "../permissions/pin-check";
 import { resolveCloudOrderId } from "./cloud-order-id";
 import { getDisplayNumber } from "./rules/numbers";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 
 /**
  * Cancels an order for which no money was taken. It shows as voided from now on, through reloads too, and the cloud
- * follows as soon as it has the order and can be reached. Fails when the device could not store it.
+ * follows as soon as it has the order and can be reached. Without an employee's approval the account answers for it. Fails
+ * when the device could not store it.
  */
-export function queueVoid(order: OrderRow, employeeName: string): void {
+export function queueVoid(order: OrderRow, approval?: PinApproval): void {
   const orderId = orderIdOf(order);
   const employeeId = textOf(getCloud().auth.currentUser?.email) || getRestaurantContext().uid;
-  const said = { orderNumber: getDisplayNumber(order), employeeId, employeeName };
+  const by = approval
+    ? { employeeName: approval.employee.name, approverId: approval.employee.id, pinMark: approval.pinMark }
+    : { employeeName: employeeId };
+  const said = { orderNumber: getDisplayNumber(order), employeeId, ...by };
   // one void for an order, however often it was tapped
   enqueue(QUEUES.voids, {
     id: `void_${orderId}`,
@@ -28,9 +33,10 @@ export function queueVoid(order: OrderRow, employeeName: string): void {
 export const getVoidOutbox = () => startOutbox(QUEUES.voids, sendVoid);
 
 async function sendVoid({ payload }: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
-  const { employeeId, employeeName, ...order } = payload;
+  const { employeeId, employeeName, approverId, pinMark, ...order } = payload;
   const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
-  const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName) };
+  const approval = approverId && pinMark ? { approverId, pinMark } : {};
+  const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName), ...approval };
   return callFunction("setNoShow", { orderId, noshow: true, reason: "no-show", ...by });
 }

@@ -81,8 +81,12 @@ export interface CloudFunctions extends ChannelFunctions {
     orderId: CloudOrderId;
     noshow: true;
     reason: "no-show";
+    /** The account. */
     employeeId?: string;
     employeeName?: string;
+    /** The employee of that name, and the mark of the PIN that the till was shown. */
+    approverId?: string;
+    pinMark?: string;
   }): unknown;
   cancelOrderItems(request: {
     orderId: CloudOrderId;

@@ -119,9 +119,8 @@ export interface TotalsWork extends Work {
 /** Cash that left the drawer, and who took it. Its PIN is never stored. */
 export interface PayoutWork extends Work, Omit<RequestOf<"createPayout">, "employeePin"> {}
 
-interface VoidWork extends WorkOnOrder {
-  employeeId: string;
-  employeeName: string;
-}
+interface VoidWork
+  extends WorkOnOrder,
+    Pick<RequestOf<"setNoShow">, "employeeId" | "employeeName" | "approverId" | "pinMark"> {}
 
 interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}
