@@ -7,6 +7,7 @@ import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followQuery } from "../../services/cloud/follow";
+import { isSilentDevice } from "../../services/devices/heartbeat";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { isPanelPrintSinkDevice } from "../../services/devices/rules/device-types";
 import { loadBindings } from "../../services/kitchen-print/bindings";
@@ -22,7 +23,7 @@ import { deviceForPrinter, type PanelPrintV2DeviceConfig } from "../../services/
 import {
   orderNumberText,
   type PrintJob,
-  sanitizeOrderForPrintJob,
+  sanitizeTicketForPrintJob,
 } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import { missingTickets } from "../../services/kitchen-print/rules/to-cook";
@@ -48,6 +49,7 @@ export interface Kitchen {
 interface Counter {
   id: string;
   bindings: PanelPrintV2DeviceConfig;
+  isOff: boolean;
 }
 
 /** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
@@ -178,7 +180,11 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
 
 function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
   return Promise.all(
-    devices.filter(isPanelPrintSinkDevice).map(async ({ id }) => ({ id, bindings: await loadBindings(id) })),
+    devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
+      id: device.id,
+      bindings: await loadBindings(device.id),
+      isOff: isSilentDevice(device, currentTime()),
+    })),
   );
 }
 
@@ -198,7 +204,7 @@ function jobFor(
     target: string;
   },
 ) {
-  const orderPayload = sanitizeOrderForPrintJob(order);
+  const orderPayload = sanitizeTicketForPrintJob(order);
   return {
     kind: "kitchen_ticket" as const,
     profileId: printer.profileId,

@@ -1,6 +1,6 @@
 import { serverTimestamp } from "firebase/firestore";
 import { firstText, textOf, wordOf } from "../../base/text";
-import { MINUTE, SECOND } from "../../base/time";
+import { MINUTE, readTime, SECOND } from "../../base/time";
 import { findRestaurantContext } from "../identity/context";
 import { type DesktopApp, detectHost } from "../platform/host";
 import { getDeviceType, getStoredDeviceId } from "./binding";
@@ -25,6 +25,11 @@ export function startHeartbeat(): void {
   setTimeout(beat, INITIAL_DELAY_MS);
   setInterval(beat, HEARTBEAT_INTERVAL_MS);
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && beat());
+}
+
+/** One that has told of itself, and no longer does. Some pages of a counter never do. */
+export function isSilentDevice({ runtimeLastSeenAt }: Record<string, unknown>, now: number): boolean {
+  return now - (readTime(runtimeLastSeenAt) ?? now) > 3 * HEARTBEAT_INTERVAL_MS;
 }
 
 /** Does nothing before the device is set up, and fails for one that has been deleted meanwhile. */

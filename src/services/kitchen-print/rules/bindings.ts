@@ -103,13 +103,15 @@ export function mayPrintJob({ bindings }: PanelPrintV2DeviceConfig, job: Partial
 }
 
 /**
- * Which of these devices is to print for the printer: one that was set up for it. One that nobody has set up would print
- * it, too, but may be an office computer or a till fresh out of its box.
+ * Which of these devices is to print for the printer: one that was set up for it, and of several one that is on. One that
+ * nobody has set up would print it, too, but may be an office computer or a till fresh out of its box.
  */
-export function deviceForPrinter<Device extends { bindings: PanelPrintV2DeviceConfig }>(
+export function deviceForPrinter<Device extends { bindings: PanelPrintV2DeviceConfig; isOff?: boolean }>(
   devices: readonly Device[],
   kv2PrinterId: string,
 ): Device | undefined {
   const able = devices.filter(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId }));
-  return able.find(({ bindings }) => bindings.bindings.length > 0) ?? able[0];
+  const setUp = able.filter(({ bindings }) => bindings.bindings.length > 0);
+  const best = setUp.length > 0 ? setUp : able;
+  return best.find(({ isOff }) => !isOff) ?? best[0];
 }

@@ -1,5 +1,9 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
+import { readLines } from "../../orders/rules/items/line";
+import { toOrderItem } from "../../orders/rules/items/written-line";
+import type { OrderItem } from "../../orders/rules/order-document";
+import type { PrintedOrder } from "../../printing/rules/order";
 
 /** Something that one device of the branch has another one print. */
 export interface PrintJob {
@@ -55,6 +59,18 @@ export function sanitizeOrderForPrintJob(order: unknown): Record<string, unknown
   } catch {
     return undefined;
   }
+}
+
+/**
+ * A kitchen ticket as plain data. What the kitchen knows of an order it knows from these, so one that is too large goes
+ * without all that no ticket prints.
+ */
+export function sanitizeTicketForPrintJob(ticket: PrintedOrder): Record<string, unknown> | undefined {
+  const whole = sanitizeOrderForPrintJob(ticket);
+  if (whole) return whole;
+  const items = readLines(ticket.items as OrderItem[]).map(({ stored, ...line }) => toOrderItem(line));
+  const short = Object.entries(ticket).filter(([, value]) => (JSON.stringify(value)?.length ?? 0) < 10_000);
+  return sanitizeOrderForPrintJob({ ...Object.fromEntries(short), items });
 }
 
 function plain(value: unknown): unknown {

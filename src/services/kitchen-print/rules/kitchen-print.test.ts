@@ -5,7 +5,7 @@ import { readPaper } from "../../printing/rules/paper/drawing/paper";
 import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
 import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBindings } from "./bindings";
-import { normalizeRouteId, type PrintJob } from "./job";
+import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
 import { catalogOf, groupsOf, withRoutes } from "./print-groups";
 import {
   addedAt,
@@ -161,7 +161,7 @@ function createKitchen(printers: KitchenPrintV2Printer[] = stations) {
     for (const { printer, order: ticket } of missing) {
       const requestedAt = Math.max(1, ...printers.map(addedAt)) + 1;
       const job = { requestedAt, orderId: row.id, kv2PrinterId: printer.id };
-      const orderPayload = JSON.parse(JSON.stringify(ticket));
+      const orderPayload = sanitizeTicketForPrintJob(ticket)!;
       // each is lost once and printed again by hand: that asks for nothing more
       jobs.push(
         { ...job, orderPayload },
@@ -190,6 +190,10 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
     "fryer 2: added 1 Rings",
   ]);
   expect(cook({ items: [dish] })).toEqual(["kitchen 3: not 1 Rings, 1 Pie", "fryer 3: not 1 Rings"]);
+  const photo = "x".repeat(800_000);
+  const photographed = [dish, dessert].map((item) => ({ ...item, photo }));
+  expect(cook({ id: "large", photo, items: photographed.slice(0, 1) })).toHaveLength(2);
+  expect(cook({ id: "large", photo, items: photographed })).toEqual(["kitchen 2: added 1 Pie"]);
   // taken apart: the bills have what the kitchen made, and one of them orders something more
   expect(cook({ items: [dish], isSplitParent: true })).toEqual([]);
   const bill = { parentOrderId: "o1", isVisibleToKitchen: false };
@@ -330,6 +334,13 @@ test("a counter prints what it is set to, on its own hardware", () => {
   // a till that nobody has set up gets only what no other one prints
   const [fresh, till] = [{ bindings: NO_BINDINGS }, { bindings: own }];
   expect(["fryer", "bar"].map((id) => deviceForPrinter([fresh, till], id))).toEqual([till, fresh]);
+  const off = { ...till, isOff: true };
+  expect(
+    [
+      [off, till, fresh],
+      [off, fresh],
+    ].map((tills) => deviceForPrinter(tills, "fryer")),
+  ).toEqual([till, off]);
   expect(printerOnDevice(stations, own, "fryer")).toMatchObject({
     connectionType: "networkandroid",
     outputMode: "raw",
