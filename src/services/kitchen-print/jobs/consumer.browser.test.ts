@@ -110,3 +110,32 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
   await expect.poll(() => papers.filter((id) => id !== "beer")).toEqual(["first", "second", "third"]);
   consumer.end();
 });
+
+test("a ticket that did not come out can be printed again at once, also while the cloud is silent", async () => {
+  const job = doc(branchCollection("printJobs"), "again");
+  await setDoc(job, {
+    kind: "kitchen_ticket",
+    status: "pending",
+    orderId: "1",
+    orderPayload: {},
+    requestedAt: serverTimestamp(),
+  });
+  let papers = 0;
+  const consumer = consumeJobs({
+    deviceId: "till",
+    takes: ({ id }) => id === "again",
+    async print() {
+      papers++;
+      return { success: papers === 3 };
+    },
+    async failed(failed) {
+      if (papers === 2) await own.setFaults({ connection: "silent" });
+      await consumer.printAgain(failed);
+    },
+  });
+  await expect.poll(() => papers, { timeout: 10_000 }).toBe(3);
+  await own.setFaults({});
+  await expect.poll(async () => (await getDoc(job)).get("status"), { timeout: 20_000 }).toBe("done");
+  expect(papers).toBe(3);
+  consumer.end();
+}, 40_000);

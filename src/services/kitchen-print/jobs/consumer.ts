@@ -95,6 +95,14 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   const told = new Set<string>();
   /** Came out, or failed: until the cloud hears of it, it has them as being printed. */
   const over = new Set<string>();
+  /** Did not come out here. Nobody else has them: another try needs no cloud. */
+  const failed = new Set<string>();
+  /** Somebody has seen to their printer. */
+  const again = new Map<string, Job>();
+  const tellOfFailure: JobPolicy["failed"] = (job, help, error) => {
+    failed.add(job.id);
+    policy.failed?.(job, help, error);
+  };
   /** By job, what lets go of it. */
   const inHand = new Map<string, ReturnType<typeof setTimeout> | undefined>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
@@ -103,39 +111,44 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     /** Each prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
     const busyPrinters = new Set<string>();
     look = () => {
-      for (const job of jobs) if (!inHand.has(job.id) && !over.has(job.id)) void take(job);
+      for (const job of [...again.values(), ...jobs]) {
+        if (!inHand.has(job.id) && !over.has(job.id)) void take(job);
+      }
     };
     const take = async (job: Job) => {
       const isClaimed = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
       const isTooOld = ageOf(job, currentTime()) > GIVEN_UP_AFTER;
       const isMine =
         job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
-      if (!isClaimed && !isTooOld && !isMine) return;
-      const isToPrint = !isTooOld && (isMine || asked.has(job.id));
+      const isAgain = again.has(job.id);
+      if (!isAgain && !isClaimed && !isTooOld && !isMine) return;
+      const isToPrint = isAgain || (!isTooOld && (isMine || asked.has(job.id)));
       const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
       if (isToPrint && busyPrinters.has(printer)) return;
       inHand.set(job.id, undefined);
       try {
-        if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
-        else if (isToPrint) {
+        if (isToPrint) {
           busyPrinters.add(printer);
-          const outcome = await claim(job, policy.deviceId, asked)
+          const claiming = isAgain ? Promise.resolve(true) : claim(job, policy.deviceId, asked);
+          const outcome = await claiming
             .then((isClaimedNow) => {
               if (!isClaimedNow) return undefined;
+              again.delete(job.id);
               over.add(job.id);
-              return printJob(job, policy);
+              return printJob(job, { ...policy, failed: tellOfFailure });
             })
             .finally(() => {
               busyPrinters.delete(printer);
               look();
             });
           if (outcome) await finish(job, outcome);
-        } else {
+        } else if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
+        else {
           // it may have come out just before: then the device still has to say so
           if (!(await areWritesSaved())) throw new Error(NO_ANSWER);
           // without an answer the job may be over, and nobody would hear of it again
           const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
-          if (isBroken && !told.has(job.id)) policy.failed?.(job, undefined, BROKEN_OFF);
+          if (isBroken && !told.has(job.id)) tellOfFailure(job, undefined, BROKEN_OFF);
           if (isBroken) told.add(job.id);
         }
       } catch (error) {
@@ -159,12 +172,18 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   });
   return {
     look: () => look(),
-    hasPrinted: ({ id }) => over.has(id),
+    hasPrinted: ({ id }) => over.has(id) || again.has(id),
     isAtWork: () => isAtWork,
     async printAgain(job) {
-      if (!(await openAgain(job)) || !over.has(job.id)) return;
+      if (!failed.delete(job.id)) {
+        // it failed before this window was loaded
+        if (!over.has(job.id) && !again.has(job.id)) await openAgain(job);
+        return;
+      }
       clearTimeout(inHand.get(job.id));
-      for (const known of [inHand, over, asked]) known.delete(job.id);
+      inHand.delete(job.id);
+      over.delete(job.id);
+      again.set(job.id, job);
       look();
     },
     end,
@@ -228,12 +247,10 @@ function giveUp(job: Job, error: string): Promise<boolean> {
 }
 
 /** A new request for the same ticket. Two taps, or somebody who was quicker, ask once. */
-function openAgain(job: Job): Promise<boolean> {
+function openAgain(job: Job): Promise<void> {
   return changeTogether(async (transaction) => {
-    const status = (await transaction.get(refOf(job))).data()?.status;
-    // somebody was quicker, or the answer to the last try got lost: it waits to be printed
-    if (status === "pending") return true;
-    if (status !== "error") return false;
+    // the answer to the last try may have got lost: then it waits to be printed
+    if ((await transaction.get(refOf(job))).data()?.status !== "error") return;
     const [gone, requestedAt] = [deleteField(), serverTimestamp()];
     transaction.update(refOf(job), {
       status: "pending",
@@ -244,7 +261,6 @@ function openAgain(job: Job): Promise<boolean> {
       result: gone,
       printedAt: gone,
     });
-    return true;
   });
 }
 
