@@ -99,13 +99,14 @@ export function everyBranch(database: Database): string[] {
 /** What its restaurant is called; empty for a branch of none. */
 export function restaurantNameOf(reader: Reader, branch: string): string {
   const records = reader.query({ collection: "restaurants" }).map(({ fields }) => fields);
-  return textOf(records.find((record) => recordBranches(record).includes(branch))?.name);
+  const restaurants = [...records, ...records.flatMap(managedRestaurants)];
+  return textOf(restaurants.find((record) => recordBranches(record).includes(branch))?.name);
 }
 
-function managedBranches({ managerRestaurants }: Fields): string[] {
-  return (Array.isArray(managerRestaurants) ? managerRestaurants : []).flatMap((entry) =>
-    isRecord(entry) ? recordBranches(entry as Fields) : [],
-  );
+const managedBranches = (record: Fields) => managedRestaurants(record).flatMap(recordBranches);
+
+function managedRestaurants({ managerRestaurants }: Fields): Fields[] {
+  return Array.isArray(managerRestaurants) ? (managerRestaurants.filter(isRecord) as Fields[]) : [];
 }
 
 /** The branches of a restaurant record or of a manager's entry for one. */
