@@ -1,3 +1,4 @@
+import { readNumber } from "../../base/money";
 import { asRecord, firstText, recordOf, textOf, wordOf } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { callFunction } from "../cloud/client";
@@ -28,7 +29,7 @@ export function getFirebaseCallableErrorMessage(error: unknown, fallback: string
   const text = firstText(...texts.filter((each) => wordOf(each) !== "internal"), fallback);
   const { status, requestId } = details ?? {};
   const marks = [
-    ...(typeof status === "number" ? [`HTTP ${status}`] : []),
+    ...(readNumber(status) === undefined ? [] : [`HTTP ${readNumber(status)}`]),
     ...(textOf(requestId) !== "" ? [`request_id=${textOf(requestId)}`] : []),
   ];
   return marks.length > 0 ? `${text} (${marks.join(" | ")})` : text;

@@ -4,14 +4,14 @@ import "./rows.css";
 
 /** Records on their way to the screen. */
 export type Rows<Row> =
-  | { state: "loading" }
+  | { state: "loading"; text?: string }
   | { state: "failed"; message: string; retry: () => void }
   | { state: "loaded"; rows: readonly Row[] };
 
 /** The sentence that stands in place of rows, or nothing when there are some. */
 export function rowsNote<Row>(content: Rows<Row>, emptyText: string): TemplateResult | undefined {
   if (content.state === "loading") {
-    return html`<p class="ui-rows-note" role="status"><span class="ui-spinner"></span>Loading…</p>`;
+    return html`<p class="ui-rows-note" role="status"><span class="ui-spinner"></span>${content.text ?? "Loading…"}</p>`;
   }
   if (content.state === "failed") {
     return html`<div class="ui-rows-note" role="alert">

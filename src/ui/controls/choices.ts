@@ -5,6 +5,8 @@ import { type SignName, sign } from "../signs";
 import "./choices.css";
 
 interface Check {
+  /** Unique on the page, for what finds it from outside. */
+  id?: string;
   label: string;
   checked: boolean;
   onChange: (checked: boolean) => void;
@@ -15,7 +17,7 @@ interface Check {
 /** One of several that belong together, or a consent that is handed in with its form. */
 export function checkBox(check: Check): TemplateResult {
   return html`<label class="ui-check">
-    <input type="checkbox" class="ui-tick" .checked=${live(check.checked)} ?disabled=${check.disabled} @change=${tell(check)} />
+    <input type="checkbox" id=${check.id ?? nothing} class="ui-tick" .checked=${live(check.checked)} ?disabled=${check.disabled} @change=${tell(check)} />
     <span>${check.label}${hintOf(check)}</span>
   </label>`;
 }

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { MAY_NOT_SAVE, UnsentWrite } from "../../../services/cloud/branch";
 import { isFirestorePermissionDeniedError } from "../../../services/menu/edit-menu";
@@ -17,7 +17,7 @@ export interface Form<Values extends object> {
   forget(): void;
   save(save: Save): Promise<void>;
   /** Below the fields: the button, and how the last save ended. */
-  actions(props: Omit<Button, "busy">): TemplateResult;
+  actions(props: Omit<Button, "busy"> & { statusId?: string }): TemplateResult;
   /** For what is wrong with an entry, or what is under way. */
   say(text: string, kind?: Kind): void;
 }
@@ -86,9 +86,9 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
       isSaving = false;
       redraw();
     },
-    actions: (props) => html`<div class="setting-actions">
+    actions: ({ statusId, ...props }) => html`<div class="setting-actions">
       ${button({ ...props, busy: isSaving })}
-      <p class="setting-status setting-${status.kind}" role="status">${status.text}</p>
+      <p id=${statusId ?? nothing} class="setting-status setting-${status.kind}" role="status">${status.text}</p>
     </div>`,
     say,
   };

@@ -81,6 +81,7 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
         </div>
         ${form.actions({
           id: "applyOrderFontSettingsBtn",
+          statusId: "orderFontSettingsStatus",
           label: "Apply to This View",
           onTap: () => apply(viewId, values.font, values.size),
         })}

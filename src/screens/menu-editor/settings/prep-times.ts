@@ -113,12 +113,14 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
             onInput: (minutes) => form.type({ minutes }),
           })}
           ${checkBox({
+            id: "kitchenAutoPrepEnabledToggle",
             label: "Enable Auto Prep Time",
             checked: values.isAutomatic,
             onChange: (isAutomatic) => form.type({ isAutomatic }),
           })}
           ${form.actions({
             id: "saveKitchenPrepSettingsBtn",
+            statusId: "kitchenPrepSettingsStatus",
             label: "Save Kitchen Prep Settings",
             onTap: () => save(settings, values),
           })}

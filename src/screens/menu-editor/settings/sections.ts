@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
-import { button } from "../../../ui/controls/button";
+import { type Button, button } from "../../../ui/controls/button";
 import { logOut } from "../header/log-out";
 import { getState } from "../state";
 import { adminSections } from "../tools";
@@ -30,7 +30,10 @@ export interface Section {
 export const SECTIONS: readonly Section[] = [
   { title: "Modes", folds: true, open: modesSection },
   { title: "Tax Rate", open: taxSection },
-  { title: "Reports", open: leadingTo("Open Reports", () => location.replace("reports.html")) },
+  {
+    title: "Reports",
+    open: leadingTo({ label: "Open Reports", onTap: () => location.replace("reports.html") }),
+  },
   {
     title: "Views",
     note: "A new menu, empty or with all that this one has.",
@@ -45,6 +48,7 @@ export const SECTIONS: readonly Section[] = [
     open: () => ({
       head: () =>
         button({
+          id: "openDevicesBtn",
           label: "Open Devices",
           disabled: "Each device is set up on itself: in its Settings, under Device.",
         }),
@@ -88,7 +92,11 @@ export const SECTIONS: readonly Section[] = [
     open: () => ({
       content: () => html`<div class="setting-body">
         <p>Open the dedicated Kitchen Optional Groups page to organize OPTIONAL and OPTIONAL_WITH_LEVEL cards.</p>
-        ${button({ label: "Open Kitchen Optional Groups", onTap: () => void openKitchenGroups() })}
+        ${button({
+          id: "openKitchenOptionalGroupsPageBtn",
+          label: "Open Kitchen Optional Groups",
+          onTap: () => void openKitchenGroups(),
+        })}
       </div>`,
     }),
   },
@@ -101,15 +109,15 @@ export const SECTIONS: readonly Section[] = [
     open: (settings) => adminSections.layout(settings) ?? {},
   },
   { title: "Menu Backup", isWide: true, folds: true, open: menuBackupSection },
-  { title: "Account", open: leadingTo("Logout", () => logOut()) },
+  { title: "Account", open: leadingTo({ id: "logout-btn", label: "Logout", onTap: () => logOut() }) },
 ];
 
 function isAdminMode(): boolean {
   return getState().isAdminMode;
 }
 
-function leadingTo(label: string, onTap: () => void): OpenSection {
-  return () => ({ head: () => button({ label, onTap }) });
+function leadingTo(way: Button): OpenSection {
+  return () => ({ head: () => button(way) });
 }
 
 /** A guest may stand here, and the page behind it asks nobody who he is. */

@@ -183,7 +183,9 @@ export const kiosksSection: OpenSection = (settings) => {
     return html`<div>
         ${picker}
         <h3>Weekly schedule</h3>
-        ${openingHours(values, (day, next) => form.type({ [day]: next }))}
+        <div id="kioskWeeklyScheduleRows">
+          ${openingHours(values, (day, next) => form.type({ [day]: next }))}
+        </div>
         <p class="setting-note">Set each day for kiosk orders. Turn on Closed to stop kiosk orders for that day.</p>
       </div>
       <div>

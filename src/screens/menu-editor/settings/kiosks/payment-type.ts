@@ -136,7 +136,7 @@ export function paymentType(
       return rowsNote({ state: "failed", message: failure, retry: refresh }, "")!;
     }
     // a kiosk on cash must not look like one on cards
-    if (!kiosks || !stored()) return rowsNote({ state: "loading" }, "")!;
+    if (!kiosks || !stored()) return rowsNote({ state: "loading", text: "Loading kiosks…" }, "")!;
     if (kiosks.length === 0) return none();
     return html`<ul id="kioskPaymentTypeList">${kiosks.map(row)}</ul>`;
   };
@@ -159,6 +159,7 @@ export function paymentType(
         </header>
         <p class="setting-note">
           Per-kiosk auto-cash mode. When ON, that kiosk auto-completes orders as <b>Cash</b> (no card screen).
+          Loads kiosks (Public Kiosk devices) for the current branch.
         </p>
         ${rows()}
         <p id="kioskPaymentTypeStatus" class="setting-note ${isAllOnCash ? "setting-waiting" : ""}">

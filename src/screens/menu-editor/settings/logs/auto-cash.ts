@@ -20,6 +20,7 @@ export function autoCashHistory(reading: LogReading): TemplateResult {
     title: "Kiosk Auto-Cash History",
     note: html`Logs every time a kiosk got stuck on <b>“Searching for reader…”</b> and was auto-switched to Cash. Use this to
       diagnose recurring M2 reader issues per kiosk.`,
+    loading: "Loading history…",
     failed: "Failed to load history",
     from: entries.length < MOST ? 0 : Number.POSITIVE_INFINITY,
     status:
@@ -33,6 +34,7 @@ export function autoCashHistory(reading: LogReading): TemplateResult {
 
 const timeIn = ({ fields }: LogRecord) => logTime(fields.ts ?? fields.at);
 const deviceIn = ({ fields }: LogRecord) => textOf(fields.deviceId);
+const nameIn = (reading: LogReading, { fields }: LogRecord) => reading.nameOf(wordOf(fields.deviceId));
 
 function none({ since }: LogReading) {
   return notice(
@@ -66,7 +68,7 @@ function history(reading: LogReading, entries: readonly LogRecord[]) {
         key: ({ id }) => id,
         columns: [
           { title: "When", cell: (entry) => html`<code>${timeIn(entry)}</code>` },
-          { title: "Kiosk", cell: (entry) => reading.nameOf(deviceIn(entry)) ?? "—" },
+          { title: "Kiosk", cell: (entry) => nameIn(reading, entry) ?? "—" },
           { title: "Device ID", cell: (entry) => html`<code>${deviceIn(entry) || "—"}</code>` },
           {
             title: "Elapsed",

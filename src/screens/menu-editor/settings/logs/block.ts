@@ -16,7 +16,8 @@ interface LogBlock {
   /** Above what it shows, while it is read, too. */
   filters?: unknown;
   status: string;
-  /** Said when nothing could be read: "Failed to load history" */
+  /** "Loading history…", and "Failed to load history" when nothing could be read. */
+  loading: string;
   failed: string;
   /** Up to where it looks back: what lies between there and the end of the reading can be asked for. */
   from: number;
@@ -71,13 +72,13 @@ export function logBlock(
   </section>`;
 }
 
-function contents(reading: LogReading, { name, status, failed, from, body }: LogBlock) {
+function contents(reading: LogReading, { name, status, loading, failed, from, body }: LogBlock) {
   const { failure, readAt, isReading, since } = reading;
   const failedText = failure === undefined ? undefined : `${failed}: ${failure}`;
   const again = () => void reading.refresh();
   if (readAt === 0) {
     const state = failedText ? ({ state: "failed", message: failedText, retry: again } as const) : undefined;
-    return html`<div id="${name}Body">${rowsNote(state ?? { state: "loading" }, "")}</div>`;
+    return html`<div id="${name}Body">${rowsNote(state ?? { state: "loading", text: loading }, "")}</div>`;
   }
   return html`${failedText ? notice("warn", `${failedText} What is shown was read at ${logTime(readAt)}.`) : nothing}
     <div id="${name}Body">${body()}</div>

@@ -84,6 +84,7 @@ export function paymentDiagnostics(reading: LogReading): TemplateResult {
       @click=${() => setLive(reading, !isLive)}
     >Live: ${isLive ? "ON" : "OFF"}</button>`,
     filters: filters(reading, inRange),
+    loading: "Loading diagnostics…",
     failed: "Failed to load diagnostics",
     from,
     status: shown[0]

@@ -32,6 +32,7 @@ export function readerTests(reading: LogReading): TemplateResult {
     title: "Reader Stress Test Runs",
     note: html`Runs come from the kiosk's hidden reader set-up overlay. Each cycles through many reader prepare and disconnect
       iterations. Stable runs with no failures and a low average prepare time mean that the kiosk is ready.`,
+    loading: "Loading stress test runs…",
     failed: "Failed to load stress runs",
     from,
     status: newest

@@ -19,7 +19,7 @@ const LOOK: Record<EventKind, string> = {
   good: "log-good",
   bad: "log-bad",
   again: "log-stuck",
-  reader: "log-cash",
+  reader: "log-reader",
   step: "log-retry",
 };
 

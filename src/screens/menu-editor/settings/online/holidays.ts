@@ -200,6 +200,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
       })}
       ${form.actions({
         id: "saveUberHolidayHoursBtn",
+        statusId: "uberHolidayHoursStatus",
         label: "Save Holiday Hours",
         look: "main",
         large: true,

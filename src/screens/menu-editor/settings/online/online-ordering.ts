@@ -165,6 +165,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
           onInput: (paymentLink) => form.type({ paymentLink }),
         })}
         ${checkBox({
+          id: "onlineApplyForKioskToggle",
           label: "Apply for Kiosk",
           hint: `Save also replaces the hours of the kiosks (${kioskView}) by these.`,
           checked: isForKiosks,

@@ -179,6 +179,7 @@ export function orderOut({
     return html`<div class="setting-columns online-delivery">
       <div id="onlineOrderDeliveryLocationBlock">
         ${checkBox({
+          id: "onlineOrderDeliveryEnabledToggle",
           label: "Enable OrderOut delivery on online checkout",
           checked: values.hasDelivery,
           onChange: (hasDelivery) => form.type({ hasDelivery }),
@@ -200,9 +201,9 @@ export function orderOut({
           name: "orderOutPosRestaurantIdSelect",
           value: posId,
           options: placeOptions(posId),
-          hint: address ? `OrderOut address: ${address}` : "",
           onInput: (chosen) => form.type({ posId: chosen }),
         })}
+        <p id="orderOutPosRestaurantDetailLine" class="setting-note">${address ? `OrderOut address: ${address}` : ""}</p>
       </div>
       <div>
         <h3>OrderOut account</h3>
