@@ -208,7 +208,8 @@ async function printJob(job: Job, policy: JobPolicy): Promise<UpdateData<Partial
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
     policy.printed?.(job);
-    return { status: "done", result: plain };
+    // of an earlier try
+    return { status: "done", error: deleteField(), result: plain };
   }
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
