@@ -50,7 +50,8 @@ async function payee(
   if (pin === "") {
     const id = textOf(data.employeeId);
     const said = firstText(data.employeeName, id, context.caller.email);
-    return { id, name: await nameByMark(branch, { id, pinMark: textOf(data.pinMark), said }, context) };
+    const shown = { id, pinMark: textOf(data.pinMark), permission: "payOut", said };
+    return { id, name: await nameByMark(branch, shown, context) };
   }
   const { valid, error, employeeId, employeeName, roleId } = await verifyEmployeePin(
     { pin, branchCode: branch },

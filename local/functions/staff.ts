@@ -84,7 +84,7 @@ async function checkPin(
 /** Whoever has a PIN of the deployment. */
 const OWNER: Employee = { id: "bootstrap", name: "Owner", roleId: "boss", isActive: true };
 
-export function findApprover(database: Reader, branch: string, id: string): Employee | undefined {
+function findApprover(database: Reader, branch: string, id: string): Employee | undefined {
   return id === OWNER.id ? OWNER : findEmployee(database, branch, id);
 }
 
@@ -110,10 +110,8 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
     textOf,
   ) as [string, string, string];
   const employee = findApprover(context.database, branch, employeeId);
-  const isValid =
-    employee?.isActive === true &&
-    mayDo(context.database, branch, employee.roleId, permission) &&
-    (await isCurrentPin(branch, employeeId, textOf(data.pinMark), context));
+  const shown = { id: employeeId, pinMark: textOf(data.pinMark), permission };
+  const isValid = (await findByMark(branch, shown, context)) !== undefined;
   const agoMs = typeof data.agoMs === "number" ? Math.min(365 * DAY, Math.max(0, data.agoMs)) : 0;
   const path = `branches/${branch}/securityLogs/${approvalId}`;
   await context.database.transaction((transaction) => {
@@ -134,8 +132,35 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
   return { isValid };
 };
 
-/** Whether the till was shown the employee's PIN. */
-export async function isCurrentPin(
+/** What a till did by a PIN, and reports now. */
+interface ShownPin {
+  /** Of the employee. */
+  id: string;
+  pinMark: string;
+  permission: string;
+}
+
+/** Whom the books name for it. The mark proves whose PIN it was, not the name that came with it. */
+export async function nameByMark(
+  branch: string,
+  { said, ...shown }: ShownPin & { said: string },
+  context: FunctionContext,
+): Promise<string> {
+  return (await findByMark(branch, shown, context))?.name ?? `${said} (not confirmed)`;
+}
+
+/** The employee, if the till was shown the PIN and it allows that. */
+async function findByMark(
+  branch: string,
+  { id, pinMark, permission }: ShownPin,
+  context: FunctionContext,
+): Promise<Employee | undefined> {
+  const employee = findApprover(context.database, branch, id);
+  if (!employee?.isActive || !mayDo(context.database, branch, employee.roleId, permission)) return undefined;
+  return (await isCurrentPin(branch, id, pinMark, context)) ? employee : undefined;
+}
+
+async function isCurrentPin(
   branch: string,
   employeeId: string,
   pinMark: string,
@@ -146,16 +171,6 @@ export async function isCurrentPin(
   if (employeeId !== OWNER.id) return pinMark === currentMark(database, branch, employeeId);
   const marks = await Promise.all(ownersPins(branch, context).map((pin) => markOfPin(database, branch, pin)));
   return marks.includes(pinMark);
-}
-
-/** Whom the books name for what a till did by a PIN. Its mark proves whose PIN it was, not the name that came with it. */
-export async function nameByMark(
-  branch: string,
-  { id, pinMark, said }: { id: string; pinMark: string; said: string },
-  context: FunctionContext,
-): Promise<string> {
-  if (!(await isCurrentPin(branch, id, pinMark, context))) return `${said} (not confirmed)`;
-  return findApprover(context.database, branch, id)?.name ?? said;
 }
 
 async function logCheck(

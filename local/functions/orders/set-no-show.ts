@@ -16,8 +16,8 @@ export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) =>
   const branch = branchOf(data, context);
   const account = firstText(context.caller.email, context.caller.uid);
   const said = firstText(data.employeeName, account);
-  const approver = { id: textOf(data.approverId), pinMark: textOf(data.pinMark), said };
-  const cancelledBy = said === account ? account : await nameByMark(branch, approver, context);
+  const shown = { id: textOf(data.approverId), pinMark: textOf(data.pinMark), permission: "void", said };
+  const cancelledBy = said === account ? account : await nameByMark(branch, shown, context);
   return context.database.transaction((transaction) => {
     const found = findOrder(transaction, branch, data.orderId);
     if (isReplaced(found.order)) {
