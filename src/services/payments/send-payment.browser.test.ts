@@ -12,7 +12,7 @@ import { readLines } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
 import type { ClientOrderId, OrderDoc, OrderItem } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
-import { listTasks, QUEUES } from "../outbox/tasks";
+import { enqueue, listTasks, QUEUES } from "../outbox/tasks";
 import { getPaymentOutbox } from "./send-payment";
 import { takePayment, takeTogether } from "./take-payment";
 
@@ -50,6 +50,23 @@ test("cash waits for its order, however the device calls that", async () => {
   getCheckoutOutbox();
   await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
   expect(await read(readResolvedOrder("7-at-the-door")!.orderId)).toMatchObject({ amountPaid: 10 });
+});
+
+test("cash that an older version has left without a name counts once, also when it goes out again", async () => {
+  take("loc_nameless", 10);
+  getCheckoutOutbox();
+  const payload = { clientOrderId: "loc_nameless", paymentType: "cash", paymentStatus: "pending" } as const;
+  const paymentDetails = { amountReceived: 4, applyAmount: 4 };
+  for (let times = 0; times < 2; times++) {
+    enqueue(QUEUES.payments, {
+      id: "nameless",
+      type: "updateOrderPayment",
+      payload: { ...payload, paymentDetails },
+    });
+    getPaymentOutbox();
+    await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
+  }
+  expect(await read(readResolvedOrder("loc_nameless")!.orderId)).toMatchObject({ amountPaid: 4 });
 });
 
 test("one payment for an order and what was added to it: each gets its own part, and the fee comes once", async () => {

@@ -3,6 +3,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
 import { resolveCloudOrderId } from "../orders/cloud-order-id";
+import { idsOf } from "../orders/rules/money/taken";
 import type { UpdatePaymentResponse } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
 import { failureOf, NotYetError } from "../outbox/failure";
@@ -17,7 +18,11 @@ export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send);
 
 function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
   if (task.type === "verifyOrderTotals") return checkTotals(task.payload);
-  return task.type === "createPayout" ? sendPayout(task.payload) : sendPayment(task.payload);
+  if (task.type === "createPayout") return sendPayout(task.payload);
+  const { paymentDetails = {} } = task.payload;
+  // an older version may have left it without a name, and sent twice it would count twice
+  const named = idsOf(paymentDetails).length > 0 ? paymentDetails : { ...paymentDetails, paymentId: task.id };
+  return sendPayment({ ...task.payload, paymentDetails: named });
 }
 
 /**
