@@ -11,6 +11,12 @@ export function withLimit<T>(work: Promise<T>, limitMs: number, message = "No an
   });
 }
 
+/** The promise's result. Whoever still waits for it after that time is told so. */
+export function tellIfSlow<T>(work: Promise<T>, afterMs: number, tell: () => void): Promise<T> {
+  const timer = setTimeout(tell, afterMs);
+  return work.finally(() => clearTimeout(timer));
+}
+
 export function delay(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
 }

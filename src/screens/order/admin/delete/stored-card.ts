@@ -1,5 +1,6 @@
 import { firstText, messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { tellIfSlow } from "../../../../base/wait";
 import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import { removeCard } from "../../../../services/menu/edits/card-entry";
 import type { MenuCard } from "../../../../services/menu/rules/menu-types";
@@ -29,12 +30,16 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
   if (!(await askConfirm({ title: "Delete?", message, confirmLabel: "Delete", dangerous: true }))) return;
   if (isOption && !isEnough(firstText(title, name, shown.title), rules, left)) return;
   let closeSlow = () => {};
-  // the card stays until the cloud has answered
-  const slow = setTimeout(() => {
-    closeSlow = showToast(`Deleting "${shown.title}"…`, "info", { ttlMs: -1 });
-  }, SLOW_AFTER);
   try {
-    await removeCard(stored, (take) => editMenu({ viewId }, take), isOption ? shown.id : undefined);
+    const removing = removeCard(
+      stored,
+      (take) => editMenu({ viewId }, take),
+      isOption ? shown.id : undefined,
+    );
+    // the card stays until the cloud has answered
+    await tellIfSlow(removing, SLOW_AFTER, () => {
+      closeSlow = showToast(`Deleting "${shown.title}"…`, "info", { ttlMs: -1 });
+    });
   } catch (error) {
     console.warn("[DELETE]", error);
     if (error instanceof MaybeSavedError) {
@@ -42,7 +47,6 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
       showToast(text, "warning", { ttlMs: 9_000 });
     } else showToast(`❌ Failed to delete: ${messageOf(error)}`, "error", { ttlMs: 6_500 });
   } finally {
-    clearTimeout(slow);
     closeSlow();
   }
 }

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { tellIfSlow } from "../../../../base/wait";
 import { changeOnlyHere, editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER, type Saving } from "../../../../services/menu/edits/unsent";
 import type { QuickRecords } from "../../../../services/menu/rules/quick/quick-changes";
@@ -97,12 +98,11 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
       document.querySelector<HTMLElement>(".menu-form [aria-invalid]")?.focus();
       return;
     }
-    const slow = setTimeout(() => {
-      status = `The cloud has not answered yet.${"change" in setup ? " The change is kept on this device." : ""}`;
-      modal.redraw();
-    }, SLOW_AFTER);
     try {
-      const end = await save();
+      const end = await tellIfSlow(save(), SLOW_AFTER, () => {
+        status = `The cloud has not answered yet.${"change" in setup ? " The change is kept on this device." : ""}`;
+        modal.redraw();
+      });
       if (isOpen && "change" in setup) {
         close();
         setup.finish();
@@ -114,7 +114,6 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
       error = explainRefusal(failure, setup.refused) ?? `${setup.failed}${messageOf(failure)}`;
       if (!isOpen) showToast(error, "error", { ttlMs: -1 });
     }
-    clearTimeout(slow);
     status = "";
     busy = false;
     if (!isOpen) return;

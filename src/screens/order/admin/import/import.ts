@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { tellIfSlow } from "../../../../base/wait";
 import { menuPathFor } from "../../../../services/menu/documents";
 import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER } from "../../../../services/menu/edits/unsent";
@@ -66,13 +67,12 @@ async function importQuickItemsFromJsonText(text: string): Promise<void> {
   }
   const now = Date.now();
   const replaces = choice === "replace";
-  const slow = setTimeout(() => {
+  const saving = editQuickMenu({ viewId }, (menu) => withImport(menu, records, { replaces, now }));
+  const end = await tellIfSlow(saving, SLOW_AFTER, () => {
     const text =
       "The menu is kept on this device and on its way to the cloud. Other tills show it once it is whole.";
     say(text, "info");
-  }, SLOW_AFTER);
-  const saving = editQuickMenu({ viewId }, (menu) => withImport(menu, records, { replaces, now }));
-  const end = await saving.finally(() => clearTimeout(slow));
+  });
   const says = end === "saved" ? `✅ Imported ${records.length} quick items.` : SAVED_LATER;
   const left = skippedText(skipped);
   // what was left out has to be read

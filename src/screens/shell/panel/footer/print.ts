@@ -1,5 +1,6 @@
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { tellIfSlow } from "../../../../base/wait";
 import {
   getFriendlyPanelPrintErrorMessage,
   PRINTER_DISABLED,
@@ -40,11 +41,10 @@ export async function printSelectedOrderReceiptFromZurizIvere(
   printing.add(order.id);
   // by the time that a printer answers, another order may be selected
   const name = `Receipt of #${getDisplayNumber(order)}`;
-  const slow = setTimeout(() => {
-    showToast(`${name}: the printer has not answered yet.`, "info", { ttlMs: 7_500 });
-  }, SLOW_MS);
   try {
-    const result = await print(order);
+    const result = await tellIfSlow(print(order), SLOW_MS, () => {
+      showToast(`${name}: the printer has not answered yet.`, "info", { ttlMs: 7_500 });
+    });
     if (!result) showToast(PRINTER_DISABLED, "info", { ttlMs: 5_500 });
     else if (result.isSent) showToast(`${name} was sent to the kitchen's printer.`, "success");
     else if (result.success) showToast("Print job dispatched.", "success", { ttlMs: 2_200 });
@@ -53,7 +53,6 @@ export async function printSelectedOrderReceiptFromZurizIvere(
     trace(`exc=${messageOf(error).slice(0, 80)}`);
     showToast(getFriendlyPanelPrintErrorMessage(error), "error", { ttlMs: 7_500 });
   } finally {
-    clearTimeout(slow);
     printing.delete(order.id);
   }
 }
