@@ -131,7 +131,9 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     });
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    const chosen = choice.current(views(), known, "main");
+    // when another device chooses one, what is under way here ends first: it would save the hours of one menu for the other
+    const isAtWork = ["save", "link", "domain"].some(steps.isRunning);
+    const chosen = isAtWork ? place().viewId : choice.current(views(), known, "main");
     menu.show(chosen);
     const view = menu.view();
     const picker = selectField({
