@@ -1,3 +1,4 @@
+import { messageOf } from "../../../base/text";
 import type { CardSize, MenuCard } from "../../../services/menu/rules/menu-types";
 import {
   cardSizeText,
@@ -84,7 +85,6 @@ export function useStandard(card: CardOnScreen): unknown {
 const sizeText = ({ widthPct, heightPct }: CardSize) => `${widthPct}% x ${heightPct}%`;
 
 async function saveStandard({ page }: CardOnScreen, size: CardSize, font?: number): Promise<boolean> {
-  let failure: unknown;
   try {
     const sizes = {
       standardCategoryCardSize: size,
@@ -93,12 +93,12 @@ async function saveStandard({ page }: CardOnScreen, size: CardSize, font?: numbe
     const left = await (page === undefined
       ? changeMenu((menu) => ({ ...menu, kioskMenuData: { ...menu.kioskMenuData, ...sizes } }))
       : changeSubmenu(page, (submenu) => ({ ...submenu, standardCardSize: size })));
-    if (left.length === 0) return true;
+    if (left.length > 0) throw new Error("The submenu is gone.");
+    return true;
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
-    failure = error;
+    const what = page === undefined ? "category standard size" : "standard card size";
+    await showMessage(saysFailed(error, `❌ Failed to save ${what}.\n${messageOf(error)}`));
+    return false;
   }
-  const what = page === undefined ? "category standard size" : "standard card size";
-  await showMessage(saysFailed(failure, `❌ Failed to save ${what}.`));
-  return false;
 }

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { firstText } from "../../../base/text";
+import { firstText, messageOf } from "../../../base/text";
 import type { Menu } from "../../../services/menu/rules/cards/join";
 import type { MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import { showMessage } from "../../../ui/overlays/dialog";
@@ -111,7 +111,7 @@ async function savePage(page: string | undefined, name: string, size: number | u
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
     const what = page === undefined ? "main menu text size" : "submenu settings";
-    await showMessage(saysFailed(error, `❌ Failed to save ${what}.`));
+    await showMessage(saysFailed(error, `❌ Failed to save ${what}.\n${messageOf(error)}`));
     return;
   }
   // what was typed since stays

@@ -11,7 +11,7 @@ import { beforePaste } from "../../../../services/menu/rules/cards/before-paste"
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
 import { pasteCards } from "../../../../services/menu/rules/cards/copies";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
-import { snapPosition } from "../../../../services/menu/rules/places/card-places";
+import { doOverlap, snapPosition } from "../../../../services/menu/rules/places/card-places";
 import { positionOf } from "../../../../services/menu/rules/places/placement";
 import { fnv1a32 } from "../../../../services/menu/rules/signature";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
@@ -69,16 +69,17 @@ export async function pasteCopied(): Promise<void> {
   await showMessage(isCovering ? `${done}\n\n${hint}` : done, "Paste");
 }
 
-/** Pasted where they were copied, they look as if nothing had happened. */
+/** Pasted where they were copied, they can look as if nothing had happened, and hide what stood there. */
 function coverOthers(page: string | undefined, seed: string): boolean {
   const { menu } = getState();
   const cards = (page === undefined ? menu?.main.categories : menu?.pages[page]?.cards) ?? [];
   const places = (arePasted: boolean) =>
     cards
       .filter(({ id }) => textOf(id).includes(seed) === arePasted)
-      .map((card) => JSON.stringify(snapPosition(positionOf(card) ?? {})));
-  const others = new Set(places(false));
-  return places(true).some((place) => others.has(place));
+      .flatMap((card) => positionOf(card) ?? [])
+      .map(snapPosition);
+  const others = places(false);
+  return places(true).some((place) => others.some((other) => doOverlap(place, other)));
 }
 
 type From = CardCopy["from"];

@@ -36,6 +36,13 @@ export function placeCard<Card extends Entry>(card: Card, position: Partial<Card
   return { ...placed, style } as unknown as Card;
 }
 
+/** Whether less than `gap` lies between two cards. */
+export function doOverlap(one: CardPosition, other: CardPosition, gap = 0): boolean {
+  const limit = 100 + gap;
+  const beside = one.left + other.right >= limit || one.right + other.left >= limit;
+  return !beside && one.top + other.bottom < limit && one.bottom + other.top < limit;
+}
+
 /** As a page keeps the size of its cards; nothing for what is no size. */
 export function readCardSize(stored: unknown): CardSize | undefined {
   if (!isRecord(stored)) return undefined;

@@ -1,6 +1,6 @@
 import { textOf } from "../../../../base/text";
 import type { CardPosition, MenuCard, MenuCategory } from "../menu-types";
-import { placeCard, STEP, sizeOfPosition, snapPosition } from "./card-places";
+import { doOverlap, placeCard, STEP, sizeOfPosition, snapPosition } from "./card-places";
 import { positionOf } from "./placement";
 
 /**
@@ -197,14 +197,8 @@ function freePlace(
   for (let y = 0; y <= freeY; y += STEP) {
     for (let x = margin; x <= freeX; x += STEP) {
       const [left, top] = isFromEnd ? [freeX - x, freeY - y] : [x, y];
-      const isFree = taken.every(
-        (other) =>
-          left >= 100 - other.right + gap ||
-          left + width + gap <= other.left ||
-          top >= 100 - other.bottom + gap ||
-          top + height + gap <= other.top,
-      );
-      if (isFree) return { left, right: freeX - left, top, bottom: freeY - top };
+      const place = { left, right: freeX - left, top, bottom: freeY - top };
+      if (!taken.some((other) => doOverlap(place, other, gap))) return place;
     }
   }
   return margin > 0 ? freePlace(taken, { width, height }, { gap, isFromEnd, margin: 0 }) : undefined;
