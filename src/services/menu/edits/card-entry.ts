@@ -68,7 +68,7 @@ async function send({ viewId, entry, edit }: CardSave, made = ""): Promise<void>
   await beginAgain(async () => {
     const { page } = entry;
     if (page !== undefined && !newestMenu(viewId)?.kioskSubmenus[page])
-      throw new Error(`❌ Submenu not found: ${page}`);
+      throw new Error(`Submenu not found: ${page}`);
     return edit(put);
   }, "Somebody else is changing this card. Try again in a moment.");
 }

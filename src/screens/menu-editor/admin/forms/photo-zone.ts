@@ -65,7 +65,7 @@ async function upload({ place, isLinked, tell, take }: PhotoZone, photo: File): 
   }
   tell({ text: "Uploading image...", kind: "info", isBusy: true });
   try {
-    const address = await storeCardPhoto(photo, place);
+    const address = await storeCardPhoto(photo, isLinked ? place : { ...place, id: `draft-${Date.now()}` });
     // from here on it is not lost: the form keeps it even if the card cannot have it yet
     take(address, false);
     if (!isLinked) tell({ text: "Image uploaded. Save card to keep this image URL.", kind: "success" });

@@ -57,8 +57,9 @@ export function targetPicker({ viewId, target, newSubmenu, choose, leave }: Pick
   };
   const create = async () => {
     const value = (search?.typed ?? text).trim();
-    show(undefined);
     const name = (await askText({ title: "New submenu", message: "New submenu name:", value }))?.trim();
+    // the field has the focus again, and nothing more is looked for
+    show(undefined);
     if (!name) return;
     choose({ target: NEW_SUBMENU, newSubmenu: name });
     leave();

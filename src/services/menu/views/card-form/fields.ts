@@ -87,6 +87,7 @@ function imageFields({ form, set, picture }: CardFields) {
   })}
   ${picture ?? nothing}
   ${checkBox({
+    id: "addUseImage",
     label: "Use Image",
     checked: usesImage,
     // an empty address follows the title again
@@ -142,6 +143,7 @@ const text = ({ form, errors, set }: CardFields, name: TextName) => ({
 function extraFields(fields: CardFields) {
   const { form, set } = fields;
   return html`${checkBox({
+    id: "optionalDefaultInput",
     label: "Selected by default when submenu opens",
     checked: form.isDefault,
     onChange: (isDefault) => set({ isDefault }),
@@ -194,6 +196,7 @@ function choiceFields(fields: CardFields) {
     placeholder: "e.g. size, drink",
   })}
   ${checkBox({
+    id: "choiceRequiredInput",
     label: "Required:",
     checked: least > 0,
     onChange: (isRequired) => set({ minNumber: isRequired ? String(Math.max(1, least)) : "0" }),
@@ -234,6 +237,7 @@ function choiceFields(fields: CardFields) {
     label: "Max different options (0 = unlimited)",
   })}
   ${checkBox({
+    id: "choiceAllowMultiInput",
     label: "Allow multiple of same option",
     checked: allowMultiple,
     onChange: (allowMultiple) => set({ allowMultiple, ...(!allowMultiple && { maxQuantity: "1" }) }),
