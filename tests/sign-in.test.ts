@@ -21,6 +21,24 @@ async function openShell(): Promise<Page> {
 const board = (page: Page) => page.locator("#app-root");
 const stored = (page: Page) => page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
 
+/** The paths of all documents that the client kit keeps on the device. */
+function copiedDocuments(page: Page): Promise<string> {
+  return page.evaluate(async () => {
+    const answerOf = async <Answer>(request: IDBRequest<Answer>) => {
+      await new Promise((resolve) => {
+        request.onsuccess = resolve;
+      });
+      return request.result;
+    };
+    const copy = (await indexedDB.databases()).find(({ name }) => name?.startsWith("firestore/"))!;
+    const database = await answerOf(indexedDB.open(copy.name!));
+    const documents = database.transaction("remoteDocumentsV14").objectStore("remoteDocumentsV14");
+    const paths = await answerOf(documents.getAllKeys());
+    database.close();
+    return JSON.stringify(paths);
+  });
+}
+
 /** Work as a screen puts it into a queue; answers under which key it waits. */
 function leaveUnsent(page: Page, queue: string, payload: object, type = queue): Promise<string> {
   return page.evaluate(
@@ -243,10 +261,12 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
   await page.evaluate((key) => {
     localStorage[key] = "{}";
   }, session);
+  await expect.poll(() => copiedDocuments(page)).toContain(restaurant.uid);
   for (const wish of ["?freshLogin=1", ""]) {
     await page.goto(`${address}/zuriz-ivere.html${wish}`);
     await logIn(page, next);
     await board(page).waitFor();
   }
   expect(await stored(page)).not.toHaveProperty([session]);
+  expect(await copiedDocuments(page)).not.toContain(restaurant.uid);
 });

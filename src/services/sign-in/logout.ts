@@ -76,14 +76,45 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
   }
 }
 
-/** When somebody else signs in, without a sign-out in between. */
-export function forgetFormerAccount(uid: string): void {
+/**
+ * When somebody else signs in, without a sign-out in between. To be waited for before this window uses the database, as its
+ * copy can only go before that.
+ */
+export async function forgetFormerAccount(uid: string): Promise<void> {
   if (!isStoredForOther(uid)) return;
   forgetAccountOnDevice({ keepsDevice: false });
   const ledger = loadLedger().then(({ forgetLedger }) => forgetLedger());
   Promise.all([forgetTodayOrders(), ledger, forgetCopiedCards()]).catch((error) =>
     console.error("[AUTH] Orders or copied cards not taken from the device:", error),
   );
+  try {
+    if (await hasUnsentWrites()) return;
+    await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
+  } catch (error) {
+    console.warn("[AUTH] The former account's copy of the database stays:", error);
+  }
+}
+
+/**
+ * Whether the database's copy holds changes that the cloud has not taken, of whichever account. The kit tells it of the one
+ * that is signed in only.
+ */
+async function hasUnsentWrites(): Promise<boolean> {
+  const copy = (await indexedDB.databases()).find(({ name }) => name?.startsWith("firestore/"));
+  if (!copy?.name) return false;
+  const database = await answerOf(indexedDB.open(copy.name));
+  try {
+    return (await answerOf(database.transaction("mutations").objectStore("mutations").count())) > 0;
+  } finally {
+    database.close();
+  }
+}
+
+function answerOf<Answer>(request: IDBRequest<Answer>): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
 }
 
 function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void {

@@ -211,7 +211,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
   }
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
-    forgetFormerAccount(uid);
+    await forgetFormerAccount(uid);
     const step = await (next === "" ? findNextStep(uid, need) : findStepInto(next, uid));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
