@@ -19,12 +19,13 @@ function installChromium() {
     // screenshots show the emoji of some buttons, which a bare machine has no font for
     ...(existsSync("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf") ? [] : ["fonts-noto-color-emoji"]),
   ];
-  const install = (names) => run("apt-get", ["install", "-yq", "--no-install-recommends", ...names]);
+  const install = (name) => run("apt-get", ["install", "-yq", "--no-install-recommends", name]);
   if (missing.length > 0 && process.getuid?.() === 0 && onPath("apt-get")) {
     console.log(`Installing for the tests: ${missing.join(", ")} …`);
     run("apt-get", ["update", "-q"]);
-    // older systems have no package of it
-    if (install(missing) || hasChromium() || install(["chromium"])) return;
+    // one by one: older systems have no package of the first, and apt-get would install neither
+    const failed = missing.filter((name) => !install(name));
+    if (failed.includes("chromium-headless-shell") && !hasChromium()) install("chromium");
   }
   if (!hasChromium() && !onPath("chromium-headless-shell")) {
     stop("The tests need Chromium. Install it, or name the program in CHROMIUM_PATH, and try again.");
