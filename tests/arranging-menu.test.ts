@@ -1,27 +1,15 @@
-import type { FrameLocator, Page } from "playwright";
 import { expect, test } from "vitest";
 import { startDemo } from "./journeys";
+import { card, press, startOrder, type Till, tap } from "./till";
 
 const { cloud, openCounter } = await startDemo();
-
-interface Till {
-  page: Page;
-  screen: FrameLocator;
-}
 
 async function openTill(): Promise<Till> {
   const page = await openCounter();
   page.setDefaultTimeout(12_000);
-  await page.getByRole("button", { name: "New Order" }).click();
-  const screen = page.frameLocator("#m2Frame");
-  await screen.getByText("Classic Burger").waitFor();
-  return { page, screen };
+  return startOrder(page);
 }
 
-const press = ({ screen }: Till, name: string) => screen.getByRole("button", { name, exact: true }).click();
-const card = ({ screen }: Till, name: string) =>
-  screen.getByRole("main").getByRole("button").filter({ hasText: name }).first();
-const tap = (till: Till, name: string) => card(till, name).click({ position: { x: 40, y: 14 } });
 /** Row / column. */
 const cellOf = (till: Till, name: string) => card(till, name).evaluate((element) => element.style.gridArea);
 

@@ -1,17 +1,12 @@
 import { fileURLToPath } from "node:url";
-import type { FrameLocator, Page } from "playwright";
 import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import { logIn } from "./browser";
 import { startDemo } from "./journeys";
+import { card, press, startOrder, type Till, tap } from "./till";
 
 const { cloud, browser, openCounter } = await startDemo();
-
-interface Till {
-  page: Page;
-  screen: FrameLocator;
-}
 
 /** The printers that got a ticket, in place of the counter's print service. */
 const papers: string[] = [];
@@ -25,16 +20,9 @@ async function openTill(): Promise<Till> {
   });
   const page = await openCounter("Front counter", device);
   page.setDefaultTimeout(40_000);
-  await page.getByRole("button", { name: "New Order" }).click();
-  const screen = page.frameLocator("#m2Frame");
-  await screen.getByText("Classic Burger").waitFor();
-  return { page, screen };
+  return startOrder(page);
 }
 
-const press = ({ screen }: Till, name: string) => screen.getByRole("button", { name, exact: true }).click();
-const card = ({ screen }: Till, name: string) =>
-  screen.getByRole("main").getByRole("button").filter({ hasText: name }).first();
-const tap = (till: Till, name: string) => card(till, name).click({ position: { x: 40, y: 14 } });
 const says = ({ screen }: Till, text: string) => screen.getByText(text).first().waitFor();
 
 /** Whoever types a name and a price has said enough. */

@@ -4,24 +4,11 @@ import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { logIn } from "./browser";
+import { card, enterAdminMode, openEditor, press } from "./editor";
 import { startDemo } from "./journeys";
 
-const { cloud, browser, openCounter } = await startDemo();
-
-async function openEditor(device: string): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const page = await context.newPage();
-  page.setDefaultTimeout(12_000);
-  await page.goto(`${cloud.address}/new-panel.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText(device).click();
-  await card(page, "Desserts").waitFor();
-  return page;
-}
-
-const card = (page: Page, name: string) =>
-  page.getByRole("main").locator(".photo-card").filter({ hasText: name });
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+const demo = await startDemo();
+const { cloud, browser, openCounter } = demo;
 
 async function tap(page: Page, ...names: string[]): Promise<void> {
   for (const name of names) await page.getByRole("main").getByText(name, { exact: true }).first().click();
@@ -60,11 +47,8 @@ test("a new dish is sold on the other device at once, and costs what its guest w
   await kitchen.goto(`${cloud.address}/kitchen-app.html`);
   await logIn(kitchen, { email: OWNER.email, password: PASSWORD });
   await kitchen.getByText("This page stands in").waitFor();
-  const [owner, cashier] = [await openEditor("Office"), await openEditor("Pickup counter")];
-  await press(owner, "Admin Mode");
-  await owner.getByPlaceholder("PIN").fill("1111");
-  await owner.keyboard.press("Enter");
-  await owner.getByRole("button", { name: "Exit Admin" }).waitFor();
+  const [owner, cashier] = [await openEditor(demo, "Office"), await openEditor(demo, "Pickup counter")];
+  await enterAdminMode(owner, "1111");
 
   await tap(owner, "Desserts");
   await begin(owner, "Fig Plate", "7,50", "Open Submenu");

@@ -1,25 +1,12 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { PASSWORD } from "../local/demo/accounts";
-import { BRANCH, OWNER } from "../local/demo/restaurant";
-import { logIn } from "./browser";
+import { BRANCH } from "../local/demo/restaurant";
+import { card, enterAdminMode, openEditor, press } from "./editor";
 import { startDemo } from "./journeys";
 
-const { cloud, browser } = await startDemo();
+const demo = await startDemo();
+const { cloud } = demo;
 
-async function openEditor(device: string): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const page = await context.newPage();
-  await page.goto(`${cloud.address}/new-panel.html`);
-  await logIn(page, { email: OWNER.email, password: PASSWORD });
-  await page.getByText(device).click();
-  await card(page, "Burgers").waitFor();
-  return page;
-}
-
-const card = (page: Page, name: string) =>
-  page.getByRole("main").locator(".photo-card").filter({ hasText: name });
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const edgesOf = (page: Page, name: string) =>
   card(page, name).evaluate(({ style }) => [style.left, style.top, style.right, style.bottom].join(" "));
 
@@ -48,11 +35,8 @@ const menuSetFor = (device: string) =>
 test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", {
   timeout: 120_000,
 }, async () => {
-  const [owner, other] = [await openEditor("Office"), await openEditor("Front counter")];
-  await press(owner, "Admin Mode");
-  await owner.getByPlaceholder("PIN").fill("1111");
-  await owner.keyboard.press("Enter");
-  await owner.getByRole("button", { name: "Exit Admin" }).waitFor();
+  const [owner, other] = [await openEditor(demo, "Office"), await openEditor(demo, "Front counter")];
+  await enterAdminMode(owner, "1111");
   // only guests are asked for a PIN, and what a counter sells stays what it is
   const sold = menuSetFor("Front counter");
   await press(other, "Admin Mode");

@@ -1,33 +1,18 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { PASSWORD } from "../local/demo/accounts";
-import { logIn } from "./browser";
+import { card, enterAdminMode, openEditor, press } from "./editor";
 import { startDemo } from "./journeys";
 
-const { cloud, browser } = await startDemo();
+const demo = await startDemo();
+const { cloud } = demo;
+
+const open = (page: Page, name: string) => card(page, name).getByText(name).first().click();
 
 /** Of an owner who has two restaurants. */
-async function openEditor(branch: string): Promise<Page> {
-  const permissions = ["clipboard-read", "clipboard-write"];
-  const context = await browser.newContext({ viewport: { width: 1920, height: 1080 }, permissions });
-  const page = await context.newPage();
-  page.setDefaultTimeout(12_000);
-  await page.goto(`${cloud.address}/new-panel.html`);
-  await logIn(page, { email: "two@corvanta.test", password: PASSWORD });
-  await page.getByRole("button", { name: `Front counter Zuriz Ivere • ${branch}` }).click();
-  await card(page, "Burgers").waitFor();
+async function openAdmin(branch: string): Promise<Page> {
+  const page = await openEditor(demo, `Front counter Zuriz Ivere • ${branch}`, "two@corvanta.test");
   await enterAdminMode(page);
   return page;
-}
-
-const card = (page: Page, name: string) =>
-  page.getByRole("main").locator(".photo-card").filter({ hasText: name });
-const open = (page: Page, name: string) => card(page, name).getByText(name).first().click();
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
-
-async function enterAdminMode(page: Page): Promise<void> {
-  await press(page, "Admin Mode");
-  await page.getByRole("button", { name: "Exit Admin" }).waitFor();
 }
 
 async function says(page: Page, text: string): Promise<void> {
@@ -43,7 +28,7 @@ const menuOf = (branch: string, view: string) =>
 test("a Sunday menu is made of the daily one and of dishes from the other restaurant, and both stay as they were", {
   timeout: 120_000,
 }, async () => {
-  const [here, there] = [await openEditor("B1"), await openEditor("B2")];
+  const [here, there] = [await openAdmin("B1"), await openAdmin("B2")];
   const [daily, brunch] = [menuOf("B1", "kiosk"), menuOf("B2", "brunch")];
   await press(here, "Settings");
   await press(here, "Clone View");

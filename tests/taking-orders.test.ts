@@ -1,4 +1,3 @@
-import type { FrameLocator, Page } from "playwright";
 import { expect, test } from "vitest";
 import { callAt } from "../local/demo/clock";
 import { BRANCH } from "../local/demo/restaurant";
@@ -6,25 +5,16 @@ import { placeOrder } from "../local/functions/orders/place-order";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { startDemo } from "./journeys";
+import { press, type Till, tillOf } from "./till";
 
 const { cloud, openCounter } = await startDemo();
 
-/** A counter with its board, and the order screen in its frame. */
-interface Till {
-  page: Page;
-  screen: FrameLocator;
-}
-
-async function openTill(): Promise<Till> {
-  const page = await openCounter();
-  return { page, screen: page.frameLocator("#m2Frame") };
-}
+const openTill = async () => tillOf(await openCounter());
 
 async function tap({ screen }: Till, ...names: string[]): Promise<void> {
   for (const name of names) await screen.getByRole("main").getByText(name, { exact: true }).click();
 }
 
-const press = ({ screen }: Till, name: string) => screen.getByRole("button", { name, exact: true }).click();
 const row = ({ screen }: Till, dish: string) => screen.locator(".cart-item").filter({ hasText: dish });
 
 /** A tap that follows the last one too soon would ask for the details. */
