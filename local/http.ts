@@ -35,7 +35,14 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
 }
 
 /** Whether a connection comes from this machine itself. */
-export const isLoopback = (address = "") => /^(::1|(::ffff:)?127\.)/.test(address);
+const isLoopback = (address: string) => /^(::1|(::ffff:)?127\.)/.test(address);
+
+/** The network address that a request comes from. A server of this machine that passes others on says whose it is. */
+export function senderOf({ request }: Pick<Call, "request">): string {
+  const address = request.socket.remoteAddress ?? "";
+  const passedOn = [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
+  return isLoopback(address) && passedOn !== "" ? passedOn : address;
+}
 
 /** Whether the page at this origin comes from this machine, under whichever of its names and addresses. */
 export function isThisMachine(origin: string): boolean {
@@ -46,8 +53,8 @@ export function isThisMachine(origin: string): boolean {
 }
 
 /** Whether the request is that of somebody at this machine, who has opened it by a name of this machine. */
-export function isOpenedHere({ request, url }: Call): boolean {
-  return isLoopback(request.socket.remoteAddress) && isThisMachine(url.origin);
+export function isOpenedHere(call: Call): boolean {
+  return isLoopback(senderOf(call)) && isThisMachine(call.url.origin);
 }
 
 /**

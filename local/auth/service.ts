@@ -1,7 +1,7 @@
 import { recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import type { Database } from "../database/types";
-import { type Call, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
+import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } from "../http";
 import { type Account, findAccount, findAccountByEmail, isPassword } from "./accounts";
 import type { Tokens } from "./tokens";
 
@@ -59,7 +59,7 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
     const data = recordOf(JSON.parse(body));
     const operation = url.pathname.slice(ACCOUNTS_PATH.length);
     if (operation === "signInWithPassword") {
-      const sender = request.socket.remoteAddress ?? "";
+      const sender = senderOf({ request });
       return signIn(textOf(data.email), String(data.password ?? ""), sender);
     }
     if (operation === "lookup") return lookUp(textOf(data.idToken));

@@ -2,7 +2,7 @@ import { isRecord } from "../../src/base/text";
 import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { Tokens } from "../auth/tokens";
 import { type Fields, Timestamp } from "../database/types";
-import { type Call, type Service, TooLong } from "../http";
+import { type Call, type Service, senderOf, TooLong } from "../http";
 import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from "./types";
 
 /** A whole day of orders in one request would keep everybody else waiting. */
@@ -20,15 +20,15 @@ export function functionsService(
   context: Omit<FunctionContext, "caller">,
   tokens: Tokens,
 ): Service {
-  async function run(name: string, { request: { headers, socket }, text }: Call): Promise<unknown> {
+  async function run(name: string, { request, text }: Call): Promise<unknown> {
     // nothing that a stranger sends is read
-    const caller = tokens.readToken(headers.authorization?.replace(/^Bearer /, ""));
+    const caller = tokens.readToken(request.headers.authorization?.replace(/^Bearer /, ""));
     if (!caller) throw new Refusal("unauthenticated", "Please sign in again.");
     const work = Object.hasOwn(functions, name) ? functions[name as FunctionName] : undefined;
     if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
-    const request: unknown = JSON.parse(await text(LONGER_REQUESTS[name as FunctionName] ?? LONGEST_REQUEST));
-    const data = isRecord(request) && isRecord(request.data) ? (request.data as Fields) : {};
-    return (await work(data, { ...context, caller, sender: socket.remoteAddress ?? "" })) ?? null;
+    const sent: unknown = JSON.parse(await text(LONGER_REQUESTS[name as FunctionName] ?? LONGEST_REQUEST));
+    const data = isRecord(sent) && isRecord(sent.data) ? (sent.data as Fields) : {};
+    return (await work(data, { ...context, caller, sender: senderOf({ request }) })) ?? null;
   }
 
   return {

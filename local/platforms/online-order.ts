@@ -17,7 +17,7 @@ import { placeOrder } from "../functions/orders/place-order";
 import { findOrder, idempotencyPath, readBranchSettings } from "../functions/orders/store";
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
-import { type Call, isLoopback, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
+import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } from "../http";
 import { keepChannelMenus, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
 import { readPlatformOrder } from "./order";
@@ -90,13 +90,6 @@ function createLimit(now: () => number) {
       made.set(key, { sender, at: now() });
       return () => made.delete(key);
     };
-}
-
-/** A server of this machine that passes guests on says whom it speaks for. */
-function senderOf({ request }: Call): string {
-  const address = request.socket.remoteAddress ?? "";
-  const passedOn = [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
-  return isLoopback(address) && passedOn !== "" ? passedOn : address;
 }
 
 function findPlace(reader: Reader, url: URL): OrderPlace | undefined {

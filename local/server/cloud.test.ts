@@ -512,6 +512,9 @@ test("pages carry their settings, and nothing outside their folder is served", a
     // another program of this machine serves that page
     [{ host: "localhost", origin: "http://localhost:5000" }, 403],
     [{ host: "till-pc" }, 200],
+    // whoever opens this one pays for others, also through a server of this machine
+    [{ host: "localhost" }, 200, "/reader"],
+    [{ host: "localhost", "x-forwarded-for": "203.0.113.9" }, 403, "/reader"],
   ] as const) {
     expect([asked, (await get(path, asked)).status]).toEqual([asked, expected]);
   }

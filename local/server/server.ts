@@ -1,6 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { messageOf } from "../../src/base/text";
 import { type Call, isNameOfNetwork, isOwnPage, type Service, sendJson, TooLong } from "../http";
 
 export interface RunningServer {
@@ -80,7 +79,8 @@ async function answer(request: IncomingMessage, response: ServerResponse, served
     // without what follows the path, which may hold a link's token
     console.error(`[LOCAL CLOUD] ${request.method} ${request.url?.split("?")[0]} failed:`, error);
     if (response.headersSent) response.destroy();
-    else sendJson(response, 500, { error: messageOf(error) });
+    // an error's own words may name folders of this machine
+    else sendJson(response, 500, { error: "Something went wrong. Please try again." });
   }
 }
 
