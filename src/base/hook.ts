@@ -1,6 +1,6 @@
 /**
  * A step that a later module fills or wraps: opening an overlay, drawing the board. Calling an empty hook
- * does nothing and answers undefined; a control that needs one asks `isFilled` and says why it is disabled.
+ * does nothing and answers undefined.
  */
 export interface Hook<Args extends unknown[], Result> {
   (...args: Args): Result | undefined;
@@ -8,7 +8,6 @@ export interface Hook<Args extends unknown[], Result> {
   fill(step: (...args: Args) => Result): () => void;
   /** Puts a step around the one there is. */
   wrap(around: (inner: (...args: Args) => Result | undefined, ...args: Args) => Result | undefined): void;
-  isFilled(): boolean;
 }
 
 export function createHook<Args extends unknown[], Result = void>(): Hook<Args, Result> {
@@ -25,6 +24,5 @@ export function createHook<Args extends unknown[], Result = void>(): Hook<Args, 
       const inner = step ?? (() => undefined);
       step = (...args) => around(inner, ...args);
     },
-    isFilled: () => step !== undefined,
   });
 }

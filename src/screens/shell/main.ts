@@ -28,7 +28,7 @@ document.body.append(root);
 signInToShell(root, (context, logOut) => {
   const { header, orders, panel, footer } = buildLayout(root);
   runSteps([
-    // first, as the controls look for what they open
+    // first, as the controls open what these bring
     startOverlays,
     startLateParts,
     () => startHeader(header, logOut),

@@ -1,6 +1,5 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../base/clock";
-import type { Hook } from "../../../base/hook";
 import { ordersChanged } from "../../../services/counter/orders";
 import { button } from "../../../ui/controls/button";
 import { daysText } from "../board/days";
@@ -21,7 +20,7 @@ export function startHeader(place: HTMLElement, logOut: () => Promise<void>): vo
   };
   const draw = () => render(header({ isRefreshing, refresh, logOut }), place);
   viewChanged.listen(draw);
-  // "Yesterday" is another day after midnight, and a module may bring its hook along late
+  // "Yesterday" is another day after midnight
   ordersChanged.listen(draw);
   draw();
 }
@@ -40,7 +39,6 @@ function header(props: {
         sign: "dollar",
         shape: "stacked",
         title: "Today's Net Profit (after expenses)",
-        disabled: missing(openTodaysNet, "Today's net cannot be shown here yet."),
         onTap: openTodaysNet,
       })}
     </div>
@@ -48,7 +46,6 @@ function header(props: {
       ${button({
         label: `${daysText(days, currentTime())} ▼`,
         title: "Select Date",
-        disabled: missing(openDatePicker, "Other days cannot be chosen yet."),
         onTap: openDatePicker,
       })}
     </div>
@@ -71,7 +68,6 @@ function header(props: {
         shape: "stacked",
         look: "main",
         title: "New Order",
-        disabled: missing(openNewOrder, "Orders cannot be taken from here yet."),
         onTap: openNewOrder,
       })}
     </div>`;
@@ -87,8 +83,4 @@ function tabButton(tab: BoardTab, isChosen: boolean): TemplateResult {
     aria-pressed=${isChosen ? "true" : "false"}
     @click=${() => chooseTab(tab)}
   >${TABS[tab].label}</button>`;
-}
-
-function missing(hook: Hook<[], void>, reason: string): string | undefined {
-  return hook.isFilled() ? undefined : reason;
 }

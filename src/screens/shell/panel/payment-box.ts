@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Cents, centsOf, moneyText } from "../../../base/money";
-import { showPanelFriendlyMessage } from "../../../services/counter/notices/messages";
 import {
   lessRefunds,
   type MoneyState,
@@ -74,15 +73,11 @@ function line(label: string, amount: Cents, look = "", action: unknown = nothing
 }
 
 function discountButton(order: TodayOrderRow) {
-  const tap = () => {
-    if (removeDiscount.isFilled()) removeDiscount(order);
-    else showPanelFriendlyMessage("Discounts cannot be removed from here yet.");
-  };
   return html`<button
     type="button"
     class="payment-remove"
     title="Remove discount"
     aria-label="Remove discount"
-    @click=${tap}
+    @click=${() => removeDiscount(order)}
   >×</button>`;
 }

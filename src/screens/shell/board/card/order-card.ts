@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { moneyText } from "../../../../base/money";
 import { firstText, textOf } from "../../../../base/text";
-import { dayKey, SECOND } from "../../../../base/time";
+import { dayKey, SECOND, twoDigits } from "../../../../base/time";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import { isOrderOutDeliveryOrder } from "../../../../services/orders/rules/order-kinds";
 import {
@@ -83,7 +83,7 @@ function stateMark({ paid, due, special, over }: OrderFacts): TemplateResult | t
 function timeLines(time: number, isScheduled: boolean, over: string): TemplateResult {
   const date = new Date(time);
   const hour = date.getHours() % 12 || 12;
-  const minute = String(date.getMinutes()).padStart(2, "0");
+  const minute = twoDigits(date.getMinutes());
   const day = `${date.getMonth() + 1}/${date.getDate()}/${date.getFullYear()}`;
   return html`<div class="order-card-date-line ${over ? "order-card-over" : ""}">${over || day}</div>
     <div class="order-card-time-line">${isScheduled ? sign("clock") : nothing}${hour}:${minute} ${date.getHours() < 12 ? "am" : "pm"}</div>`;

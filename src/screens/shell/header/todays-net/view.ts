@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Cents, moneyText } from "../../../../base/money";
+import { twoDigits } from "../../../../base/time";
 import { type Costs, expensesOf } from "../../../../services/expenses/rules/costs";
 import { notice } from "../../../../ui/content/card";
 import { button } from "../../../../ui/controls/button";
@@ -109,7 +110,7 @@ function hoursText({ closed, opens, closes, elapsed, total, isUsual }: WorkingDa
 
 function clockText(minutes: number): string {
   const parts = [Math.floor(minutes / 60) % 24, minutes % 60];
-  return parts.map((part) => String(part).padStart(2, "0")).join(":");
+  return parts.map(twoDigits).join(":");
 }
 
 function spanText(minutes: number): string {

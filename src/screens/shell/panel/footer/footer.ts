@@ -17,11 +17,9 @@ interface Control {
   label: string;
   sign: SignName;
   title: string;
-  start: ((order: TodayOrderRow) => unknown) & { isFilled?: () => boolean };
+  start: (order: TodayOrderRow) => unknown;
   /** What it says of itself while it is at work. */
   busy?: string;
-  /** Said while the module that brings the action is missing. */
-  missing?: string;
 }
 
 const CONTROLS: Control[] = [
@@ -39,7 +37,6 @@ const CONTROLS: Control[] = [
     title: "Check today's unpaid Stripe orders",
     start: checkCardPayments,
     busy: "Checking Stripe…",
-    missing: "Card payments cannot be checked from here yet.",
   },
   {
     action: "tax-exempt",
@@ -54,7 +51,6 @@ const CONTROLS: Control[] = [
     sign: "tag",
     title: "Discount",
     start: discountOrder,
-    missing: "Discounts cannot be given from here yet.",
   },
   { action: "void", label: "Void", sign: "cross", title: "Void Order", start: voidOrder },
   {
@@ -63,7 +59,6 @@ const CONTROLS: Control[] = [
     sign: "puzzle",
     title: "Split Order",
     start: splitOrder,
-    missing: "Orders cannot be split from here yet.",
   },
   {
     action: "merge",
@@ -71,7 +66,6 @@ const CONTROLS: Control[] = [
     sign: "clip",
     title: "Merge Orders",
     start: mergeOrders,
-    missing: "Orders cannot be merged from here yet.",
   },
   {
     action: "edit",
@@ -79,7 +73,6 @@ const CONTROLS: Control[] = [
     sign: "pencil",
     title: "Edit Order",
     start: editOrder,
-    missing: "Orders cannot be edited from here yet.",
   },
   {
     action: "pay",
@@ -87,7 +80,6 @@ const CONTROLS: Control[] = [
     sign: "dollar",
     title: "Pay Order",
     start: payOrder,
-    missing: "Payments cannot be taken from here yet.",
   },
 ];
 
@@ -146,8 +138,8 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
   })}`;
 }
 
-function reasonAgainst({ action, start, missing }: Control, order?: TodayOrderRow): string | undefined {
+function reasonAgainst({ action }: Control, order?: TodayOrderRow): string | undefined {
   const change = order && !["print", "check"].includes(action) && changeOf(order);
   if (change) return `${change} Please wait until the panel shows the new bill.`;
-  return footerLocks(order ? [order] : [])[action] ?? (start.isFilled?.() === false ? missing : undefined);
+  return footerLocks(order ? [order] : [])[action];
 }
