@@ -1,4 +1,5 @@
 import type { Cents } from "../../base/money";
+import { twoDigits } from "../../base/time";
 import { priceText } from "../../services/printing/rules/text";
 
 /** How the reports write amounts and times, on the screen and on paper. */
@@ -32,8 +33,6 @@ const DATE_TIME = new Intl.DateTimeFormat(undefined, {
 export function momentText(time: number | undefined): string {
   return time === undefined ? "" : DATE_TIME.format(time);
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 /** "05/04/26" */
 export function formatReportDateOnly(time: number | undefined): string {

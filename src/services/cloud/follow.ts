@@ -17,14 +17,30 @@ import { getCloud } from "./client";
 
 const MAX_PAUSE = MINUTE;
 
+type Take = (document: DocumentSnapshot) => void;
+type Failed = (error: unknown) => void;
+
 /**
  * Follows a document, without this screen's own changes that the cloud has not confirmed. A query that fails is
  * opened again, which also reads the document anew.
  */
-export function followDocument(
+export function followDocument(path: string, take: Take, failed: Failed): () => void {
+  return followNews(path, take, failed, (_, isConfirmed) => isConfirmed);
+}
+
+/**
+ * Follows a document as this device knows it: at once, also without a connection, and with its own changes that the cloud
+ * has not taken yet. Tells nothing of one that it has never seen.
+ */
+export function followOwnCopy(path: string, take: Take, failed: Failed): () => void {
+  return followNews(path, take, failed, (document) => document.exists() || !document.metadata.fromCache);
+}
+
+function followNews(
   path: string,
-  take: (document: DocumentSnapshot) => void,
-  failed: (error: unknown) => void,
+  take: Take,
+  failed: Failed,
+  isNews: (document: DocumentSnapshot, isConfirmed: boolean) => boolean,
 ): () => void {
   let latest: DocumentSnapshot | undefined;
   const end = keepOpen(failed, (confirmed, broken) =>
@@ -33,38 +49,8 @@ export function followDocument(
       // without these a confirmed change that moves no field would not be told
       { includeMetadataChanges: true },
       async (document) => {
-        if (!confirmed(document)) return;
+        if (!isNews(document, confirmed(document))) return;
         latest = document;
-        const found = document.exists() ? document : await readPastCopy(document.ref).catch(() => document);
-        if (latest === document) take(found);
-      },
-      broken,
-    ),
-  );
-  return () => {
-    latest = undefined;
-    end();
-  };
-}
-
-/**
- * Follows a document as this device knows it: at once, also without a connection, and with its own changes that the cloud
- * has not taken yet. Tells nothing of one that it has never seen.
- */
-export function followOwnCopy(
-  path: string,
-  take: (document: DocumentSnapshot) => void,
-  failed: (error: unknown) => void,
-): () => void {
-  let latest: DocumentSnapshot | undefined;
-  const end = keepOpen(failed, (confirmed, broken) =>
-    onSnapshot(
-      doc(getCloud().database, path),
-      { includeMetadataChanges: true },
-      async (document) => {
-        confirmed(document);
-        latest = document;
-        if (!document.exists() && document.metadata.fromCache) return;
         const found = document.exists() ? document : await readPastCopy(document.ref).catch(() => document);
         if (latest === document) take(found);
       },

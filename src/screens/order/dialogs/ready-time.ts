@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../base/clock";
-import { DAY, HOUR, MINUTE, startOfDay } from "../../../base/time";
+import { DAY, HOUR, MINUTE, startOfDay, twoDigits } from "../../../base/time";
 import {
   getKitchenLeadTime,
   noteLastChoice,
@@ -120,8 +120,6 @@ export function openReadyTime(): void {
     </div>`,
   });
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function section(title: string, content: unknown, beside: unknown = nothing): TemplateResult {
   return html`<section><h3>${title}${beside}</h3>${content}</section>`;

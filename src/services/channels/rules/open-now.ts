@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { DAY, MINUTE } from "../../../base/time";
+import { DAY, MINUTE, twoDigits } from "../../../base/time";
 import { readHolidayHours } from "./holidays";
 import { isOnline } from "./online-order";
 import { minutesOf, offsetIn, readHours, WEEK_DAYS } from "./opening-hours";
@@ -59,5 +59,5 @@ function openUntil(minutes: number): OpenNow {
 /** "9:30 PM" */
 function clockText(minutes: number): string {
   const hour = Math.floor(minutes / 60) % 24;
-  return `${hour % 12 || 12}:${String(minutes % 60).padStart(2, "0")} ${hour < 12 ? "AM" : "PM"}`;
+  return `${hour % 12 || 12}:${twoDigits(minutes % 60)} ${hour < 12 ? "AM" : "PM"}`;
 }

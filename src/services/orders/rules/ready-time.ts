@@ -1,4 +1,4 @@
-import { DAY, HOUR, MINUTE, readTime, SECOND, startOfDay } from "../../../base/time";
+import { DAY, HOUR, MINUTE, readTime, SECOND, startOfDay, twoDigits } from "../../../base/time";
 
 /** When a guest fetches an order, and how long before the kitchen sees it. */
 
@@ -57,7 +57,6 @@ export function choiceIn(minutes: number, now: number): ReadyChoice {
   return { day: startOfDay(choice.day! + DAY + 2 * HOUR), hour: FIRST_HOUR, minute: 0 };
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
 export const WEEKDAYS = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
 

@@ -133,14 +133,12 @@ const itemsOf = (menu: QuickTree, path: readonly string[]) => path.flatMap((id) 
 /** Another filling is no reason to choose the size again: what was picked below stays while its cards stand there. */
 function withDeeper(menu: QuickTree, picks: QuickPicks, items: readonly QuickItem[]): QuickItem[] {
   const rank = rankOf(items.at(-1)!.level);
-  const deeper = itemsOf(menu, picks.path).filter(({ level }) => rankOf(level) > rank);
-  return deeper.reduce(
-    (kept, item) => {
-      const path = kept.map(({ id }) => id);
-      return isStanding(menu, path, item.id) ? [...kept, item] : kept;
-    },
-    [...items],
-  );
+  const all = [...items];
+  for (const item of itemsOf(menu, picks.path)) {
+    const path = all.map(({ id }) => id);
+    if (rankOf(item.level) > rank && isStanding(menu, path, item.id)) all.push(item);
+  }
+  return all;
 }
 
 /** What stands below this card belongs to the line being edited; what stands beside it is another dish. */

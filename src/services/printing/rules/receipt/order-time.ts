@@ -1,4 +1,4 @@
-import { readTime, SECOND } from "../../../../base/time";
+import { readTime, SECOND, twoDigits } from "../../../../base/time";
 import type { PrintedOrder } from "../order";
 
 /** The moment that a ticket shows: when the order was made, else paid, else changed, else now. */
@@ -23,10 +23,9 @@ function momentOf(value: unknown): number | undefined {
 /** "01/18/2026" and "03:07 PM", made by hand: browsers put a narrow blank before PM that printers cannot print. */
 export function dateAndTime(time: number): [date: string, time: string] {
   const date = new Date(time);
-  const two = (value: number) => String(value).padStart(2, "0");
   const hour = date.getHours();
   return [
-    `${two(date.getMonth() + 1)}/${two(date.getDate())}/${date.getFullYear()}`,
-    `${two(hour % 12 || 12)}:${two(date.getMinutes())} ${hour < 12 ? "AM" : "PM"}`,
+    `${twoDigits(date.getMonth() + 1)}/${twoDigits(date.getDate())}/${date.getFullYear()}`,
+    `${twoDigits(hour % 12 || 12)}:${twoDigits(date.getMinutes())} ${hour < 12 ? "AM" : "PM"}`,
   ];
 }
