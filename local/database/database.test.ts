@@ -131,7 +131,7 @@ test.each([1, 2, 3])("an indexed query equals reading everything, seed %i", asyn
           [[field, "==", value()]],
           [
             [field, ">=", value()],
-            [field, "<", value()],
+            [field, one("<", "<="), value()],
           ],
         ),
       ],
@@ -142,6 +142,7 @@ test.each([1, 2, 3])("an indexed query equals reading everything, seed %i", asyn
       .filter((document) => matches(ready, document))
       .sort((a, b) => compareDocuments(ready, a, b));
     expect(database.query(query), JSON.stringify(query)).toEqual(expected);
+    expect(database.count(query), JSON.stringify(query)).toBe(expected.length);
   }
 });
 

@@ -6,6 +6,7 @@ import { checkSize } from "./size";
 import { packTime, unpackTime } from "./store/packing";
 import {
   closeStore,
+  countDocuments,
   findDocuments,
   LONGEST_PATH,
   openStore,
@@ -53,6 +54,7 @@ export async function openDatabase(folder: string): Promise<Database> {
     moment: clock,
     get: (path) => readDocument(store, path),
     query: (query) => findDocuments(store, readyQuery(query)),
+    count: (query) => countDocuments(store, readyQuery(query)),
     async transaction<T>(work: (transaction: Transaction) => T): Promise<T> {
       let result: T;
       let commit: Commit | undefined;

@@ -91,6 +91,8 @@ export interface DocumentChange {
 }
 
 export interface Database extends Reader {
+  /** How many documents the query finds. */
+  count(query: Query): number;
   /** The moment of the latest commit that reads can see. Never goes back. */
   time(): Timestamp;
   /** Now, later than every commit and every such moment before it. What is committed next is later still. */

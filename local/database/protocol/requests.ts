@@ -22,12 +22,12 @@ export async function answerRequest(context: CommitContext, call: Call): Promise
     if (!access.mayRead(caller, readName(root, name), document?.fields)) throw permissionDenied();
     return document ? { found: typedDocument(root, document), readTime } : { missing: name, readTime };
   };
-  const find = async (query: Record<string, unknown>) => {
+  const allowed = async (query: Record<string, unknown>) => {
     const wanted = readQuery(root, path === "" ? root : `${root}/${path}`, query);
     await awaitLate(access, () => [[wanted.collection, "read"]]);
     if (!access.mayRead(caller, wanted.collection)) throw permissionDenied();
     noteMissingIndex(readyQuery(wanted));
-    return database.query(wanted);
+    return wanted;
   };
 
   switch (action) {
@@ -37,13 +37,13 @@ export async function answerRequest(context: CommitContext, call: Call): Promise
       await awaitLate(access, () => listAt(body, "documents").map((name) => [readName(root, name), "read"]));
       return listAt(body, "documents").map(read);
     case "runQuery":
-      return (await find(recordAt(body, "structuredQuery"))).map((document) => ({
+      return database.query(await allowed(recordAt(body, "structuredQuery"))).map((document) => ({
         document: typedDocument(root, document),
         readTime,
       }));
     case "runAggregationQuery": {
       const wanted = recordAt(body, "structuredAggregationQuery");
-      const count = String((await find(recordAt(wanted, "structuredQuery"))).length);
+      const count = String(database.count(await allowed(recordAt(wanted, "structuredQuery"))));
       const aggregateFields = Object.fromEntries(
         listAt(wanted, "aggregations").map((aggregation) => {
           if (!isRecord(aggregation) || !aggregation.count) {

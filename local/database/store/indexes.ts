@@ -69,6 +69,8 @@ function partsOf(value: Value): KeyPart[] {
   return [kind];
 }
 
+const isWholeInKey = (value: Value) => typeof value === "number" || value instanceof Timestamp;
+
 /** The part of an index that holds every document of the result, and maybe others. */
 export interface Plan {
   index: Index;
@@ -77,6 +79,8 @@ export interface Plan {
   descending: boolean;
   /** The documents come in the query's own order, so that reading can stop at its limit. */
   ordered: boolean;
+  /** It holds no others. */
+  exact: boolean;
 }
 
 /** The index that leaves the least to read; nothing when reading the whole collection is as good. */
@@ -122,8 +126,13 @@ function planWith(query: ReadyQuery, index: Index): { plan: Plan; worth: number 
     (sorted === NAME || second?.descending === first.descending) &&
     !query.orderBy[2];
   const stopsEarly = ordered && query.limit < Number.POSITIVE_INFINITY;
+  const ends = new Set(bounds.map(({ comparison }) => comparison));
+  const exact =
+    ordered &&
+    query.where.length === equal + ends.size &&
+    query.where.every(({ comparison, value }) => /=$/.test(comparison) && isWholeInKey(value));
   return {
-    plan: { index, start, end: [...end, LAST], descending: ordered && first.descending, ordered },
+    plan: { index, start, end: [...end, LAST], descending: ordered && first.descending, ordered, exact },
     worth: equal * 4 + (bounds.length > 0 ? 2 : 0) + (stopsEarly ? 1 : 0),
   };
 }

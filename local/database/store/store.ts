@@ -3,7 +3,7 @@ import { messageOf } from "../../../src/base/text";
 import { compareDocuments, matches, type ReadyQuery } from "../queries";
 import type { StoredDocument } from "../types";
 import { checkData, sealData } from "./health";
-import { entryOf, groupOf, INDEXES, type Index, type KeyPart, LAST, planQuery } from "./indexes";
+import { entryOf, groupOf, INDEXES, type Index, type KeyPart, LAST, type Plan, planQuery } from "./indexes";
 import { type PackedDocument, packDocument, unpackDocument } from "./packing";
 
 /** Documents and their index entries on disk. Writes happen inside a transaction of `root`. */
@@ -98,6 +98,14 @@ export function findDocuments(store: Store, query: ReadyQuery): StoredDocument[]
   return found.slice(0, query.limit);
 }
 
+/** An index that tells the number by itself spares reading the documents. */
+export function countDocuments(store: Store, query: ReadyQuery): number {
+  const plan = planQuery(query);
+  if (!plan?.exact || Buffer.byteLength(query.collection) > LONGEST_PATH)
+    return findDocuments(store, query).length;
+  return Math.min(query.limit, store.entries.getKeysCount(entriesOf(store, query, plan)));
+}
+
 function candidates(
   store: Store,
   query: ReadyQuery,
@@ -114,12 +122,17 @@ function candidates(
         .map(({ key, value }) => unpackDocument(`${collection}/${key.at(-1)}`, value)),
     };
   }
-  const prefix = [store.numbers.get(plan.index)!, collection];
-  const range = between([...prefix, ...plan.start], [...prefix, ...plan.end], plan.descending);
   return {
     ordered: plan.ordered,
-    documents: store.entries.getKeys(range).map((key) => readDocument(store, `${collection}/${key.at(-1)}`)!),
+    documents: store.entries
+      .getKeys(entriesOf(store, query, plan))
+      .map((key) => readDocument(store, `${collection}/${key.at(-1)}`)!),
   };
+}
+
+function entriesOf({ numbers }: Store, { collection }: ReadyQuery, { index, start, end, descending }: Plan) {
+  const prefix = [numbers.get(index)!, collection];
+  return between([...prefix, ...start], [...prefix, ...end], descending);
 }
 
 function between(start: KeyPart[], end: KeyPart[], reverse: boolean) {

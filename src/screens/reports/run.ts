@@ -1,10 +1,9 @@
-import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
-import { DAY, readTime, SECOND, startOfDay } from "../../base/time";
+import { DAY, readTime, SECOND } from "../../base/time";
 import { awaitAnswer } from "../../services/cloud/branch";
-import { type CloudRecord, readRange, readRecords } from "../../services/cloud/records";
+import { type CloudRecord, readMissing, readRange, readRecords } from "../../services/cloud/records";
 import type { DayRange } from "../../services/frames/messages";
-import { hasUnsentWork, LONGEST_WAIT } from "../../services/orders/rules/order-row";
+import { hasUnsentWork } from "../../services/orders/rules/order-row";
 import { saleOf } from "../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { getReportOrderDate, isWithin, type Range, type ReportOrder, type Sale } from "./figures/dates";
@@ -37,6 +36,18 @@ const LACKS = {
   employees: "The employees could not be read: some names are missing.",
 };
 
+/** By what else an order can belong to a day. The time that one is due stands under two names, in two forms. */
+const OTHERS: readonly { field: string; form: "time" | "number"; lack: string }[] = [
+  { field: "paidAt", form: "time", lack: LACKS.paid },
+  { field: "updatedAt", form: "time", lack: LACKS.paid },
+  { field: "scheduledFor", form: "number", lack: LACKS.due },
+  { field: "scheduledFor", form: "time", lack: LACKS.due },
+  { field: "scheduledReadyAt", form: "number", lack: LACKS.due },
+  { field: "scheduledReadyAt", form: "time", lack: LACKS.due },
+  // what waited for the connection reaches the cloud on a later day
+  { field: "createdAtClient", form: "number", lack: LACKS.late },
+];
+
 /** From midnight to midnight by this device's time. */
 export function rangeOf({ start, end }: DayRange): Range {
   return { start: new Date(`${start}T00:00`).getTime(), end: new Date(`${end}T23:59:59.999`).getTime() };
@@ -65,31 +76,22 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
     }
   };
 
-  const read =
-    (field: string, bounds: readonly [Date, Date] | readonly [number, number], lack?: string) => async () => {
-      const found = awaitAnswer(readRange<Date | number>(path("orders"), field, bounds), DAY_LIMIT);
-      take(await (lack ? found.catch(tolerate(lack)) : found));
-    };
-  const reads = [
-    ...daysOf(range).flatMap((day) => [
-      read("createdAt", datesOf(day)),
-      read("paidAt", datesOf(day), LACKS.paid),
-      read("updatedAt", datesOf(day), LACKS.paid),
-    ]),
-    // few are made for another day; the time that they are due stands under two names, as a number or as a timestamp
-    ...["scheduledFor", "scheduledReadyAt"].flatMap((field) => [
-      read(field, [range.start, range.end], LACKS.due),
-      read(field, datesOf(range), LACKS.due),
-    ]),
-    ...daysOf(arrivedLater(range)).map(({ start, end }) => read("createdAtClient", [start, end], LACKS.late)),
-  ];
+  const made = daysOf(range).map((day) => async () => {
+    take(await awaitAnswer(readRange(path("orders"), "createdAt", datesOf(day)), DAY_LIMIT));
+  });
+  // most orders count on the day on which they were made, and are known by then
+  const others = OTHERS.map(({ field, form, lack }) => async () => {
+    const bounds = form === "time" ? datesOf(range) : ([range.start, range.end] as const);
+    const known = [...sales.values()].map(({ order }) => order);
+    take(await readMissing<Date | number>(path("orders"), field, bounds, known).catch(tolerate(lack)));
+  });
 
   const [payouts, employees] = await Promise.all([
     awaitAnswer(readRange(path("payouts"), "createdAt", datesOf(range)), DAY_LIMIT).catch(
       tolerate(LACKS.payouts),
     ),
     awaitAnswer(readRecords(path("employees"), 1_000), DAY_LIMIT).catch(tolerate(LACKS.employees)),
-    inTurn(reads),
+    inTurn(made).then(() => inTurn(others)),
   ]);
   for (const order of unsentOrders()) {
     const copy = [...sales].find(([id, { order: read }]) => id === order.id || isCopy(read, order));
@@ -107,11 +109,6 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
       .sort((one, other) => (readTime(other.createdAt) ?? 0) - (readTime(one.createdAt) ?? 0)),
     employees: new Map(employees.map(({ id, fields }) => [id, String(fields.name || id)])),
   };
-}
-
-/** The last days of a range that has passed: what was taken on them without a connection can have arrived after it. */
-function arrivedLater({ start, end }: Range): Range {
-  return { start: end < currentTime() ? Math.max(start, startOfDay(end - LONGEST_WAIT)) : Infinity, end };
 }
 
 const datesOf = ({ start, end }: Range) => [new Date(start), new Date(end)] as const;

@@ -5,6 +5,7 @@ import {
   doc,
   documentId,
   type Firestore,
+  getCount,
   getDoc,
   getDocs,
   getFirestore,
@@ -12,11 +13,12 @@ import {
   orderBy,
   type Query,
   query,
+  Timestamp,
   where,
   writeBatch,
 } from "firebase/firestore/lite";
 import { recordOf } from "../../base/text";
-import { MINUTE } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 import { readSettings } from "../platform/settings";
 import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
@@ -69,6 +71,43 @@ export async function readRange<Bound extends Date | number>(
 ): Promise<CloudRecord[]> {
   database ??= connect();
   return read(query(collection(database, path), where(field, ">=", from), where(field, "<=", to)));
+}
+
+/** So few are read rather than counted once more. */
+const FEW = 100;
+
+/**
+ * The same, but only those that are missing among the known ones. The cloud counts the range: where it has as many as are
+ * known, nothing is read, and elsewhere the range is halved, so that little is read twice.
+ */
+export async function readMissing<Bound extends Date | number>(
+  path: string,
+  field: string,
+  [from, to]: readonly [Bound, Bound],
+  known: readonly object[],
+): Promise<CloudRecord[]> {
+  database ??= connect();
+  const here = known.filter((fields) => isWithin((fields as CloudRecord["fields"])[field], from, to));
+  const range = query(collection(database, path), where(field, ">=", from), where(field, "<=", to));
+  const { count } = (await getCount(range).catch(explain)).data();
+  if (count === here.length) return [];
+  const middle = Math.floor((+from + +to) / 2);
+  if (count <= FEW || middle === +from) return read(range);
+  const between = (from instanceof Date ? new Date(middle) : middle) as Bound;
+  // both halves have the middle: the cloud's times can lie between two milliseconds
+  const earlier = await readMissing(path, field, [from, between], here);
+  return [...earlier, ...(await readMissing(path, field, [between, to], here))];
+}
+
+/** As the cloud sees it, for which a number is no time. */
+function isWithin(value: unknown, from: Date | number, to: Date | number): boolean {
+  const number =
+    from instanceof Date && value instanceof Timestamp
+      ? value.seconds * SECOND + value.nanoseconds / 1e6
+      : from instanceof Date
+        ? undefined
+        : value;
+  return typeof number === "number" && number >= +from && number <= +to;
 }
 
 /** So many of them at most, the newest first. */

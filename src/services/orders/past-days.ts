@@ -97,7 +97,7 @@ export function followPastDays(
         const isOwn = (document: QueryDocumentSnapshot) => at === 0 || !isMadeThen(document);
         for (const { doc } of result.docChanges()) if (isOwn(doc)) keepRow(doc);
         const ids = result.docs.filter(isOwn).map(({ id }) => id);
-        results.set(find, { ids, isCut: result.size >= MOST_PAST_ORDERS });
+        results.set(find, { ids, isCut: result.docs.length >= MOST_PAST_ORDERS });
         // a day without orders of its own can have some that are due then
         if (results.size === finds.length || (at === 0 && !result.empty)) tell();
       },

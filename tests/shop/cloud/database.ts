@@ -31,6 +31,7 @@ export function openMemoryDatabase(now: () => number): Database {
     moment: () => toTimestamp(++time),
     get: (path) => documents.get(path),
     query: (query) => find(documents, query),
+    count: (query) => find(documents, query).length,
     async transaction(work) {
       const next = new Map(documents);
       const changes = new Map<string, DocumentChange>();

@@ -113,6 +113,11 @@ export async function getDocsFromServer(find: KitQuery) {
 
 export const getDocs = getDocsFromServer;
 
+export async function getCount(find: KitQuery) {
+  const count = (await getDocsFromServer(find)).docs.length;
+  return { data: () => ({ count }) };
+}
+
 export async function getDocFromServer(reference: Reference) {
   return (await getDocsFromServer(reference)).docs[0] ?? toDocument(reference);
 }

@@ -79,7 +79,7 @@ export function getOrderDateMs(row: OrderRow): number {
 }
 
 /** An order that is said to have waited longer comes from a device whose clock is wrong. */
-export const LONGEST_WAIT = 7 * DAY;
+const LONGEST_WAIT = 7 * DAY;
 
 /** The order belongs to the day on which its device began it, also when it reached the cloud on the next. */
 export function begunAt(said: number | undefined, arrivedAt: number): number {
