@@ -1,9 +1,8 @@
 import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
-import { readNumber } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
-import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
+import { HOUR, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followQuery } from "../../services/cloud/follow";
@@ -26,13 +25,8 @@ import {
   sanitizeTicketForPrintJob,
 } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
-import { missingTickets } from "../../services/kitchen-print/rules/to-cook";
-import {
-  getOrderDateMs,
-  getOrderScheduledMs,
-  type OrderRow,
-  orderIdOf,
-} from "../../services/orders/rules/order-row";
+import { missingTickets, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
+import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { scheduledOrders } from "../../services/orders/today-sync";
 import type { PrintedOrder } from "../../services/printing/rules/order";
 
@@ -50,12 +44,6 @@ interface Counter {
   id: string;
   bindings: PanelPrintV2DeviceConfig;
   isOff: boolean;
-}
-
-/** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
-function startOfCooking(order: OrderRow): number {
-  const lead = readNumber(order.kitchenLeadTimeMin) || 30;
-  return getOrderScheduledMs(order) - lead * MINUTE;
 }
 
 /** Windows that do so at the same time make one. */

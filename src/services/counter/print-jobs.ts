@@ -1,8 +1,10 @@
 import { messageOf } from "../../base/text";
+import { SECOND } from "../../base/time";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { installKitchenPrint } from "../kitchen-print/window";
 import { showPanelFriendlyMessage } from "./notices/messages";
 import { showPanelWarningBanner } from "./notices/warning-banner";
+import { watchKitchen } from "./silent-kitchen";
 
 /** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
 export function startPrintJobs(branch: string): void {
@@ -48,4 +50,9 @@ export function startPrintJobs(branch: string): void {
     if (trouble.sentence !== undefined) add(trouble);
   });
   startPanelPrintJobs(branch);
+  const lookAtKitchen = watchKitchen();
+  setInterval(
+    () => lookAtKitchen().catch((error) => console.warn("[KITCHEN]", messageOf(error))),
+    30 * SECOND,
+  );
 }

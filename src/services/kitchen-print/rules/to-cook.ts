@@ -1,7 +1,8 @@
-import { readTime } from "../../../base/time";
+import { readNumber } from "../../../base/money";
+import { MINUTE, readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
-import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
+import { getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { isSplitSource, type OrderState, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
@@ -25,6 +26,12 @@ interface Kitchen {
   jobs: readonly Partial<PrintJob>[];
   /** All of today's, also those that others have taken the place of. */
   orders: readonly OrderRow[];
+}
+
+/** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
+export function startOfCooking(order: OrderRow): number {
+  const lead = readNumber(order.kitchenLeadTimeMin) || 30;
+  return getOrderScheduledMs(order) - lead * MINUTE;
 }
 
 /**

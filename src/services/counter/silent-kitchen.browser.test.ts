@@ -1,0 +1,48 @@
+import { doc, setDoc, Timestamp } from "firebase/firestore";
+import { expect, test } from "vitest";
+import { MINUTE } from "../../base/time";
+import { branchCollection } from "../cloud/branch";
+import { signInForTest } from "../cloud/test-cloud";
+import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
+import { takeKitchenPrinters } from "../kitchen-print/printers";
+import { TodayOrdersStore } from "../orders/today";
+import { showOrders } from "./orders";
+import { watchKitchen } from "./silent-kitchen";
+
+test("when the kitchen's screen goes off, the counter says which tickets nobody has asked for", async () => {
+  const { uid, branch } = await signInForTest();
+  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
+  takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen", isMain: true, groupIds: ["__all__"] }] });
+  const ago = (minutes: number) => Timestamp.fromMillis(Date.now() - minutes * MINUTE);
+  const order = (displayNumber: string, minutes: number, more = {}) => ({
+    id: `K${displayNumber}`,
+    displayNumber,
+    createdAt: ago(minutes),
+    isVisibleToKitchen: true,
+    items: [{ name: "Soup", quantity: 1 }],
+    ...more,
+  });
+  const store = await TodayOrdersStore.open({ uid, branch });
+  const later = { scheduledFor: Date.now() + 60 * MINUTE };
+  store.upsertFromCloudList([order("1", 20), order("2", 8), order("3", 1), order("4", 8, later)]);
+  showOrders(store);
+  const askFor = (id: string, minutes: number, more = {}) =>
+    setDoc(doc(branchCollection("printJobs"), id), { requestedAt: ago(minutes), ...more });
+  const missing = new Map<string, string>();
+  ticketTroubles.listen((trouble) => {
+    if (trouble.sentence === undefined) missing.delete(trouble.jobId);
+    else missing.set(trouble.jobId, trouble.order);
+  });
+
+  const look = watchKitchen();
+  const lookAgain = async () => {
+    await look();
+    return [...missing.values()];
+  };
+  expect(await lookAgain()).toEqual([]);
+  await askFor("K1_kitchen_1", 19);
+  await askFor("receipt", 0, { requestedByMode: "panel" });
+  expect(await lookAgain()).toEqual(["2"]);
+  await askFor("K2_kitchen_1", 0);
+  expect(await lookAgain()).toEqual([]);
+});
