@@ -247,7 +247,10 @@ export function orderOut({
           value: thirdPartyView(),
           options: allViewOptions(views(), thirdPartyView()),
           hint: "Used by Uber / DoorDash / Grubhub incoming orders to backfill kitchen fields (prep / printToKitchen).",
-          onInput: (chosen) => void tellEnd(choice.pick(chosen), saySync),
+          onInput(chosen) {
+            saySync("");
+            void tellEnd(choice.pick(chosen), saySync);
+          },
         })}
         ${selectField({
           label: "OrderOut Menu:",
