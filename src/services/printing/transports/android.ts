@@ -1,5 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { firstText, isRecord, messageOf, textOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { withLimit } from "../../../base/wait";
 import type { PrinterConfig } from "../rules/printer-config";
 import type { Sent } from "./sent";
 
@@ -43,9 +45,13 @@ export async function sendFromApp(bytes: number[], config: PrinterConfig): Promi
   const plugin = (Capacitor?.Plugins?.CorvantaPrinterTcp as PrinterPlugin | undefined) ?? CorvantaPrinterTcp;
   if (!plugin) return { success: false, error: NO_PLUGIN };
   const data = btoa(bytes.map((byte) => String.fromCharCode(byte)).join(""));
-  const reason = await plugin
-    .send({ host, port, data, encoding: "base64", timeoutMs: 7_000 })
-    .then(refusalOf, (error) => messageOf(error) || "TCP failed");
+  // an app that hangs would hold up every later ticket of this printer
+  const sending = withLimit(
+    plugin.send({ host, port, data, encoding: "base64", timeoutMs: 7_000 }),
+    20 * SECOND,
+    "timeout",
+  );
+  const reason = await sending.then(refusalOf, (error) => messageOf(error) || "TCP failed");
   if (reason === undefined) return { success: true, message: "Print job sent via direct Android TCP" };
   if (/plugin unavailable/i.test(reason)) return { success: false, error: NO_PLUGIN };
   return { success: false, error: `Network Android: ${reason} (check IP ${host}:${port} and same Wi‑Fi)` };
