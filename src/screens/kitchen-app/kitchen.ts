@@ -1,7 +1,7 @@
 import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
-import { messageOf, textOf } from "../../base/text";
+import { messageOf, textOf, wordOf } from "../../base/text";
 import { HOUR, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
@@ -18,7 +18,7 @@ import {
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
-import { deviceForPrinter, type PanelPrintV2DeviceConfig } from "../../services/kitchen-print/rules/bindings";
+import { deviceForPrinter, type PrintingDevice } from "../../services/kitchen-print/rules/bindings";
 import {
   orderNumberText,
   type PrintJob,
@@ -40,10 +40,8 @@ export interface Kitchen {
   trouble: string;
 }
 
-interface Counter {
+interface Counter extends PrintingDevice {
   id: string;
-  bindings: PanelPrintV2DeviceConfig;
-  isOff: boolean;
 }
 
 /** Windows that do so at the same time make one. */
@@ -171,6 +169,7 @@ function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
     devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
       id: device.id,
       bindings: await loadBindings(device.id),
+      isTill: wordOf(device.type) === "register",
       isOff: isSilentDevice(device, currentTime()),
     })),
   );

@@ -102,16 +102,25 @@ export function mayPrintJob({ bindings }: PanelPrintV2DeviceConfig, job: Partial
   return bindings.some((binding) => binding.printerId === id && binding.enabled);
 }
 
+/** A device that may be asked for tickets. */
+export interface PrintingDevice {
+  bindings: PanelPrintV2DeviceConfig;
+  /** It takes money, so its screen prints. One for menus or for orders alone may never do so. */
+  isTill: boolean;
+  isOff: boolean;
+}
+
 /**
- * Which of these devices is to print for the printer: one that was set up for it, and of several one that is on. One that
- * nobody has set up would print it, too, but may be an office computer or a till fresh out of its box.
+ * Which of these devices is to print for the printer: one that was set up for it, else a till, and of several one that is
+ * on. One that nobody has set up would print it, too, but may be fresh out of its box.
  */
-export function deviceForPrinter<Device extends { bindings: PanelPrintV2DeviceConfig; isOff?: boolean }>(
+export function deviceForPrinter<Device extends PrintingDevice>(
   devices: readonly Device[],
   kv2PrinterId: string,
 ): Device | undefined {
   const able = devices.filter(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId }));
   const setUp = able.filter(({ bindings }) => bindings.bindings.length > 0);
-  const best = setUp.length > 0 ? setUp : able;
+  const tills = able.filter(({ isTill }) => isTill);
+  const best = [setUp, tills, able].find((group) => group.length > 0) ?? [];
   return best.find(({ isOff }) => !isOff) ?? best[0];
 }

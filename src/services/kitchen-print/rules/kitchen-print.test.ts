@@ -332,15 +332,16 @@ test("a counter prints what it is set to, on its own hardware", () => {
   ];
   expect(jobs.map((job) => mayPrintJob(own, job))).toEqual([true, false, false, true]);
   // a till that nobody has set up gets only what no other one prints
-  const [fresh, till] = [{ bindings: NO_BINDINGS }, { bindings: own }];
-  expect(["fryer", "bar"].map((id) => deviceForPrinter([fresh, till], id))).toEqual([till, fresh]);
+  const till = { bindings: own, isTill: true, isOff: false };
+  const fresh = { ...till, bindings: NO_BINDINGS };
+  const office = { ...fresh, isTill: false };
   const off = { ...till, isOff: true };
-  expect(
-    [
-      [off, till, fresh],
-      [off, fresh],
-    ].map((tills) => deviceForPrinter(tills, "fryer")),
-  ).toEqual([till, off]);
+  expect(["fryer", "bar"].map((id) => deviceForPrinter([office, fresh, till], id))).toEqual([till, fresh]);
+  expect([[off, till, fresh], [off, fresh], [office]].map((all) => deviceForPrinter(all, "fryer"))).toEqual([
+    till,
+    off,
+    office,
+  ]);
   expect(printerOnDevice(stations, own, "fryer")).toMatchObject({
     connectionType: "networkandroid",
     outputMode: "raw",
