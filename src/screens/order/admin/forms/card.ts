@@ -11,6 +11,7 @@ import {
   newCardForm,
   withSubmenuName,
 } from "../../../../services/menu/rules/editing/card-form";
+import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
 import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
@@ -22,10 +23,17 @@ import { openSubmenus, storedCardOf } from "./stored-cards";
 
 /** The form of a card, in a menu that is made of cards. It is the menu editor's, with the kitchen's texts and printers. */
 
+/** Among the cards of a level. */
+export function addCardOn(level: QuickLevel): void {
+  if (level === "category") addCategory();
+  else addCard(level);
+}
+
 /** In the submenu that is open. */
-export function addCard(): void {
-  const page = openSubmenus().at(-1);
-  if (page === undefined) showToast("Open a category first: the new card belongs to it.");
+export function addCard(level?: QuickLevel): void {
+  const page = openSubmenus(level).at(-1);
+  if (page === undefined)
+    showToast("Open a category first, or a dish with a submenu: the new card belongs to it.");
   else openForm({ page, id: timedId("card"), madeAt: Date.now(), form: newCardForm("card") });
 }
 

@@ -1,10 +1,12 @@
 import "./forms.css";
 import { html, nothing } from "lit-html";
 import { pause } from "../../../../base/pause";
+import { isCardView } from "../../../../services/menu/place";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import type { Area } from "../../layout/geometry";
 import { areaTools } from "../../menu/tools";
 import { getQuickMenu } from "../../quick/menu";
+import { getState } from "../../state";
 import { emptyCellTapped } from "../state";
 import { openPath } from "./menu";
 
@@ -21,7 +23,10 @@ export function startForms(): void {
     .then(() => Promise.all([import("./item"), import("./group"), import("../find/find-item")]))
     .catch((error) => console.warn("[ADMIN] Forms load when they are opened:", error));
   emptyCellTapped.fill((cell) => {
-    import("./item").then(({ addItemInCell }) => addItemInCell(cell)).catch(console.warn);
+    const opening = isCardView(getState().viewId)
+      ? import("./card").then(({ addCardOn }) => addCardOn(cell.level))
+      : import("./item").then(({ addItemInCell }) => addItemInCell(cell));
+    opening.catch(console.warn);
   });
   areaTools.wrap((inner, area, isRequired) => html`${inner(area, isRequired)}${invitation(area)}`);
   window.m2DebugCloud = async (about = { action: "manual_check" }) =>

@@ -2,7 +2,14 @@ import { newestMenu } from "../../../../services/menu/edits/card-entry";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { linkOf } from "../../../../services/menu/rules/cards/links";
 import { findCard } from "../../../../services/menu/rules/cards/parts";
-import type { CardHome, MenuCard, MenuCategory } from "../../../../services/menu/rules/menu-types";
+import type {
+  CardHome,
+  MenuCard,
+  MenuCategory,
+  QuickItem,
+  QuickLevel,
+} from "../../../../services/menu/rules/menu-types";
+import { rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import type { CardOnScreen } from "../../menu/tools";
 import { getShownRecords } from "../../quick/menu";
 import { getState } from "../../state";
@@ -33,10 +40,12 @@ export function storedCardOf({ id, group = id }: Pick<CardOnScreen, "id" | "grou
   return home && findStored(home, menu);
 }
 
-/** From the category down. */
-export function openSubmenus(): string[] {
+/** From the category down, or only the one whose cards stand on this level. */
+export function openSubmenus(level?: QuickLevel): string[] {
   const menu = newestMenu(getState().viewId);
-  const links = openPath().flatMap(({ id }) =>
+  const isAbove = (item: QuickItem) => rankOf(item.level) < rankOf(level);
+  const path = level === undefined ? openPath() : openPath().filter(isAbove).slice(-1);
+  const links = path.flatMap(({ id }) =>
     homesOf(id).map((home) => {
       const stored = findStored(home, menu);
       return stored ? linkOf(stored.card, home.page === undefined) : "";
