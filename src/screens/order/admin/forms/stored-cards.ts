@@ -43,7 +43,10 @@ export function storedCardOf({ id, group = id }: Pick<CardOnScreen, "id" | "grou
 /** From the category down, or only the one whose cards stand on this level. */
 export function openSubmenus(level?: QuickLevel): string[] {
   const menu = newestMenu(getState().viewId);
-  const isAbove = (item: QuickItem) => rankOf(item.level) < rankOf(level);
+  const rank = rankOf(level);
+  // what a category opens stands on the first level, and all others below a dish
+  const isAbove = (item: QuickItem) =>
+    rankOf(item.level) < rank && rankOf(item.level) >= Math.min(1, rank - 1);
   const path = level === undefined ? openPath() : openPath().filter(isAbove).slice(-1);
   const links = path.flatMap(({ id }) =>
     homesOf(id).map((home) => {
