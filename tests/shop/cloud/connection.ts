@@ -57,6 +57,8 @@ interface LiveQuery {
   shown?: LiveNews;
   /** When the last news that is under way arrives. */
   dueAt: number;
+  /** When the cloud had taken the device's own last change of it: what was found before is never shown after. */
+  writtenAt: number;
 }
 
 /** What can happen to a call. The cloud has carried out those whose answers are lost or late. */
@@ -99,7 +101,10 @@ export class Line {
       clock,
       random,
       (writes, answer) => this.send("a write", () => cloud.commit(writes), answer),
-      () => this.refreshAll(),
+      (paths) => {
+        for (const query of this.live) if (concerns(query.find, paths)) query.writtenAt = this.clock.now();
+        this.refreshAll();
+      },
     );
   }
 
@@ -142,7 +147,7 @@ export class Line {
           });
         }),
       listen: (find, hear) => {
-        const query = { find, later, hear, dueAt: 0 };
+        const query = { find, later, hear, dueAt: 0, writtenAt: 0 };
         this.live.add(query);
         const kept = this.copies.get(JSON.stringify(find));
         if (kept || !this.isUp) later(1, () => this.show(query, kept ?? [], true));
@@ -215,10 +220,7 @@ export class Line {
 
   /** Without `paths` anything may have changed. */
   private refreshAll(paths?: readonly string[]): void {
-    for (const query of this.live) {
-      const { collection, id = "" } = query.find;
-      if (!paths || paths.some((path) => path.startsWith(`${collection}/${id}`))) this.refresh(query);
-    }
+    for (const query of this.live) if (!paths || concerns(query.find, paths)) this.refresh(query);
   }
 
   /** What the cloud has now arrives some time later, but never after what it has next. */
@@ -228,7 +230,7 @@ export class Line {
     const now = this.clock.now();
     query.dueAt = Math.max(query.dueAt, now + this.random.whole(20, this.random.pick([200, 3_000, 40_000])));
     query.later(query.dueAt - now, () => {
-      if (this.isUp) this.show(query, found, false);
+      if (this.isUp && now >= query.writtenAt) this.show(query, found, false);
     });
   }
 
@@ -252,6 +254,10 @@ export class Line {
   private find(query: KitQuery): Found[] {
     return this.cloud.find(query).map(toFound);
   }
+}
+
+function concerns({ collection, id = "" }: KitQuery, paths: readonly string[]): boolean {
+  return paths.some((path) => path.startsWith(`${collection}/${id}`));
 }
 
 function toFound({ path, fields, updateTime }: StoredDocument): Found {

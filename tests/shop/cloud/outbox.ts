@@ -25,8 +25,8 @@ export class KitOutbox {
     private readonly clock: Clock,
     private readonly random: Random,
     private readonly send: Send,
-    /** Hears that a write is over: until then no query was told what the cloud has. */
-    private readonly sent: () => void,
+    /** Hears whose write is over: until then no query was told what the cloud has. */
+    private readonly sent: (paths: string[]) => void,
   ) {}
 
   add(writes: KitWrite[], end: (outcome: CallOutcome) => void): void {
@@ -41,8 +41,7 @@ export class KitOutbox {
   }
 
   isWaiting(path: string): boolean {
-    const isOf = ({ update }: KitWrite) => (update as { name: string }).name === `${ROOT}/${path}`;
-    return this.waiting.some(({ writes }) => writes.some(isOf));
+    return this.waiting.some(({ writes }) => pathsOf(writes).includes(path));
   }
 
   /** What was written since then had not reached the disk. */
@@ -68,9 +67,13 @@ export class KitOutbox {
         isOver = true;
         this.waiting.shift();
         for (const end of next.ends) end(outcome);
-        this.sent();
+        this.sent(pathsOf(next.writes));
         this.goOn();
       }),
     );
   }
+}
+
+function pathsOf(writes: KitWrite[]): string[] {
+  return writes.map(({ update }) => (update as { name: string }).name.slice(ROOT.length + 1));
 }
