@@ -1,12 +1,13 @@
 import "./start";
 
+import { pause } from "../../base/pause";
 import { loadForSure } from "../../base/wait";
 import { Brain } from "../../services/menu/brain";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { startCards } from "./cards/draw";
 import { startCart } from "./cart/box";
-import { drawHeader } from "./header/header";
+import { drawHeader, loadAdminMode } from "./header/header";
 import { logOut } from "./header/log-out";
 import { startMenu } from "./menu/menu";
 import { startView } from "./menu/view";
@@ -42,6 +43,10 @@ startSignIn({
     startCards(menu, footer);
     startCart(box);
     Brain.startAutoSync();
-    void Promise.resolve(counter).finally(loadSettings);
+    void Promise.resolve(counter)
+      .finally(loadSettings)
+      .then(() => pause())
+      .then(loadAdminMode)
+      .catch(console.warn);
   },
 });

@@ -16,17 +16,22 @@ import { button } from "../../ui/controls/button";
 import { type SignName, sign } from "../../ui/signs";
 import { startNewOrderFlow } from "./edit/new-order";
 import { cancelNoShow, whyNoCancel } from "./no-show";
-import { type Group, isShown, listGroups, redraw, selectOrderGroup } from "./state";
+import { type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup } from "./state";
 import { formatCurrency, formatTime, getOrderTypeDisplay } from "./texts";
 
-/** How many rows stand already: the first can be tapped while the others come, some a frame. */
-let standing = 50;
+/** As many as fill a screen: they can be tapped while the others come, as many a frame. */
+const A_SCREEN = 16;
+let standing = A_SCREEN;
+let standingFor = getFilters();
 
 /** The orders of the chosen days. One changed order draws one row. */
 export function ordersView(): TemplateResult {
   const groups = listGroups();
+  if (standingFor !== getFilters()) standing = A_SCREEN;
+  standingFor = getFilters();
+  const rows = groups.slice(0, standing);
   if (groups.length > standing) {
-    standing += 50;
+    standing += A_SCREEN;
     redraw();
   }
   return html`<header>
@@ -37,7 +42,7 @@ export function ordersView(): TemplateResult {
     </header>
     <ul id="ordersList" class="register-list">
       ${groups.length === 0 ? html`<li class="register-none">${nothingListed()}</li>` : nothing}
-      ${repeat(groups.slice(0, standing), keyOf, (group) => {
+      ${repeat(rows, keyOf, (group) => {
         const look = { isShown: isShown(group), isOpen: openMenu === keyOf(group) };
         // the group is a new record at each change, its tickets are not
         return guard([look.isShown, look.isOpen, ...group.tickets], () => row(group, look));

@@ -1,6 +1,7 @@
 import "./start";
 
 import { html, render } from "lit-html";
+import { pause } from "../../base/pause";
 import { startPastDays } from "../../services/counter/past-days";
 import { startCounter } from "../../services/counter/start";
 import type { RestaurantContext } from "../../services/identity/context";
@@ -18,7 +19,7 @@ import { goOnEditing, nameWindow } from "./edit/state";
 import { ordersView } from "./list";
 import { installRegisterAlertToNotice } from "./notices";
 import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
-import { toolbar } from "./toolbar";
+import { loadSettings, toolbar } from "./toolbar";
 import "./register.css";
 
 installRegisterAlertToNotice();
@@ -58,6 +59,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
     await nameWindow();
     startEditor();
     goOnEditing();
+    void pause().then(loadSettings).catch(console.warn);
   } catch (error) {
     console.error("[REGISTER] Initialization error:", error);
     const text = error instanceof Error ? error.message : String(error);

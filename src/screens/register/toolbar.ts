@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { latePart } from "../../base/late-part";
 import { getRestaurantContext } from "../../services/identity/context";
 import { button } from "../../ui/controls/button";
 import { checkBox } from "../../ui/controls/choices";
@@ -49,8 +50,10 @@ function openInMenu(): void {
   else if (ticket) openEditOrderModal(ticket);
 }
 
+export const loadSettings = latePart(() => import("./settings"));
+
 async function openSettings(): Promise<void> {
-  (await import("./settings")).openRegisterSettingsModal();
+  (await loadSettings()).openRegisterSettingsModal();
 }
 
 function pick(

@@ -72,7 +72,12 @@ export function openModal(options: ModalOptions): Modal {
   document.body.append(host);
   open.push(host);
   dismissals.set(host, options.onDismiss);
-  keepRestAsleep();
+  // all behind it is styled anew for that, which comes after the card's first frame: no tap gets there anyway
+  const sleep = () => {
+    keepRestAsleep();
+    onFocus();
+  };
+  requestAnimationFrame(() => setTimeout(sleep));
   ignoreSecondTap();
   focusFirst(host);
 

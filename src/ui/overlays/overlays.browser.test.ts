@@ -18,7 +18,7 @@ test("two questions at once are asked one after the other, and a double tap answ
   ask("Void #2?");
   await expect.element(dialog).toHaveTextContent("Void #1?");
   control.focus();
-  expect(document.activeElement).not.toBe(control);
+  await expect.poll(() => document.activeElement).not.toBe(control);
   await userEvent.dblClick(page.getByRole("button", { name: "OK" }));
   await expect.element(dialog).toHaveTextContent("Void #2?");
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}");

@@ -6,6 +6,7 @@ import type { CardOnScreen } from "../tools";
 import { isBusy, runOnce } from "./busy";
 import { copyBox } from "./copies/copies";
 import { isEdited } from "./forms/edited";
+import { PARTS } from "./parts";
 import { changeTextSize, setStandard, typeStandard, useStandard } from "./sizes";
 import { stockButton } from "./stock-button";
 
@@ -95,7 +96,7 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     title: "Delete card",
     sign: sign("trash"),
     isFor: always,
-    onTap: async (card) => (await import("./delete-card")).deleteCard(card),
+    onTap: async (card) => (await PARTS.delete()).deleteCard(card),
   },
   edit: {
     className: "card-edit-button",
@@ -104,7 +105,7 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     sign: sign("pencil"),
     isFor: always,
     isOn: ({ card: { id }, page }) => isEdited({ id, page, viewId: getState().viewId }),
-    onTap: async (card) => (await import("./forms/panel")).openEditCardPanel(card),
+    onTap: async (card) => (await PARTS.forms()).openEditCardPanel(card),
   },
   stock: stockButton,
   photo: {
@@ -113,7 +114,7 @@ export const CARD_BUTTONS: Record<CardButtonId, CardButton> = {
     title: "Upload photo from device",
     sign: editingSign("camera"),
     isFor: always,
-    onTap: async (card) => (await import("./pictures/card-photo")).uploadCardPhoto(card),
+    onTap: async (card) => (await PARTS.photo()).uploadCardPhoto(card),
   },
 };
 

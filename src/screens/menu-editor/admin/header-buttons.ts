@@ -5,6 +5,7 @@ import { shownPage } from "../flow/flow";
 import { getState } from "../state";
 import { arrangePage } from "./arrange";
 import { copyLabel, copyTicked, pasteLabel } from "./copies/copies";
+import { PARTS } from "./parts";
 import { addNewView, renameCurrentView } from "./views";
 
 /** The buttons of the header, each with what it does. A form or tool fills its entry. */
@@ -39,7 +40,7 @@ export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
   addCardBtn: {
     label: () => (onPage() ? "Add Card" : "Add Category"),
     isShown: () => getState().menu !== undefined,
-    onTap: async () => (await import("./forms/panel")).openAddCardPanel(),
+    onTap: async () => (await PARTS.forms()).openAddCardPanel(),
   },
   autoLayoutBtn: {
     label: "Auto Layout",
@@ -50,7 +51,7 @@ export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
   pasteCardsBtn: {
     label: pasteLabel,
     sign: editingSign("paste"),
-    onTap: async () => (await import("./copies/paste")).pasteCopied(),
+    onTap: async () => (await PARTS.paste()).pasteCopied(),
   },
   copyCardsBtn: { label: copyLabel, sign: editingSign("copy"), onTap: copyTicked },
   renameViewBtnHeader: { label: "Rename View", sign: sign("pencil"), onTap: renameCurrentView },
@@ -59,13 +60,13 @@ export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
     label: "Duplicate",
     sign: html``,
     isShown: onPage,
-    onTap: async () => (await import("./submenus/duplicate")).duplicateShown(),
+    onTap: async () => (await PARTS.duplicate()).duplicateShown(),
   },
   submenuListToggleBtn: {
     label: "",
     title: "Show all submenus in this view",
     sign: sign("down"),
     isShown: onPage,
-    onTap: async () => (await import("./submenus/list")).openSubmenuList(),
+    onTap: async () => (await PARTS.submenus()).openSubmenuList(),
   },
 };

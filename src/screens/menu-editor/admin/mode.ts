@@ -8,6 +8,7 @@ import { adminSections, headerTools } from "../tools";
 import { startCardTools } from "./card-tools";
 import { startDraggingCards } from "./drag-cards";
 import { adminHeader } from "./header";
+import { loadParts } from "./parts";
 import { startDroppingPhotos } from "./pictures/drop-photo";
 import { startPictureTemplate } from "./pictures/template";
 import { startQuickEdit } from "./quick-edit/fields";
@@ -26,6 +27,7 @@ export function startAdminMode(): void {
 async function loadMore(): Promise<void> {
   await loadViews();
   await Brain.refreshOnce().catch((error) => console.warn("[ADMIN] The menu was not refreshed:", error));
+  await loadParts();
 }
 
 function leave(): void {

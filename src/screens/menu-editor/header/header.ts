@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from "lit-html";
+import { latePart } from "../../../base/late-part";
 import { firstText } from "../../../base/text";
 import { getDeviceMode } from "../../../services/devices/binding";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
@@ -27,6 +28,11 @@ function titleOfPage(): string {
   return views?.find(({ id }) => id === viewId)?.name ?? "Menu";
 }
 
+const adminMode = latePart(() => import("../admin/mode"));
+
+/** Ahead of the tap, where no guest stands. */
+export const loadAdminMode = () => (isForGuests() ? undefined : adminMode());
+
 let isAsking = false;
 
 /** Guests stand at a device that was set up as "Customer Menu". */
@@ -39,7 +45,7 @@ async function openAdminMode(): Promise<void> {
   try {
     const note = { reason: "Admin Mode", action: "adminMode" };
     if (isForGuests() && !(await psRequirePin("manageMenu", note))) return;
-    const { startAdminMode } = await import("../admin/mode");
+    const { startAdminMode } = await adminMode();
     startAdminMode();
   } catch (error) {
     console.warn("[ADMIN] Not loaded:", error);

@@ -1,11 +1,13 @@
+import { latePart } from "../../../base/late-part";
 import { pause } from "../../../base/pause";
 import { showToast } from "../../../ui/overlays/toast";
 
-let settings: Promise<typeof import("./settings")> | undefined;
+const settings = latePart(() => import("./settings"));
 
 /** No part of the start: they come in the first pause after it, and then open at once, with or without a network. */
-export function loadSettings(): void {
-  void pause().then(load);
+export async function loadSettings(): Promise<void> {
+  await pause();
+  await settings();
 }
 
 let isOpening = false;
@@ -15,19 +17,11 @@ export async function openSettings(): Promise<void> {
   if (isOpening) return;
   isOpening = true;
   try {
-    (await load()).showSettings();
+    (await settings()).showSettings();
   } catch (error) {
     console.error("[SETTINGS]", error);
     showToast("Settings could not be loaded. Check the connection, then try again.", "error");
   } finally {
     isOpening = false;
   }
-}
-
-function load() {
-  settings ??= import("./settings");
-  settings.catch(() => {
-    settings = undefined;
-  });
-  return settings;
 }

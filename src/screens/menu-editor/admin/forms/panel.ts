@@ -101,10 +101,12 @@ function show(next: Panel | undefined): void {
   // two forms of one card would be one too many
   if (next) openCard(undefined);
   setEdited(next?.opened && { id: next.id, page: next.page, viewId: next.viewId });
-  draw();
   redraw();
-  host.querySelector(".card-panel-fields")?.scrollTo({ top: 0 });
-  if (next) host.querySelector<HTMLElement>("#addTitle")?.focus();
+  // once all is drawn, so that the screen is laid out once
+  requestAnimationFrame(() => {
+    host.querySelector(".card-panel-fields")?.scrollTo({ top: 0 });
+    if (panel) host.querySelector<HTMLElement>("#addTitle")?.focus();
+  });
 }
 
 function change(patch: Partial<Panel>): void {

@@ -1,6 +1,7 @@
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { getState } from "../../state";
 import { tapCardButton } from "../card-buttons";
+import { PARTS } from "../parts";
 import { findCard } from "../state";
 
 /** A photo that is dropped on a card is its own from then on; a double tap on a card asks for one. */
@@ -28,8 +29,7 @@ export function startDroppingPhotos(menu: HTMLElement): void {
     const card = findCard(cardAt(event)?.dataset.cardId ?? "");
     if (!getState().isAdminMode || !photo || !card) return;
     if (!photo.type.startsWith("image/")) void showMessage("Please drop an image file.");
-    else
-      void tapCardButton("photo", card, async () => (await import("./card-photo")).putCardPhoto(card, photo));
+    else void tapCardButton("photo", card, async () => (await PARTS.photo()).putCardPhoto(card, photo));
   });
   menu.addEventListener("dblclick", (event) => {
     const card = findCard(cardAt(event)?.dataset.cardId ?? "");

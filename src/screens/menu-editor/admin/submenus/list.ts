@@ -31,15 +31,17 @@ interface Row {
 }
 
 export function openSubmenuList(): void {
-  const { viewId } = getState();
-  let rows: Row[] | undefined;
+  const { viewId, menu } = getState();
+  const shown = () => shownPage(getState().flow);
+  // those on screen stand at once; others may have changed them meanwhile
+  let rows = menu && rowsOf({ kioskMenuData: menu.main, kioskSubmenus: menu.pages }, shown());
   let note = "Loading...";
   let sought = "";
   let busy = "";
 
   const read = async () => {
     try {
-      rows = rowsOf(await readMenu(viewId), shownPage(getState().flow));
+      rows = rowsOf(await readMenu(viewId), shown());
       note = "No submenus in this view.";
     } catch (error) {
       console.warn("[SUBMENU LIST]", error);
@@ -76,7 +78,7 @@ export function openSubmenuList(): void {
 
   const row = (entry: Row): TemplateResult => {
     const { id, name, cards, isDouble, opened } = entry;
-    const isCurrent = id === shownPage(getState().flow);
+    const isCurrent = id === shown();
     const marks = `${isDouble ? " | duplicated name" : ""}${isCurrent ? " | current" : ""}`;
     return html`<li class=${isCurrent ? "submenu-quick-list-row current" : "submenu-quick-list-row"}>
       <div><b dir="auto">${name}</b><small>${id} | ${cards} card(s)${marks}</small><small dir="auto">${opened}</small></div>
