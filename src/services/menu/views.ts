@@ -70,6 +70,8 @@ interface AddOptions {
   branch?: string;
   /** Somebody has said that it may take the place of the one with its name. */
   mayReplace?: boolean;
+  /** When its form was opened. A name without Latin letters gets its id from that, the same at each try. */
+  madeAt?: number;
 }
 
 /**
@@ -88,13 +90,13 @@ export async function addView(view: NewView, options: AddOptions = {}): Promise<
 export async function cloneView(
   source: Place,
   name: string,
-  { mayReplace }: AddOptions = {},
+  { mayReplace, madeAt }: AddOptions = {},
 ): Promise<AddedView> {
   const { branch, viewId } = cloudPlaceOf(source);
   const from = await readDocument(viewPathFor({ branch, viewId }));
   const systemType = wordOf(from.get("systemType")) === "m2" ? "m2" : "new_panel";
   const view = { name, description: textOf(from.get("description")), systemType } as const;
-  const place = placeOfNew(view, { branch });
+  const place = placeOfNew(view, { branch, madeAt });
   const found = await changeTogether((transaction) => findView(transaction, place, view));
   if (found.isThere && !mayReplace) return { kind: "taken", id: place.viewId };
   // first: a view without a menu would sell the one that the branch had before it had views
@@ -113,8 +115,8 @@ const failWith = (step: string) => (cause: unknown) => {
   throw new Error(step + messageOf(cause), { cause });
 };
 
-const placeOfNew = ({ name }: NewView, { branch }: AddOptions) =>
-  cloudPlaceOf({ branch, viewId: createSafeDocumentId(name) });
+const placeOfNew = ({ name }: NewView, { branch, madeAt }: AddOptions) =>
+  cloudPlaceOf({ branch, viewId: createSafeDocumentId(name, madeAt) });
 
 /** What stands where a new view is to be. Fails for a menu of another kind. */
 async function findView(transaction: Transaction, place: Place, { systemType }: NewView) {

@@ -12,7 +12,10 @@ interface NewViewForm {
   /** Above the field for the name. */
   nameLabel: string;
   hasDescription?: boolean;
-  save(view: { name: string; description: string }, options: { mayReplace: boolean }): Promise<AddedView>;
+  save(
+    view: { name: string; description: string },
+    options: { mayReplace: boolean; madeAt: number },
+  ): Promise<AddedView>;
   /** Asked before another view gives way to the new one. */
   askReplace(id: string): string | Promise<string>;
   /** Begins the sentence that says why it was not saved. */
@@ -24,6 +27,7 @@ interface NewViewForm {
 /** Asks for a new view and saves it. Answers nothing when somebody would rather have none. */
 export function askNewView(question: NewViewForm): Promise<{ id: string; name: string } | undefined> {
   const { title, nameLabel, hasDescription = false, failed, ended } = question;
+  const madeAt = Date.now();
   return new Promise((resolve) => {
     let [name, description, error] = ["", "", ""];
     let busy = false;
@@ -46,7 +50,7 @@ export function askNewView(question: NewViewForm): Promise<{ id: string; name: s
       if (!busy) return;
       const view = { name: name.trim(), description };
       try {
-        const id = await saveAfterAsking(question, view);
+        const id = await saveAfterAsking(question, view, madeAt);
         if (id !== undefined) close({ id, name: view.name });
       } catch (failure) {
         error = `${failed}${messageOf(failure)}`;
@@ -76,10 +80,11 @@ export function askNewView(question: NewViewForm): Promise<{ id: string; name: s
 async function saveAfterAsking(
   { title, save, askReplace }: NewViewForm,
   view: { name: string; description: string },
+  madeAt: number,
 ): Promise<string | undefined> {
-  const added = await save(view, { mayReplace: false });
+  const added = await save(view, { mayReplace: false, madeAt });
   if (added.kind === "added") return added.id;
   const message = await askReplace(added.id);
   const isMeant = await askConfirm({ title, message, confirmLabel: "Overwrite", dangerous: true });
-  return isMeant ? (await save(view, { mayReplace: true })).id : undefined;
+  return isMeant ? (await save(view, { mayReplace: true, madeAt })).id : undefined;
 }
