@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { cardMenu } from "../../../../../local/demo/menu/card-menu";
 import type { MenuMaps } from "../menu-bundle";
 import type { MenuCard } from "../menu-types";
+import { openLine } from "../quick/quick-line";
 import { Till } from "../quick/test-till";
 import { quickRecordsOf } from "./card-menu";
 
@@ -107,6 +108,13 @@ test.each<[string, string[], string[]]>([
   const till = new Till(quickRecordsOf(menu));
   for (const tap of taps) till.tap(tap);
   expect(till.cart()).toEqual(cart);
+});
+
+test("a line says in which category it was sold, also behind a tab, and is opened again there", () => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const tap of ["Soup", "Drinks", "Cold", "Cola"]) till.tap(tap);
+  expect(till.lines.map(({ categoryTitle }) => categoryTitle)).toEqual(["cat_food", "Drinks"]);
+  expect(openLine(till.menu, till.lines[1]!, till.lines[1]!.categoryId!)?.path).toEqual(["Cold", "Cola"]);
 });
 
 test("a step beside the dishes sells no dish that nobody has tapped", () => {

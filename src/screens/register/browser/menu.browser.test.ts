@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { signInForTest } from "../../../services/cloud/test-cloud";
+import type { KioskCart } from "../../../services/frames/messages";
+import { keepQuickMenu } from "../../../services/menu/quick-menu";
+import { hearRegister, startBrowser, tap } from "./menu";
+
+test("a dish of two categories is asked for what belongs to the one in which it was sold", async () => {
+  const { uid, branch } = await signInForTest();
+  localStorage.setItem("restaurantUid", uid);
+  localStorage.setItem("restaurantBranch", branch);
+  const under = { level: "level1", parentLevel: "category" } as const;
+  const sauce = { ...under, id: "sauce", level: "level2", parentId: "burgers" } as const;
+  await keepQuickMenu(
+    { branch, viewId: "main" },
+    {
+      items: [
+        { id: "burgers", level: "category" },
+        { id: "lunch", level: "category" },
+        { ...under, id: "burger", parentIds: ["burgers", "lunch"], behavior: "ADD_TO_CART_DIRECT", price: 5 },
+      ],
+      customizations: [{ ...sauce, options: [{ label: "Mayo" }], rules: { minNumber: 1 } }],
+    },
+  );
+  let cart: KioskCart | undefined;
+  startBrowser(
+    (_, said) => {
+      cart = said;
+    },
+    () => {},
+  );
+  const sellIn = (category: string) => {
+    hearRegister("register:reset", { __nonce: category });
+    for (const id of [category, "burger"]) tap({ id });
+    // the next guest looks at something else
+    tap({ id: "burgers" });
+    return cart?.unfinished?.text;
+  };
+  expect(sellIn("lunch")).toBeUndefined();
+  expect(sellIn("burgers")).toBe("Please select at least 1 option(s) for: sauce");
+});
