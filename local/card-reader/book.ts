@@ -7,7 +7,7 @@ import { branchOf } from "../functions/caller";
 import { findOrder, readBranchSettings } from "../functions/orders/store";
 import { updateOrderPayment } from "../functions/orders/update-order-payment";
 import type { CallableFunction, FunctionContext } from "../functions/types";
-import { type CardCharge, changeCharge, chargesOf } from "./charges";
+import { type CardCharge, changeCharge, chargesOfOrder } from "./charges";
 
 type Cloud = Omit<FunctionContext, "caller">;
 
@@ -55,7 +55,7 @@ export const reconcileStripeOrder: CallableFunction<"reconcileStripeOrder"> = as
     data.orderId || idOfNumber(data, branch, context),
   );
   if (moneyOf(order).due === 0) return { reconciled: false, reason: "already_paid" };
-  const charges = chargesOf(context.database, branch).filter((charge) => charge.orderId === id);
+  const charges = chargesOfOrder(context.database, branch, id);
   for (const charge of charges) await bookCharge(context, charge);
   const isPaid = moneyOf(findOrder(context.database, branch, id).order).due === 0;
   if (isPaid) return { reconciled: true, paymentStatus: "paid" };

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { Cents } from "../../src/base/money";
 import { CARD_CHARGES, CARD_REQUESTS } from "../auth/secrets";
-import type { Fields, Reader, Transaction } from "../database/types";
+import type { Fields, Query, Reader, Transaction } from "../database/types";
 
 /** One charge as the card processor keeps it. */
 export interface CardCharge {
@@ -49,19 +49,35 @@ export function changeCharge(transaction: Transaction, id: string, change: Parti
   transaction.update(pathOf(id), { ...change });
 }
 
-export function chargesOf(reader: Reader, branch: string): CardCharge[] {
-  return newestCharges(reader).filter((charge) => charge.branch === branch);
+/** Only what an index finds is read: in a year there are many thousands, and everybody waits for each look. */
+function findCharges(reader: Reader, query: Omit<Query, "collection">): CardCharge[] {
+  return reader.query({ collection: CARD_CHARGES, ...query }).map(({ fields }) => chargeOf(fields)!);
 }
 
-export function newestCharges(reader: Reader): CardCharge[] {
-  return reader
-    .query({ collection: CARD_CHARGES, orderBy: [["at", "desc"]] })
-    .map(({ fields }) => chargeOf(fields)!);
+/** The newest first, of one device or of all. */
+export function newestCharges(
+  reader: Reader,
+  { deviceId = "", limit }: { deviceId?: string; limit?: number } = {},
+): CardCharge[] {
+  const where: Query["where"] = deviceId === "" ? [] : [["deviceId", "==", deviceId]];
+  return findCharges(reader, { where, orderBy: [["at", "desc"]], limit });
 }
 
-/** What this device's reader waits for. */
+export function chargesOfOrder(reader: Reader, branch: string, orderId: string): CardCharge[] {
+  return findCharges(reader, { where: [["orderId", "==", orderId]] }).filter(
+    (charge) => charge.branch === branch,
+  );
+}
+
+/** What the readers of the branch wait for. */
+export function chargesAtReaders(reader: Reader, branch: string): CardCharge[] {
+  return findCharges(reader, { where: [["isAtReader", "==", true]] }).filter(
+    (charge) => charge.branch === branch,
+  );
+}
+
 export function chargeAtReader(reader: Reader, branch: string, deviceId: string): CardCharge | undefined {
-  return chargesOf(reader, branch).find((charge) => charge.deviceId === deviceId && charge.isAtReader);
+  return chargesAtReaders(reader, branch).find((charge) => charge.deviceId === deviceId);
 }
 
 /** Screens name each charge that they ask for, and a device's names are its own. */

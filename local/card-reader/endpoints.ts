@@ -13,7 +13,7 @@ import {
   type CardCharge,
   changeCharge,
   chargeAtReader,
-  chargesOf,
+  chargesAtReaders,
   keepAnswer,
   readCharge,
   requestOf,
@@ -198,7 +198,7 @@ function refusalOf(
     return new Refused("AMOUNT_BELOW_MIN", { minCardCents: MIN_CARD_CENTS });
   }
   const names = [reference, order?.id].filter(Boolean);
-  const others = chargesOf(transaction, branch).filter(({ isAtReader }) => isAtReader);
+  const others = chargesAtReaders(transaction, branch);
   if (others.some((charge) => names.includes(charge.reference) || names.includes(charge.orderId))) {
     return new Refused("CARD_PAYMENT_ALREADY_IN_PROGRESS");
   }

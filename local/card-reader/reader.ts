@@ -25,9 +25,8 @@ export function readerService(cloud: Cloud): Service {
       }
       if (request.method === "POST") return sendJson(response, 200, await act(await call.text(), cloud));
       if (url.pathname === "/reader/charges") {
-        const device = url.searchParams.get("device") ?? "";
-        const charges = newestCharges(cloud.database);
-        const shown = charges.filter(({ deviceId }) => device === "" || deviceId === device).slice(0, 100);
+        const deviceId = url.searchParams.get("device") ?? "";
+        const shown = newestCharges(cloud.database, { deviceId, limit: 100 });
         return sendJson(
           response,
           200,

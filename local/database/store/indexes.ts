@@ -1,3 +1,4 @@
+import { CARD_CHARGES } from "../../auth/secrets";
 import file from "../firestore.indexes.json";
 import type { ReadyQuery } from "../queries";
 import type { StoredDocument, Value } from "../types";
@@ -31,6 +32,10 @@ export const INDEXES: Index[] = [
     ),
   ),
   ...file.fieldOverrides.map(({ collectionGroup, fieldPath }) => makeIndex(collectionGroup, [fieldPath])),
+  // no screen asks for these, so a real project has none of them
+  ...[["isAtReader"], ["orderId"], ["at"], ["deviceId", "at"]].map((fields) =>
+    makeIndex(CARD_CHARGES, fields),
+  ),
 ];
 
 function makeIndex(group: string, fields: string[]): Index {
