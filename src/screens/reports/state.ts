@@ -72,8 +72,11 @@ function show(): void {
   const prepare = () => {
     if (state.shown?.orders === orders && orders.prepare()) setTimeout(prepare, 50);
   };
-  setTimeout(prepare, 500);
+  if (sales.length <= MOST_PREPARED) setTimeout(prepare, 500);
 }
+
+/** With more of them, each column would hold up the till: they are sorted when somebody asks for it. */
+const MOST_PREPARED = 20_000;
 
 let newest = 0;
 

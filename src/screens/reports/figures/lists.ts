@@ -1,7 +1,7 @@
 import type { Cents } from "../../../base/money";
 import { textOf, wordOf } from "../../../base/text";
 import { hasPaidStatus } from "../../../services/orders/rules/money/money";
-import { paymentsOf } from "../../../services/orders/rules/money/taken";
+import { paymentEntriesOf } from "../../../services/orders/rules/money/taken";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { isCounted } from "../../../services/orders/rules/sales/takings";
 import type { Sale } from "./dates";
@@ -76,7 +76,7 @@ function namesOf(sale: Sale, older: OlderSplits): ListName[] {
 
 /** Cards that the device's own reader took. */
 function hasLocalCardMark({ order }: Sale): boolean {
-  const notes = [order.paymentNote, ...paymentsOf(order).map(({ entry }) => entry.note)];
+  const notes = [order.paymentNote, ...paymentEntriesOf(order).map(({ note }) => note)];
   return notes.some((note) => /^v2_local(_partial)?_card$/.test(wordOf(note)));
 }
 

@@ -59,9 +59,8 @@ export interface SortedOrders {
  * column only picks the rows in sight, also in a month with thousands.
  */
 export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
-  const newest = [...report.sales].sort(
-    (one, other) => (getReportOrderDate(other) ?? 0) - (getReportOrderDate(one) ?? 0),
-  );
+  const byAge = sortBy(report.sales, (sale) => -(getReportOrderDate(sale) ?? 0));
+  const newest = Array.from(byAge, (place) => report.sales[place]!);
   const places = new Map(newest.map((sale, place) => [sale, place]));
   const known = new Map<string, Uint32Array>();
   const members = new Map<ListName, Uint8Array>();

@@ -1,7 +1,8 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { hasPaidStatus } from "../../../services/orders/rules/money/money";
-import { paymentsOf } from "../../../services/orders/rules/money/taken";
+import { idsOf, paymentEntriesOf } from "../../../services/orders/rules/money/taken";
+import type { PaymentEntry } from "../../../services/orders/rules/order-document";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { originOf } from "../../../services/orders/rules/origin";
 import { stateWord } from "../../../services/orders/rules/state";
@@ -40,13 +41,13 @@ function wayText({ order }: Sale, cash: number, card: number): string {
 
 /** Paid on the M2 reader. */
 function isM2CardOrder(order: ReportOrder): boolean {
-  const entries = paymentsOf(order).map(({ entry }) => entry as { note?: unknown; source?: unknown });
+  const entries: (PaymentEntry & { source?: unknown })[] = paymentEntriesOf(order);
   const notes = [order.paymentNote, ...entries.map(({ note }) => note)];
   const atKiosk = /kiosk[_-]local/i.test(firstText(order.source, order.orderSource));
   return (
     notes.some((note) => wordOf(note).includes("stripe_m2")) ||
     entries.some(({ source }) => /kiosk[_-]local[_-]m2/i.test(textOf(source))) ||
-    (atKiosk && paymentsOf(order).some(({ ids }) => ids.length > 0))
+    (atKiosk && entries.some((entry) => idsOf(entry).length > 0))
   );
 }
 

@@ -15,7 +15,7 @@ import { collectItemsFromTicket } from "../items/order-items";
 import type { OrderDoc } from "../order-document";
 import { type OrderState, stateOf } from "../state";
 import { serviceFeeCentsOf } from "./fees";
-import { divide, recordsOf, type Taken, takenFor, wayOf } from "./taken";
+import { divide, paymentEntriesOf, recordsOf, type Taken, takenFor, wayOf } from "./taken";
 import { changeOf, tipsOf } from "./tips";
 
 /** What an order costs, what was taken for it, what is due, and in which state it is. */
@@ -282,6 +282,5 @@ export function hasPaidMark(order: OrderDoc & PaidMarks): boolean {
 }
 
 function isPaymentStarted(order: OrderDoc, { all }: Taken): boolean {
-  const entries = [order.payments, order.paymentsV2].flatMap(recordsOf);
-  return all > 0 || entries.length > 0 || saysPaid(order, 0);
+  return all > 0 || paymentEntriesOf(order).length > 0 || saysPaid(order, 0);
 }

@@ -67,6 +67,11 @@ export function tenderOf(word: unknown): Tender {
   return way === "other" ? "card" : way;
 }
 
+/** As they stand in its lists: a payment can be there twice. */
+export function paymentEntriesOf({ payments, paymentsV2 }: OrderDoc): PaymentEntry[] {
+  return [payments, paymentsV2].flatMap(recordsOf);
+}
+
 /** One payment, however often the order lists it. */
 export interface ListedPayment {
   ids: string[];

@@ -1,6 +1,6 @@
 import { type Cents, centsOf } from "../../../../base/money";
 import { moneyOf, type OrderMoney } from "../money/money";
-import { recordsOf, wayOf } from "../money/taken";
+import { paymentEntriesOf, recordsOf, wayOf } from "../money/taken";
 import type { OrderDoc } from "../order-document";
 import { isOrderOutDeliveryOrder } from "../order-kinds";
 import { type SaleKind, saleKindOf } from "./kinds";
@@ -103,7 +103,7 @@ function refundOf(order: OrderDoc & RefundMarks): Takings {
     Math.abs(centsOf(amount)),
   ) as [Cents, Cents, Cents];
   const tax = storedTax || (order.taxExempt ? 0 : (subtotal * (order.taxRate ?? 0)) / 100);
-  const [payment] = [order.payments, order.paymentsV2].flatMap(recordsOf);
+  const [payment] = paymentEntriesOf(order);
   const said = order.refundMethod || order.refund_method || payment?.method || payment?.type;
   const amount = Math.abs(centsOf(order.refundAmount ?? order.refund_amount)) || total;
   const back = { cash: 0, card: 0, other: 0, [wayOf(said || order.paymentType)]: amount };
