@@ -19,8 +19,15 @@ interface Entry {
   size: string;
 }
 
+interface Typed {
+  place: string;
+  entry: Partial<Entry>;
+  /** Such a size reads as empty, and would be saved as none. */
+  isNoNumber?: boolean | undefined;
+}
+
 /** What was typed and is not saved yet, and of which page. It goes with that page. */
-let typed: { place: string; entry: Partial<Entry> } | undefined;
+let typed: Typed | undefined;
 adminModeEnded.listen(() => {
   typed = undefined;
 });
@@ -51,7 +58,8 @@ function getEntry() {
   const entry = { ...stored, ...typed?.entry };
   const name = entry.name.trim();
   const size = textSizeOf(entry.size);
-  const isSound = (entry.size.trim() === "" || size !== undefined) && (page === undefined || name !== "");
+  const isSize = !typed?.isNoNumber && (entry.size.trim() === "" || size !== undefined);
+  const isSound = isSize && (page === undefined || name !== "");
   const hasChanged = `${size ?? ""}` !== stored.size || (page !== undefined && name !== stored.name);
   return { place, page, entry, name, size, canSave: isSound && hasChanged };
 }
@@ -65,7 +73,9 @@ function save(): void {
 export function titleBar(tools: unknown): TemplateResult {
   const { place, page, entry, canSave } = getEntry();
   const type = (field: keyof Entry) => (event: Event) => {
-    typed = { place, entry: { ...typed?.entry, [field]: (event.target as HTMLInputElement).value } };
+    const { value, validity } = event.target as HTMLInputElement;
+    const isNoNumber = field === "size" ? validity.badInput : typed?.isNoNumber;
+    typed = { place, entry: { ...typed?.entry, [field]: value }, isNoNumber };
     redraw();
   };
   const onKey = (event: KeyboardEvent) => {
