@@ -195,9 +195,10 @@ export interface MenuCardLevels {
   level1?: string;
   level2?: string;
   level3?: string;
-  price1?: number;
-  price2?: number;
-  price3?: number;
+  /** Without one it costs what the card says. */
+  price1?: number | null;
+  price2?: number | null;
+  price3?: number | null;
   default?: CardLevel;
 }
 

@@ -144,7 +144,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
     const words = Object.fromEntries(MEASURES.map(([id], at) => [id, `Default L${at + 1}`]));
     return html`${MEASURES.map(
       ([id, priced, word], at) =>
-        html`<div class="qe-label"><span>L${at + 1}</span>${input(id, word, word)}${input(priced, "$", "0")}</div>`,
+        html`<div class="qe-label"><span>L${at + 1}</span>${input(id, word, word)}${input(priced, "$", form.price || "0")}</div>`,
     )}
     ${select("DefLvl", form.defaultLevel, words, (value) => change({ defaultLevel: value as CardForm["defaultLevel"] }))}`;
   }

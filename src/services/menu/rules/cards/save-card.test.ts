@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { type CardForm, cardFormOf, checkCard, NEW_SUBMENU, newCardForm } from "../editing/card-form";
 import { newRow } from "../editing/group-form";
-import type { MenuCard } from "../menu-types";
+import type { MenuCard, QuickItem } from "../menu-types";
+import { addOnGroup } from "../quick/quick-tree";
 import type { Menu } from "./join";
 import { buildImageUrlFromTemplate, withPicturesOf } from "./picture-template";
 import { type CardEntry, submenuNamed, withCardEntry, withCardPatch } from "./save-card";
@@ -78,6 +79,18 @@ describe("the form of a card", () => {
     expect(withCardPatch(without, spot, { behavior: "CHOICE" })).toEqual(menu);
     const named = withCardPatch(without, spot, { title: "Rib" });
     expect(cardsOf(named)[0]).toEqual({ ...steak, behavior: "", title: "Rib" });
+  });
+
+  test("an extra keeps its price when it is had in measures, until one of them gets its own", () => {
+    const bacon = { id: "bacon", title: "Bacon", price: 1, behavior: "OPTIONAL" } as const;
+    const there = { ...menu, kioskSubmenus: { grill: { id: "grill", cards: [bacon] } } };
+    const at = { ...spot, id: "bacon" };
+    const pricesOf = (menu: Menu) =>
+      addOnGroup(cardsOf(menu)[0] as QuickItem).options.map(({ price }) => price);
+    const measured = withCardPatch(there, at, { behavior: "OPTIONAL_WITH_LEVEL" });
+    expect(pricesOf(measured)).toEqual([1, 1, 1]);
+    const priced = withCardPatch(measured, at, { levels: { price1: "0", price3: "1.5" } });
+    expect(pricesOf(priced)).toEqual([0, 1, 1.5]);
   });
 
   test("puts a new dish on a free place, with the submenu that it opens", () => {

@@ -247,7 +247,8 @@ export function cardFields(
 function levelsOf({ levels, defaultLevel }: CardForm): MenuCardLevels {
   const fields = MEASURES.flatMap(([id, priced, word]) => [
     [id, levels[id].trim() || word],
-    [priced, readTypedPrice(levels[priced]) ?? 0],
+    // an empty price is none: at 0 an extra with a price would be had for nothing
+    [priced, levels[priced].trim() === "" ? null : readTypedPrice(levels[priced])],
   ]);
   return { ...Object.fromEntries(fields), default: defaultLevel };
 }
