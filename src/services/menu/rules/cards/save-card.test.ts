@@ -85,10 +85,8 @@ describe("the form of a card", () => {
     const bacon = { id: "bacon", title: "Bacon", price: 1, behavior: "OPTIONAL" } as const;
     const there = { ...menu, kioskSubmenus: { grill: { id: "grill", cards: [bacon] } } };
     const at = { ...spot, id: "bacon" };
-    const pricesOf = (menu: Menu) => {
-      const { position, ...extra } = cardsOf(menu)[0]!;
-      return addOnGroup(extra as QuickItem).options.map(({ price }) => price);
-    };
+    const pricesOf = (menu: Menu) =>
+      addOnGroup(cardsOf(menu)[0] as unknown as QuickItem).options.map(({ price }) => price);
     const measured = withCardPatch(there, at, { behavior: "OPTIONAL_WITH_LEVEL" });
     expect(pricesOf(measured)).toEqual([1, 1, 1]);
     const priced = withCardPatch(measured, at, { levels: { price1: "0", price3: "1.5" } });
