@@ -21,12 +21,16 @@ const NO_SIZE = '❌ No standard size saved yet. Use "Set Std" on any card first
 
 const nameOfPage = ({ page }: CardOnScreen) => (page === undefined ? "main menu" : "submenu");
 
-function textSizeOn({ card, page }: CardOnScreen): number {
-  const { menu } = getState();
+/** Of a category. One without a size of its own can be written smaller than others, as its name has to fit. */
+function textSizeOn({ card }: CardOnScreen): number {
   const { style } = card as MenuCard & { style?: { fontSizePx?: number } };
+  const title = document.querySelector<HTMLElement>(
+    `#menuContainer [data-card-id="${CSS.escape(card.id)}"] .photo-title`,
+  );
   return (
     textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx) ??
-    sizeOfPage(menu?.main ?? {}, page === undefined ? undefined : menu?.pages[page])
+    textSizeOf(title?.style.fontSize.replace("px", "")) ??
+    sizeOfPage(getState().menu?.main ?? {}, undefined)
   );
 }
 
