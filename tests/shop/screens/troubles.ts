@@ -1,3 +1,4 @@
+import { SECOND } from "../../../src/base/time";
 import { ticketTroubles } from "../../../src/services/kitchen-print/jobs/for-counter";
 
 declare const noteRefusedEdit: (key: string) => void;
@@ -10,5 +11,10 @@ export function followTroubles(): void {
       noteRefusedEdit(`${task.payload.idempotencyKey}`);
     }
   });
-  ticketTroubles.listen(({ jobId, sentence = "" }) => noteTicketTrouble(jobId, sentence));
+  ticketTroubles.listen((trouble) => {
+    noteTicketTrouble(trouble.jobId, trouble.sentence ?? "");
+    if (trouble.sentence === undefined || !trouble.sentence.includes("out of paper")) return;
+    // somebody puts in a new roll first
+    setTimeout(() => trouble.printAgain?.().catch(() => {}), 20 * SECOND);
+  });
 }

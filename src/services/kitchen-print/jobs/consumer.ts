@@ -129,8 +129,8 @@ export function consumeJobs(policy: JobPolicy): Consumer {
       try {
         if (isToPrint) {
           busyPrinters.add(printer);
-          const claiming = isAgain ? Promise.resolve(true) : claim(job, policy.deviceId, asked);
-          const outcome = await claiming
+          if (isAgain) noteNextTry(job, policy.deviceId);
+          const outcome = await (isAgain ? Promise.resolve(true) : claim(job, policy.deviceId, asked))
             .then((isClaimedNow) => {
               if (!isClaimedNow) return undefined;
               again.delete(job.id);
@@ -208,8 +208,7 @@ async function printJob(job: Job, policy: JobPolicy): Promise<UpdateData<Partial
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
     policy.printed?.(job);
-    // of an earlier try
-    return { status: "done", error: deleteField(), result: plain };
+    return { status: "done", result: plain };
   }
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
@@ -224,15 +223,26 @@ function claim(job: Job, deviceId: string, asked: Set<string>): Promise<boolean>
     if (status === "printing" && claimedByDeviceId === deviceId && asked.has(job.id)) return true;
     if (status !== "pending" || claimedByDeviceId) return false;
     asked.add(job.id);
-    transaction.update(refOf(job), {
-      status: "printing",
-      claimedByDeviceId: deviceId,
-      claimedAt: serverTimestamp(),
-      attempts: increment(1),
-      lastAttemptAt: serverTimestamp(),
-    });
+    transaction.update(refOf(job), claimBy(deviceId));
     return true;
   });
+}
+
+const claimBy = (deviceId: string) => ({
+  status: "printing" as const,
+  claimedByDeviceId: deviceId,
+  claimedAt: serverTimestamp(),
+  attempts: increment(1),
+  lastAttemptAt: serverTimestamp(),
+});
+
+const outcomeGone = () => ({ error: deleteField(), result: deleteField(), printedAt: deleteField() });
+
+/** After a power cut somebody has to look whether it came out this time. Nobody waits for the cloud. */
+function noteNextTry(job: Job, deviceId: string): void {
+  updateDoc(refOf(job), { ...claimBy(deviceId), ...outcomeGone() }).catch((error) =>
+    console.warn("[PRINT JOBS] The next try was not noted:", messageOf(error)),
+  );
 }
 
 /** Ends a job that nobody is printing any more, and answers whether it was still open. */
@@ -252,15 +262,12 @@ function openAgain(job: Job): Promise<void> {
   return changeTogether(async (transaction) => {
     // the answer to the last try may have got lost: then it waits to be printed
     if ((await transaction.get(refOf(job))).data()?.status !== "error") return;
-    const [gone, requestedAt] = [deleteField(), serverTimestamp()];
     transaction.update(refOf(job), {
       status: "pending",
-      requestedAt,
-      claimedByDeviceId: gone,
-      claimedAt: gone,
-      error: gone,
-      result: gone,
-      printedAt: gone,
+      requestedAt: serverTimestamp(),
+      claimedByDeviceId: deleteField(),
+      claimedAt: deleteField(),
+      ...outcomeGone(),
     });
   });
 }
