@@ -50,3 +50,13 @@ startSignIn({
       .catch(console.warn);
   },
 });
+
+window.migrateSubmenusToSeparateDocs = async () =>
+  (await import("./admin/submenus/move-out")).migrateSubmenusToSeparateDocs();
+
+declare global {
+  interface Window {
+    /** `await migrateSubmenusToSeparateDocs()` gives each submenu of the view on screen a document of its own. */
+    migrateSubmenusToSeparateDocs?: () => Promise<void>;
+  }
+}

@@ -14,7 +14,6 @@ import { startPictureTemplate } from "./pictures/template";
 import { startQuickEdit } from "./quick-edit/fields";
 import { layoutSection, viewsSection } from "./settings";
 import { adminModeEnded, openCard } from "./state";
-import "./submenus/move-out";
 import "./admin.css";
 
 /** The switch between selling from the menu and arranging it. It is never stored: each start of the screen sells. */

@@ -39,12 +39,3 @@ async function moveOut(place: { branch: string; viewId: string }, count: number)
   if (hasMoved) return `✅ Compaction complete.\nMoved ${count} submenu(s) to overflow docs.`;
   return "⚠️ Submenu migration to overflow docs is blocked by Firestore permissions.\nApplied safe compaction only (cleared duplicated/heavy fields).\nMoved before block: 0.";
 }
-
-window.migrateSubmenusToSeparateDocs = migrateSubmenusToSeparateDocs;
-
-declare global {
-  interface Window {
-    /** `await migrateSubmenusToSeparateDocs()` gives each submenu of the view on screen a document of its own. */
-    migrateSubmenusToSeparateDocs?: typeof migrateSubmenusToSeparateDocs;
-  }
-}
