@@ -22,6 +22,9 @@ export function checkBox(check: Check): TemplateResult {
   </label>`;
 }
 
+/** The same box for a button that is pressed as long as it is ticked. */
+export const tick = html`<i class="ui-tick"></i>`;
+
 /** A setting that takes effect at once. */
 export function switchBox(check: Check): TemplateResult {
   return html`<label class="ui-check ui-check-switch">

@@ -1,4 +1,3 @@
-import { html } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import {
   copiedCardsChanged,
@@ -8,6 +7,7 @@ import {
 import { getBranchSafe } from "../../../../services/menu/place";
 import { copyCards } from "../../../../services/menu/rules/cards/copies";
 import { linkOf } from "../../../../services/menu/rules/cards/links";
+import { tick } from "../../../../ui/controls/choices";
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { shownPage } from "../../flow/flow";
 import { getState, redraw } from "../../state";
@@ -44,7 +44,7 @@ function endCopying(): void {
   setCopying(false);
 }
 
-function tick({ card: { id } }: CardOnScreen): void {
+function tickCard({ card: { id } }: CardOnScreen): void {
   const ids = tickedHere();
   const next = ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
   ticked = { place: placeOnScreen(), ids: next };
@@ -55,10 +55,10 @@ export const copyBox = {
   className: "card-select-checkbox",
   label: "Copy",
   title: "Select for copy",
-  sign: html`<i></i>`,
+  sign: tick,
   isFor: () => true,
   isOn: ({ card }: CardOnScreen) => tickedHere().includes(card.id),
-  onTap: tick,
+  onTap: tickCard,
 };
 
 /** Then a card has its box also where there is no room beside its other buttons. */
