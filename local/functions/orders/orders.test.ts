@@ -209,6 +209,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   const [first] = await Promise.all([pay("cash", cash), pay("cash", cash, "loc_6"), pay("cash", cash)]);
   expect(first).toMatchObject({ success: true, amountPaid: 5, remainingDue: 8.2, paymentStatus: "pending" });
   expect(stored(orderId)).not.toHaveProperty("paidAt");
+  expect(stored(orderId).isVisibleToKitchen).toBe(false);
   const card = { paymentId: "card_1", amountReceived: 8.7, tipCents: 100, takenAt: late };
   const settled = {
     total: 13.7,
@@ -225,6 +226,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   expect(stored(ancient.orderId).payments).toMatchObject([{ at: noon }]);
   const order = stored(orderId);
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
+  expect(order.isVisibleToKitchen).toBe(true);
   expect(order.payments).toMatchObject([{ at: early }, { at: noon }]);
   expect(order.paidAt).toBeDefined();
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");

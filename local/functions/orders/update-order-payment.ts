@@ -109,8 +109,11 @@ function book(transaction: Transaction, { path, order }: StoredOrder, payment: P
       : DELETE_FIELD,
     updatedAt: SERVER_TIME,
   };
-  const orderStatus = isPaid && order.orderStatus?.startsWith("AWAITING_") ? "NEW" : undefined;
-  transaction.update(path, toChanges({ ...paid, ...times, orderStatus }));
+  const isSettled = isPaid && order.orderStatus?.startsWith("AWAITING_");
+  // whoever has ordered at a kiosk and paid at the counter waits for the food from now on
+  const kitchen = { sentToKitchen: true, sentToKitchenAt: SERVER_TIME, isVisibleToKitchen: true };
+  const begun = isSettled && { orderStatus: "NEW", ...(!order.sentToKitchen && kitchen) };
+  transaction.update(path, toChanges({ ...paid, ...times, ...begun }));
   return { ...order, ...paid };
 }
 

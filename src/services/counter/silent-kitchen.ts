@@ -46,7 +46,9 @@ export function watchKitchen(): () => Promise<void> {
 
 /** What is on a bill that was split or merged, the kitchen had before. */
 function isLate(order: TodayOrderRow, askedAt: number, now: number): boolean {
-  const dueAt = Math.max(readTime(order.createdAt) ?? now, startOfCooking(order));
+  // one from a kiosk may have waited for its cash
+  const sentAt = Math.max(readTime(order.createdAt) ?? now, readTime(order.sentToKitchenAt) ?? 0);
+  const dueAt = Math.max(sentAt, startOfCooking(order));
   if (dueAt <= askedAt || now - dueAt < LATE || now - dueAt > HOUR) return false;
   if (order.__v2LocalMeta.source !== "cloud" || sourcesOf(order).length > 0) return false;
   return missingTickets(order, { printers: getKitchenPrinters(), jobs: [], orders: [] }).length > 0;
