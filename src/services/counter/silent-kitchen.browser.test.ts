@@ -27,7 +27,11 @@ test("when the kitchen's screen goes off, the counter says which tickets nobody 
   store.upsertFromCloudList([order("1", 20), order("2", 8), order("3", 1), order("4", 8, later)]);
   showOrders(store);
   const askFor = (id: string, minutes: number, more = {}) =>
-    setDoc(doc(branchCollection("printJobs"), id), { requestedAt: ago(minutes), ...more });
+    setDoc(doc(branchCollection("printJobs"), id), {
+      requestedAt: ago(minutes),
+      requestedByDeviceId: "screen",
+      ...more,
+    });
   const missing = new Map<string, string>();
   ticketTroubles.listen((trouble) => {
     if (trouble.sentence === undefined) missing.delete(trouble.jobId);

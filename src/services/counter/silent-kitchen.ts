@@ -4,7 +4,7 @@ import { HOUR, MINUTE, readTime } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters } from "../kitchen-print/printers";
-import { isPanelRoutedJob } from "../kitchen-print/rules/job";
+import { isPanelRoutedJob, type PrintJob } from "../kitchen-print/rules/job";
 import { missingTickets, startOfCooking } from "../kitchen-print/rules/to-cook";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import { orderIdOf } from "../orders/rules/order-row";
@@ -27,7 +27,7 @@ export function watchKitchen(): () => Promise<void> {
     const now = currentTime();
     const findLate = () => listOrders().filter((order) => isLate(order, lastAskedAt, now));
     if (findLate().length > 0) lastAskedAt = await readLastAsked();
-    // a kitchen that never asks prints by itself
+    // a kitchen that has not asked for any today prints by itself, or nobody works there
     const late = now - lastAskedAt < 12 * HOUR ? findLate() : [];
     const ids = late.map(orderIdOf);
     for (const jobId of told) {
@@ -57,7 +57,8 @@ function isLate(order: TodayOrderRow, askedAt: number, now: number): boolean {
 async function readLastAsked(): Promise<number> {
   const newest = query(branchCollection("printJobs"), orderBy("requestedAt", "desc"), limit(10));
   const jobs = (await awaitAnswer(getDocsFromServer(newest))).docs.map((job) => job.data());
-  return readTime(jobs.find((job) => !isPanelRoutedJob(job))?.requestedAt) ?? 0;
+  const isOfKitchen = (job: Partial<PrintJob>) => !isPanelRoutedJob(job) && Boolean(job.requestedByDeviceId);
+  return readTime(jobs.find(isOfKitchen)?.requestedAt) ?? 0;
 }
 
 function sentence(): string {
