@@ -83,7 +83,7 @@ export function removeCard(home: CardHome, edit: CardSave["edit"], option?: stri
 }
 
 /** With the menu as it is by then, as long as somebody else was faster. */
-async function beginAgain(work: () => Promise<string[]>, failed: string): Promise<void> {
+export async function beginAgain(work: () => Promise<string[]>, failed: string): Promise<void> {
   for (let tries = 0; tries < 3; tries++) if ((await work()).length === 0) return;
   throw new Error(failed);
 }

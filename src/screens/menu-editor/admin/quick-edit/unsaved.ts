@@ -1,7 +1,7 @@
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../../services/menu/edit-menu";
-import { findStoredCard } from "../../../../services/menu/edits/card-entry";
+import { beginAgain, findStoredCard } from "../../../../services/menu/edits/card-entry";
 import { isOutOfStock, renameStockMark } from "../../../../services/menu/out-of-stock";
 import { type CardPatch, patchedForm, withCardPatch } from "../../../../services/menu/rules/cards/save-card";
 import { cardFormOf, checkCard, NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
@@ -217,16 +217,18 @@ async function send(edits: Edits): Promise<void> {
   } catch (error) {
     console.warn("[QUICK-EDIT] save failed", spot.id, error);
     const isGone = error === GONE;
-    edits.isInDoubt = error instanceof MaybeSavedError;
+    // what may have arrived once still may, however the next try fails
+    edits.isInDoubt = !isGone && (edits.isInDoubt || error instanceof MaybeSavedError);
     if (isGone) edits.queue = [];
     else edits.timer ??= setTimeout(() => send(edits), TRY_AGAIN_AFTER);
     const says = `${messageOf(error)}${isGone ? "" : " It is tried again."}`;
     // once, for who has gone on to something else
     if (edits.status.kind !== "error" && !isOpen(spot))
       showToast(`❌ A change of the menu is not saved: ${says}`, "error", { ttlMs: 6_500 });
-    else if (edits.status.kind !== "error" && patch.target === NEW_SUBMENU)
+    else if (edits.status.kind !== "error" && !edits.isInDoubt && patch.target === NEW_SUBMENU)
       showToast("❌ Failed to create submenu", "error", { ttlMs: 2_600, place: "centre" });
-    tell(edits, { kind: "error", text: `${saysOf(patch).failed}: ${says}` });
+    const { failed } = edits.isInDoubt ? SAYS : saysOf(patch);
+    tell(edits, { kind: "error", text: `${failed}: ${says}` });
   }
   edits.isSending = false;
 }
@@ -244,11 +246,13 @@ async function save({ spot, madeAt }: Edits, patch: CardPatch): Promise<void> {
   if (from !== "" && from !== to) await renameStockMark({ kind: "item", from, to });
   const change = (menu: Parameters<Parameters<typeof changeMenu>[0]>[0]) =>
     withCardPatch(menu, { page, id, madeAt }, patch);
-  const left = await changeMenu(change, { viewId }).catch((error) => {
-    if (!isFirestoreDocSizeExceededError(error)) throw error;
-    return changeMenu(change, { viewId, to: "own" });
-  });
-  if (left.length > 0) throw GONE;
+  await beginAgain(async () => {
+    if (!findCard(spot)) throw GONE;
+    return changeMenu(change, { viewId }).catch((error) => {
+      if (!isFirestoreDocSizeExceededError(error)) throw error;
+      return changeMenu(change, { viewId, to: "own" });
+    });
+  }, "Somebody else is changing this menu.");
   if (patch.target === NEW_SUBMENU)
     showToast(`✅ Submenu created: ${patch.newSubmenu?.trim()}`, "success", { place: "centre" });
 }
