@@ -18,7 +18,7 @@ export function startMenu(branch: string): void {
   takeMenu();
 }
 
-/** Somebody who arranges a menu elsewhere changes one card after the other. Here they come together, as cards move by it. */
+/** Who arranges a menu elsewhere changes one card after the other. Here they show together: cards are not to keep moving. */
 const BETWEEN_NEWS = 900;
 
 let hasNews = false;
