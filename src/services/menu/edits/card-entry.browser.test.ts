@@ -1,5 +1,6 @@
 import { doc, getDoc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
+import { NO_ANSWER } from "../../cloud/client";
 import { signInForTest } from "../../cloud/test-cloud";
 import { menuPathFor } from "../documents";
 import { editMenu, MaybeSavedError } from "../edit-menu";
@@ -34,6 +35,8 @@ test("what is put back in a form after a lost answer is put back in the cloud, t
   expect((await stored()).kioskSubmenus.grill!.cards).toMatchObject([{ price: 6 }]);
 
   const sent = "sent" in silent ? silent.sent : undefined;
+  const noAnswer = () => Promise.reject(new Error(NO_ANSWER));
+  expect(await save({}, { edit: noAnswer, sent }), "still nobody knows").toEqual(silent);
   const edit = (change: (menu: Menu) => Menu) => editMenu({ viewId }, change);
   expect(await save({ ...opens, newSubmenu: "Stews" }, { edit, sent })).toEqual({ end: "saved" });
   const { kioskSubmenus } = await stored();

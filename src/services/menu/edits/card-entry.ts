@@ -1,4 +1,5 @@
 import { messageOf } from "../../../base/text";
+import { NO_ANSWER } from "../../cloud/client";
 import {
   type editMenu,
   isFirestoreDocSizeExceededError,
@@ -52,6 +53,8 @@ export async function saveCard({ viewId, entry, sent, edit }: CardSave): Promise
   } catch (error) {
     console.warn("[SAVE CARD]", error);
     if (error instanceof MaybeSavedError) return { end: "unknown", sent: going };
+    // this try has not gone out, and of the one before nobody has heard since
+    if (sent && messageOf(error) === NO_ANSWER) return { end: "unknown", sent };
     if (isFirestoreDocSizeExceededError(error) && (await hasMadeRoom(viewId)))
       return { end: "refused", says: "Menu was over size. Compacted cache, please save again." };
     return { end: "refused", says: `Error saving card: ${messageOf(error)}` };
