@@ -5,7 +5,6 @@ import { DAY, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { decodeTask, OUTBOX, readEntries } from "./entries";
 import { makeRoom } from "./headroom";
-import { QUEUES } from "./rules/work";
 
 /**
  * A browser writes the small store to the disk up to half a minute late, so a device that goes off in that time
@@ -21,8 +20,8 @@ interface Note {
   /** Missing when the small store no longer has it: it was sent, or taken back. */
   text?: string | undefined;
   /**
-   * Money that has left the queue. Without a network the next start would show its order as unpaid, and a guest would be
-   * asked twice: so it goes out again, and the cloud records it once.
+   * A payment that has left the queue. Without a network the next start would show its order as unpaid, and a guest
+   * would be asked twice: so it goes out again, and the cloud records it once.
    */
   sent?: string | undefined;
 }
@@ -113,8 +112,8 @@ async function writeNotes(): Promise<void> {
           notes.map(([key, change]) => {
             const text = readText(key);
             const before = current.get(key) as Note | undefined;
-            const isSent = text === undefined && key.startsWith(QUEUES.payments);
-            const sent = isSent ? (before?.text ?? before?.sent) : undefined;
+            const last = text === undefined ? (before?.text ?? before?.sent) : undefined;
+            const sent = decodeTask(last)?.type === "updateOrderPayment" ? last : undefined;
             return [key, { change, at: Date.now(), text, sent }];
           }),
       );

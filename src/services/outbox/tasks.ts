@@ -26,6 +26,8 @@ declare global {
   }
 }
 
+export const NOT_SAVED = "This device's storage is full, so nothing was saved. Please contact support.";
+
 type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; createdAt?: string };
 
 /**
@@ -52,7 +54,7 @@ export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = cu
   // it is worth more than the copies of what the cloud has
   const isStored = () => keepTask(queue, task) === "stored";
   if (!isStored() && !(makeRoom() && isStored())) {
-    throw new Error("This device's storage is full, so nothing was saved. Please contact support.");
+    throw new Error(NOT_SAVED);
   }
   announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: task as TaskOf });
   return task;

@@ -10,8 +10,9 @@ import { sharePayment } from "../orders/rules/money/share";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import type { AppliedServiceFee, PaymentDetails, Tender } from "../orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { makeRoom } from "../outbox/headroom";
 import type { PaymentWork } from "../outbox/rules/work";
-import { enqueue, QUEUES } from "../outbox/tasks";
+import { enqueue, NOT_SAVED, QUEUES } from "../outbox/tasks";
 import { queueTotalsCheck } from "./check-totals";
 
 /** Money that somebody has just handed over, or that a card has paid. */
@@ -62,6 +63,8 @@ export function takeTogether(
   const owing = tickets.filter((ticket) => moneyOf(ticket).due > 0);
   const [first] = owing;
   if (!first) return;
+  // with only some of the parts stored, the guest would get change for all of it once more
+  if (owing.length > 1 && !makeRoom()) throw new Error(NOT_SAVED);
   const { paymentDetails: details = {} } = describePayment({ ...taken, order: first, isFull: true }, now);
   const parts = sharePayment(owing, { tender: taken.tender, details, at: now });
   for (const [place, order] of owing.entries()) {
@@ -69,8 +72,10 @@ export function takeTogether(
     const receivedCents = centsOf(amountReceived);
     const appliedCents = readCents(applyAmount) ?? receivedCents;
     const part = { order, appliedCents, receivedCents, serviceFees, paymentId };
-    takePayment({ ...taken, ...part, isFull: true, payAddons: moneyOf(order).addonsDue > 0 }, now);
+    const payAddons = moneyOf(order).addonsDue > 0;
+    bookPayment(describePayment({ ...taken, ...part, isFull: true, payAddons }, now), now);
   }
+  for (const order of owing) queueTotalsCheck(order, now);
 }
 
 /** A charge on a card is described when it begins, and booked once it was made. */

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../base/money";
 import type { EditWork } from "../../outbox/rules/work";
-import { patchTask, QUEUES, readTask } from "../../outbox/tasks";
+import { NOT_SAVED, patchTask, QUEUES, readTask } from "../../outbox/tasks";
 import { editOnTop } from "../rules/edits/saved-edit";
 import { readLines } from "../rules/items/line";
 import { calculateCartTotalsFromCart } from "../rules/totals";
@@ -45,5 +45,5 @@ export function changeUnsentOrder(key: string, edit: EditWork): boolean {
   });
   if (stored === "stored") return true;
   if (stored === "sent" || stored === "missing") return false;
-  throw new Error("This device's storage is full, so nothing was saved. Please contact support.");
+  throw new Error(NOT_SAVED);
 }
