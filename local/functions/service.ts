@@ -1,6 +1,7 @@
 import { isRecord } from "../../src/base/text";
 import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { Tokens } from "../auth/tokens";
+import { DatabaseRefusal } from "../database/refusal";
 import { type Fields, Timestamp } from "../database/types";
 import { type Call, type Service, senderOf, TooLong } from "../http";
 import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from "./types";
@@ -57,6 +58,12 @@ export function functionsService(
 
 /** The error is logged without the request, which may hold a PIN. */
 function failure(name: string, error: unknown): Refusal {
+  // a till would try it again for hours
+  if (error instanceof DatabaseRefusal && error.status === "INVALID_ARGUMENT")
+    return new Refusal(
+      "invalid-argument",
+      "The cloud cannot store this. It is too large, or has a sign that nobody can read.",
+    );
   console.error(`[LOCAL CLOUD] The function ${name} failed:`, error);
   return new Refusal("internal", "Something went wrong in the cloud. Please try again.");
 }

@@ -179,7 +179,7 @@ test("a value that would break the client kit of every screen is not stored; man
   expect(await store({ timestampValue: "2026-12-23T10:00:00Z" })).toBe(200);
   expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
   const payout = { branchCode: branch, amount: 5, idempotencyKey: "odd", takenAt: "-271821-05-20T00:00:00Z" };
-  await expect(call("createPayout", payout)).rejects.toThrow();
+  await expect(call("createPayout", payout)).rejects.toMatchObject({ code: "functions/invalid-argument" });
   expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
   expect(await store({ referenceValue: `${ROOT}/orders//` })).toBe(400);
   // the access rules would find the field there and not miss it in the document
