@@ -133,8 +133,26 @@ export type ChannelPrices = {
     | ("inStorePrice" | "in_store_price")]?: number | null;
 };
 
+/** What the kitchen reads, and which further printers get it. */
+interface OnTickets {
+  prep?: string;
+  printToKitchen?: string;
+  printToKitchenSecondLanguage?: string;
+  extraPrinterRoutes?: string[];
+}
+
+/** What is said of an option, also of a card or an item that is chosen like one. */
+interface OfAnOption extends OnTickets {
+  /** Read with `readFlag`. */
+  default?: unknown;
+  defaultOffLabel?: string;
+  defaultOffPrintToKitchen?: string;
+  /** How large its text is on orders, in percent. Only menus of cards have it. */
+  receiptFontScale?: number;
+}
+
 /** Fields that a card's behaviour does not use are stored as null. */
-export interface MenuCard extends ChannelPrices {
+export interface MenuCard extends ChannelPrices, OfAnOption {
   id: string;
   title?: string;
   name?: string;
@@ -159,34 +177,21 @@ export interface MenuCard extends ChannelPrices {
   levels?: MenuCardLevels | null;
   nextAction?: "OPEN_SUBMENU" | "ADD_TO_CART" | null;
   dependsOnChoiceKeys?: string[] | null;
-  /** Read with `readFlag`. */
-  default?: unknown;
-  defaultOffLabel?: string;
-  defaultOffPrintToKitchen?: string;
-  printToKitchen?: string;
-  printToKitchenSecondLanguage?: string;
-  prep?: string;
-  receiptFontScale?: number;
   style?: { titleColor?: string; backgroundColor?: string; menuFontSizePx?: number };
   fontSize?: number;
   fontWeight?: number;
-  extraPrinterRoutes?: string[];
   level?: "item";
   parentSubmenu1Id?: string;
   parentSubmenu2Id?: string;
   createdAt?: unknown;
 }
 
-export interface MenuChoiceOption {
+export interface MenuChoiceOption extends OnTickets {
   id: string;
   label: string;
   price?: number;
   /** Read with `readFlag`. */
   default?: unknown;
-  prep?: string;
-  printToKitchen?: string;
-  printToKitchenSecondLanguage?: string;
-  extraPrinterRoutes?: string[];
 }
 
 export type CardLevel = "level1" | "level2" | "level3";
@@ -209,7 +214,7 @@ export type QuickBehavior =
   "" | "OPEN_LEVEL" | "ADD_TO_CART" | "ADD_TO_CART_DIRECT" | "OPTIONAL" | "OPTIONAL_WITH_LEVEL" | "TOGGLE";
 
 /** `…/menu/menustate/m2QuickItems/{id}` */
-export interface QuickItem extends ChannelPrices {
+export interface QuickItem extends ChannelPrices, OfAnOption {
   id: string;
   name?: string;
   title?: string;
@@ -225,16 +230,6 @@ export interface QuickItem extends ChannelPrices {
   directToCart?: boolean;
   /** Of an add-on that is had in three measures. */
   levels?: MenuCardLevels | null;
-  /** Of an add-on. Read with `readFlag`. */
-  default?: unknown;
-  defaultOffLabel?: string;
-  defaultOffPrintToKitchen?: string;
-  prep?: string;
-  printToKitchen?: string;
-  printToKitchenSecondLanguage?: string;
-  extraPrinterRoutes?: string[];
-  /** How large its text is on orders, in percent. Only menus of cards have it. */
-  receiptFontScale?: number;
   description?: string;
   imageUrl?: string;
   cellNumber?: number;
@@ -291,20 +286,11 @@ export interface QuickCustomization {
   createdAt?: number;
 }
 
-export interface QuickCustomizationOption {
+export interface QuickCustomizationOption extends OfAnOption {
   /** Unique in its group. Selections name an option by it, or by the label when it has none. */
   id?: string;
   label: string;
   price?: number;
-  /** Read with `readFlag`. */
-  default?: unknown;
-  defaultOffLabel?: string;
-  defaultOffPrintToKitchen?: string;
-  prep?: string;
-  printToKitchen?: string;
-  printToKitchenSecondLanguage?: string;
-  extraPrinterRoutes?: string[];
-  receiptFontScale?: number;
 }
 
 export interface CustomizationRules {
