@@ -1,5 +1,5 @@
 import { BRANCH } from "../local/demo/restaurant";
-import { openDemoTill } from "./page";
+import { openAdminMode, openDemoTill } from "./page";
 
 /**
  * Admin Mode on a page of 40 cards, on a slow till: opening the page, opening a card with its fields, and each letter that is
@@ -25,10 +25,7 @@ await till.local.database.transaction((transaction) => {
 
 const { page, devtools } = till;
 await page.goto(`${till.local.address}/new-panel.html`);
-await page.locator("#adminToggle").click();
-await page.getByPlaceholder("PIN").fill("1111");
-await page.keyboard.press("Enter");
-await page.locator("#viewSelect").selectOption("forty");
+await openAdminMode(page, "forty");
 await page.getByText("All dishes").waitFor();
 await page.locator("#addCardBtn").click();
 await page.locator("#cancelCardPanelBtn").click();

@@ -1,5 +1,5 @@
 import { BRANCH } from "../local/demo/restaurant";
-import { openDemoTill } from "./page";
+import { openAdminMode, openDemoTill } from "./page";
 
 /**
  * A view of 100 submenus and 2,000 cards on a slow till: while it is laid out, or one of its cards is moved, the next tap
@@ -38,10 +38,7 @@ await till.local.database.transaction((transaction) => {
 
 const { page, devtools } = till;
 await page.goto(`${till.local.address}/new-panel.html`);
-await page.locator("#adminToggle").click();
-await page.getByPlaceholder("PIN").fill("1111");
-await page.keyboard.press("Enter");
-await page.locator("#viewSelect").selectOption("large");
+await openAdminMode(page, "large");
 await page.getByText("Category 7").waitFor();
 await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 await page.evaluate(() => {

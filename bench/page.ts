@@ -92,7 +92,8 @@ export async function openDemoTill({ ordersToday }: { ordersToday?: number } = {
     fill: (database) => seedDemo({ database, now: Date.now(), ordersToday }),
   });
   const browser = await openBrowser();
-  const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
+  const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  const page = await context.newPage();
   const devtools = await page.context().newCDPSession(page);
   await page.goto(`${local.address}/zuriz-ivere.html`);
   await logIn(page, { email: OWNER.email, password: PASSWORD });
@@ -113,4 +114,10 @@ export async function openDemoTill({ ordersToday }: { ordersToday?: number } = {
       rmSync(folder, { recursive: true });
     },
   };
+}
+
+/** The menu editor's, with one of the branch's views. */
+export async function openAdminMode(page: Page, view: string): Promise<void> {
+  await page.locator("#adminToggle").click();
+  await page.locator("#viewSelect").selectOption(view);
 }

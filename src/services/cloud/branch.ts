@@ -41,12 +41,21 @@ export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT):
  * For a change that depends on what the cloud has: it is worked out again when somebody else was faster. Needs the
  * connection; what fails for lack of an answer is not made up for later.
  */
-export async function changeTogether<Answer>(
+export function changeTogether<Answer>(
   change: (transaction: Transaction) => Promise<Answer>,
+  limit?: number,
+): Promise<Answer> {
+  return changeInTime(change, (work) => runTransaction(getCloud().database, work), limit);
+}
+
+/** `run` carries out a transaction, by whichever part of the kit. */
+export function changeInTime<Tools, Answer>(
+  change: (transaction: Tools) => Promise<Answer>,
+  run: (work: typeof change) => Promise<Answer>,
   limit = LIMIT,
 ): Promise<Answer> {
   const givenUpAt = performance.now() + limit;
-  const work = runTransaction(getCloud().database, async (transaction) => {
+  const work = run(async (transaction) => {
     const answer = await change(transaction);
     // by then the person has been told that it did not work
     if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);

@@ -2,6 +2,8 @@ import { FirebaseError } from "firebase/app";
 import {
   collection,
   connectFirestoreEmulator,
+  type DocumentReference,
+  type DocumentSnapshot,
   doc,
   documentId,
   type Firestore,
@@ -13,13 +15,17 @@ import {
   orderBy,
   type Query,
   query,
+  runTransaction,
   Timestamp,
+  type Transaction,
   where,
   writeBatch,
 } from "firebase/firestore/lite";
-import { recordOf } from "../../base/text";
+import { messageOf, recordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { readSettings } from "../platform/settings";
+import { changeInTime } from "./branch";
 import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
 
@@ -138,10 +144,55 @@ export async function readMatches(
   return read(query(collection(database, path), ...conditions));
 }
 
-/** One document as the cloud has it now; nothing when it has none. */
+/** One document as the cloud has it now. */
+export function readRecordAt(path: string): Promise<DocumentSnapshot> {
+  return getDoc(recordAt(path)).catch(explain);
+}
+
+/** Nothing when the cloud has none. */
 export async function readRecord(path: string): Promise<CloudRecord["fields"] | undefined> {
+  return (await readRecordAt(path)).data();
+}
+
+/** For `changeRecords()`. */
+export function recordAt(path: string): DocumentReference {
   database ??= connect();
-  return (await getDoc(doc(database, path)).catch(explain)).data();
+  return doc(database, path);
+}
+
+/**
+ * `changeTogether()` for what a person waits for. A window that has just opened beside others would first take its turn with
+ * the device's copy, which can take seconds. Its times and marks for fields are those of this part of the kit.
+ */
+export function changeRecords<Answer>(
+  change: (transaction: Transaction) => Promise<Answer>,
+  limit?: number,
+): Promise<Answer> {
+  database ??= connect();
+  const place = database;
+  const once = (work: typeof change) => runTransaction(place, work, { maxAttempts: 1 });
+  const run = async (work: typeof change): Promise<Answer> => {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await once(work);
+      } catch (error) {
+        if (tries === TRIES || !mayPass(error)) return explain(error);
+        await delay(200 * 2 ** tries * (0.5 + Math.random()));
+      }
+    }
+  };
+  return changeInTime(change, run, limit);
+}
+
+const TRIES = 5;
+
+/**
+ * Somebody else was faster, or the request was lost. The kit itself would also send again what the cloud never takes, such
+ * as a document that is too large.
+ */
+function mayPass(error: unknown): boolean {
+  const { code } = recordOf(error);
+  return code === "aborted" || code === "unknown" || /required base version/.test(messageOf(error));
 }
 
 async function read(wanted: Query): Promise<CloudRecord[]> {

@@ -1,9 +1,9 @@
-import type { DocumentSnapshot } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { textOf } from "../../base/text";
 import { followOwnCopy } from "../cloud/follow";
 import { branchOfDevice } from "../devices/binding";
 import { takeOver } from "./copies";
-import { readDocument, viewPathFor, writeFields } from "./documents";
+import { readSoon, viewPathFor, writeFields } from "./documents";
 import { brainEvents, type Via } from "./events";
 import { takeLayout } from "./layouts";
 import {
@@ -28,7 +28,7 @@ export async function refreshConfigs(place: Place, via: Via = "refresh"): Promis
 }
 
 async function refreshBranch(branch: string, via: Via): Promise<void> {
-  const document = await readDocument(`branches/${branch}`);
+  const document = await readSoon(`branches/${branch}`);
   const config: BrainBranchConfig = { branch, exists: document.exists(), ...commonFields(document) };
   keepBranchConfig(config, via);
 }
@@ -40,7 +40,7 @@ export function keepBranchConfig(config: BrainBranchConfig, via: Via): void {
 }
 
 export async function refreshView(place: Place, via: Via = "refresh"): Promise<void> {
-  await takeView(place, await readDocument(viewPathFor(place)), via);
+  await takeView(place, await readSoon(viewPathFor(place)), via);
 }
 
 /** The view's document also has its layout. */
@@ -68,10 +68,10 @@ async function refreshDevice(branch: string, via: Via): Promise<void> {
   const deviceId = getDeviceIdSafe();
   if (deviceId === "") return;
   let source: BrainDeviceConfig["source"] = "branch";
-  let document = await readDocument(`branches/${branch}/devices/${deviceId}`);
+  let document = await readSoon(`branches/${branch}/devices/${deviceId}`);
   if (!document.exists()) {
     source = "legacy";
-    document = await readDocument(`devices/${deviceId}`);
+    document = await readSoon(`devices/${deviceId}`);
     if (branchOfDevice(document.data() ?? {}) !== branch) return;
   }
   const viewId = textOf(document.get("viewId")) || undefined;

@@ -11,12 +11,13 @@ import {
   setDoc,
   where,
 } from "firebase/firestore";
+import type { DocumentSnapshot as RecordSnapshot } from "firebase/firestore/lite";
 import { pause } from "../../base/pause";
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocument } from "../cloud/follow";
-import { type CloudRecord, readRecords } from "../cloud/records";
+import { type CloudRecord, readRecordAt, readRecords } from "../cloud/records";
 import type { Place } from "./place";
 import { OWN_DOCUMENT } from "./rules/cards/join";
 
@@ -37,18 +38,23 @@ export function findSubmenus(place: Place): Query {
 }
 
 /** A large menu over a slow line takes its time. */
-const READ_LIMIT = 30 * SECOND;
+export const READ_LIMIT = 30 * SECOND;
 
 /** Asks the cloud itself: what the kit remembers would make an unknown document a missing one. */
 export function readDocument(path: string): Promise<DocumentSnapshot> {
   return awaitAnswer(askForDocument(doc(getCloud().database, path)), READ_LIMIT);
 }
 
-export function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
-  return readQuery(collection(getCloud().database, path));
+/**
+ * The same for what a screen starts with, past the row in which the kit does its work: in a window that has just opened beside
+ * others it answers ten seconds later.
+ */
+export function readSoon(path: string): Promise<RecordSnapshot> {
+  return awaitAnswer(readRecordAt(path), READ_LIMIT);
 }
 
-export async function readQuery(find: Query): Promise<QueryDocumentSnapshot[]> {
+export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {
+  const find = collection(getCloud().database, path);
   return (await awaitAnswer(getDocsFromServer(find), READ_LIMIT)).docs;
 }
 

@@ -1,10 +1,16 @@
-import { deleteField, doc, FieldPath, serverTimestamp, type Transaction } from "firebase/firestore";
+import {
+  deleteField,
+  FieldPath,
+  serverTimestamp,
+  type Timestamp,
+  type Transaction,
+} from "firebase/firestore/lite";
 import { pause } from "../../base/pause";
 import { withLock } from "../../base/store";
 import { isRecord, messageOf, recordOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
-import { changeTogether } from "../cloud/branch";
-import { getCloud, NO_ANSWER } from "../cloud/client";
+import { NO_ANSWER } from "../cloud/client";
+import { changeRecords, recordAt } from "../cloud/records";
 import { legacyMenuPathFor, menuPathFor, viewPathFor } from "./documents";
 import { keepMenuDocuments, readMenuDocuments } from "./menus";
 import { cloudPlaceOf, type Place } from "./place";
@@ -75,7 +81,7 @@ export function editMenu(
         return { left, now: { ...read, ...written } };
       };
       try {
-        return await changeTogether(edit, until - performance.now());
+        return await changeRecords(edit, until - performance.now());
       } catch (error) {
         if (isSent && messageOf(error) === NO_ANSWER)
           throw new MaybeSavedError(MAYBE_SAVED, { cause: error });
@@ -103,7 +109,7 @@ export function editMenu(
 export function moveSubmenusOut(place: Partial<Place>): Promise<boolean> {
   return inOrder(place, async (where) => {
     const clear = (makeRoom: (read: Documents) => Documents) =>
-      changeTogether(async (transaction) => {
+      changeRecords(async (transaction) => {
         const { menustate, older } = await readAll(transaction, where, []);
         const { kioskSubmenus, submenus } = menustate ?? older ?? {};
         const inside = Object.keys(recordOf(kioskSubmenus ?? submenus)).map((id) => OWN_DOCUMENT + id);
@@ -126,8 +132,7 @@ function inOrder<Answer>(place: Partial<Place>, work: (where: Place) => Promise<
   return withLock(`edit:${menuPathFor(where)}`, () => work(where));
 }
 
-const referenceTo = (place: Place, name: string) =>
-  doc(getCloud().database, `${viewPathFor(place)}/menu/${name}`);
+const referenceTo = (place: Place, name: string) => recordAt(`${viewPathFor(place)}/menu/${name}`);
 
 async function readAll(transaction: Transaction, place: Place, names: string[]): Promise<Documents> {
   const read = async (name: string) => [
@@ -144,7 +149,7 @@ async function readAll(transaction: Transaction, place: Place, names: string[]):
   }
   const documents: Documents = Object.fromEntries(await Promise.all(reading));
   if (documents.menustate) return documents;
-  const older = await transaction.get(doc(getCloud().database, legacyMenuPathFor(place.branch)));
+  const older = await transaction.get(recordAt(legacyMenuPathFor(place.branch)));
   return { ...documents, older: older.data() ?? null };
 }
 
@@ -196,10 +201,11 @@ function changesOf(before: Fields, next: Fields, isMenu: boolean, above: string[
   });
 }
 
-/** The client kit refuses fields without a value. */
+/** The client kit refuses fields without a value, and the times of its other part. */
 function withoutGaps(value: unknown): unknown {
+  if (value instanceof Object && "toDate" in value) return (value as Timestamp).toDate();
   if (Array.isArray(value)) return value.map(withoutGaps);
-  // times and references are no plain records
+  // references are no plain records
   if (!isRecord(value) || Object.getPrototypeOf(value) !== Object.prototype) return value;
   const fields = Object.entries(value).filter(([, field]) => field !== undefined);
   return Object.fromEntries(fields.map(([name, field]) => [name, withoutGaps(field)]));

@@ -1,4 +1,4 @@
-import type { DocumentSnapshot } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { keysWith } from "../../base/store";
 import { isRecord } from "../../base/text";
 import { BRAIN_PREFIX, readCopy, takeOver } from "./copies";

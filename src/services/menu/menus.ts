@@ -1,7 +1,7 @@
-import type { DocumentSnapshot } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { pause } from "../../base/pause";
 import { readCopy, renewCopies, takeOver, writeCopy } from "./copies";
-import { legacyMenuPathFor, menuPathFor, readDocument } from "./documents";
+import { legacyMenuPathFor, menuPathFor, readSoon } from "./documents";
 import { brainEvents } from "./events";
 import { maybeCacheLayoutFromMenustate } from "./layouts";
 import { getEffectiveSystemType, mayHaveCards, type Place, placeOf } from "./place";
@@ -111,11 +111,11 @@ export function tellOfSubmenus(place: Place, via?: "snapshot" | "saveMenuState")
 export async function refreshMenuFromFirestore(place: Place): Promise<"view" | "legacy" | "none"> {
   // first: nobody sells from the old copies inside the menu document
   const hasNews = mayHaveCards(place) && (await refreshSubmenus(place));
-  const own = await readDocument(menuPathFor(place));
+  const own = await readSoon(menuPathFor(place));
   const isTold = takeMenu(place, own);
   if (hasNews && !isTold) tellOfSubmenus(place);
   if (own.exists()) return "view";
-  const legacy = await readDocument(legacyMenuPathFor(place.branch));
+  const legacy = await readSoon(legacyMenuPathFor(place.branch));
   takeMenu(place, legacy);
   return legacy.exists() ? "legacy" : "none";
 }

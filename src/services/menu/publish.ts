@@ -1,7 +1,7 @@
-import { doc, serverTimestamp, type Transaction } from "firebase/firestore";
+import { serverTimestamp, type Transaction } from "firebase/firestore/lite";
 import { currentTime } from "../../base/clock";
-import { changeTogether } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
+import { changeRecords, recordAt } from "../cloud/records";
 import { quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { editMenu } from "./edit-menu";
 import type { Place } from "./place";
@@ -13,11 +13,11 @@ const FORM = { schemaVersion: 1, systemType: "m2" };
 
 /** Other tills read it once more, in case they have missed a change. */
 export function publishQuickMenu(place: Place): Promise<void> {
-  return changeTogether(async (transaction) => {
+  return changeRecords(async (transaction) => {
     note(transaction, place);
     const now = currentTime();
     const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
-    transaction.set(doc(getCloud().database, quickMenuMetaPathFor(place)), version, { merge: true });
+    transaction.set(recordAt(quickMenuMetaPathFor(place)), version, { merge: true });
   });
 }
 
@@ -29,9 +29,8 @@ export async function publishCardMenu(place: Place): Promise<void> {
 }
 
 function note(transaction: Transaction, place: Place): void {
-  const { database, auth } = getCloud();
-  const { uid = null, email = null } = auth.currentUser ?? {};
+  const { uid = null, email = null } = getCloud().auth.currentUser ?? {};
   const published = { publishedAt: serverTimestamp(), publishedBy: uid, publishedByEmail: email };
-  const reference = doc(database, `${viewPathFor(place)}/menu/meta`);
+  const reference = recordAt(`${viewPathFor(place)}/menu/meta`);
   transaction.set(reference, { ...FORM, ...published }, { merge: true });
 }

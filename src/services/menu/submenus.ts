@@ -2,10 +2,12 @@ import { type DocumentSnapshot, doc, type QueryDocumentSnapshot } from "firebase
 import { pause } from "../../base/pause";
 import { keysWith, onStoreChange } from "../../base/store";
 import { delay } from "../../base/wait";
+import { awaitAnswer } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { followQuery, readPastCopy } from "../cloud/follow";
+import { readRecords } from "../cloud/records";
 import { dropCopy, readCopy, writeCopies } from "./copies";
-import { findSubmenus, readQuery, viewPathFor } from "./documents";
+import { findSubmenus, READ_LIMIT, viewPathFor } from "./documents";
 import type { Place } from "./place";
 import { type Documents, type Fields, isOwnDocument, OWN_DOCUMENT } from "./rules/cards/join";
 import { MENU_CACHE_PREFIX } from "./rules/menu-bundle";
@@ -105,13 +107,26 @@ function signatureOf(fields: Fields): string {
 
 /** Makes the copies those that the cloud has. */
 export async function refreshSubmenus(place: Place): Promise<boolean> {
-  return takeSubmenus(place, await readQuery(findSubmenus(place)));
+  const beside = await awaitAnswer(
+    readRecords(pathFor(place, "").slice(0, -1), MOST, OWN_DOCUMENT),
+    READ_LIMIT,
+  );
+  return takeSubmenus(
+    place,
+    beside.filter(({ id }) => isOwnDocument(id)).map(({ id, fields }) => ({ id, data: () => fields })),
+  );
 }
+
+/** More than any view has. */
+const MOST = 10_000;
 
 /** Documents looked at between two taps. */
 const PART = 10;
 
-async function takeSubmenus(place: Place, found: readonly QueryDocumentSnapshot[]): Promise<boolean> {
+async function takeSubmenus(
+  place: Place,
+  found: readonly Pick<QueryDocumentSnapshot, "id" | "data">[],
+): Promise<boolean> {
   const documents: Documents = {};
   for (const [index, document] of found.entries()) {
     if (index % PART === PART - 1) await pause();

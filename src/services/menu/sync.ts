@@ -9,7 +9,7 @@ import { refreshConfigs, takeView } from "./configs";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { recordFailure, recordSuccess } from "./events";
 import { contextPathFor, takeLayoutContexts } from "./layouts";
-import { refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
+import { getMenuState, refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import type { QuickMenuMeta } from "./rules/menu-types";
@@ -115,6 +115,8 @@ function follow({ branch, viewId }: Place): () => void {
       startAutoSync();
       return;
     }
+    // a live channel is long in coming to a window that has just opened beside others
+    if (mayHaveCards(place) && !getMenuState(place)) attempt(() => refreshMenuFromFirestore(place));
     attempt(async () => (await import("./edits/quick-records")).sendQuickChanges());
     const contexts = collection(getCloud().database, contextPathFor(place, "").slice(0, -1));
     const submenus =

@@ -1,10 +1,11 @@
 import { type DocumentSnapshot, doc, serverTimestamp, type Transaction } from "firebase/firestore";
 import { messageOf, naturalOrder, textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
-import { changeTogether } from "../cloud/branch";
+import { awaitAnswer, changeTogether } from "../cloud/branch";
 import { callFunction, getCloud } from "../cloud/client";
+import { readRecords } from "../cloud/records";
 import { refreshView } from "./configs";
-import { menuPathFor, quickMenuMetaPathFor, readCollection, readDocument, viewPathFor } from "./documents";
+import { menuPathFor, quickMenuMetaPathFor, READ_LIMIT, readDocument, viewPathFor } from "./documents";
 import { chooseEditorView, cloudPlaceOf, getBranchSafe, getEditorView, type Place } from "./place";
 import { createSafeDocumentId } from "./rules/document-id";
 import type { SystemType } from "./rules/menu-types";
@@ -22,15 +23,18 @@ export function formatViewOptionLabel({ id, name }: View): string {
   return name === id ? id : `${name} (${id})`;
 }
 
+/** More than any branch has. */
+const MOST = 1_000;
+
 /** The newest first. Asks the cloud itself. */
 export async function readViews(branch = getBranchSafe()): Promise<View[]> {
-  const documents = await readCollection(`branches/${branch}/views`);
-  const createdAt = new Map(documents.map((view) => [view.id, readTime(view.get("createdAt")) ?? 0]));
-  return documents
-    .map((view) => ({
-      id: view.id,
-      name: textOf(view.get("name")) || view.id,
-      systemType: wordOf(view.get("systemType")),
+  const views = await awaitAnswer(readRecords(`branches/${branch}/views`, MOST), READ_LIMIT);
+  const createdAt = new Map(views.map(({ id, fields }) => [id, readTime(fields.createdAt) ?? 0]));
+  return views
+    .map(({ id, fields }) => ({
+      id,
+      name: textOf(fields.name) || id,
+      systemType: wordOf(fields.systemType),
     }))
     .sort(
       (one, other) => createdAt.get(other.id)! - createdAt.get(one.id)! || naturalOrder(one.id, other.id),

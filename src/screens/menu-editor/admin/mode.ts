@@ -24,9 +24,9 @@ export function startAdminMode(): void {
 
 /** What live news may have missed is not to be arranged over. */
 async function loadMore(): Promise<void> {
+  void loadParts();
   await loadViews();
   await Brain.refreshOnce().catch((error) => console.warn("[ADMIN] The menu was not refreshed:", error));
-  await loadParts();
 }
 
 function leave(): void {

@@ -1,4 +1,5 @@
-import { type DocumentSnapshot, doc, serverTimestamp } from "firebase/firestore";
+import { doc, serverTimestamp } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { isRecord, recordOf } from "../../../base/text";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";

@@ -1,4 +1,5 @@
-import { type DocumentSnapshot, doc, serverTimestamp } from "firebase/firestore";
+import { doc, serverTimestamp } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
 import { keepViewConfig, refreshView } from "../configs";
