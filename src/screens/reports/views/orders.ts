@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { firstText } from "../../../base/text";
+import { scaleToWindow } from "../../../ui/fit";
 import { sign } from "../../../ui/signs";
 import "../../../ui/content/badge.css";
 import "../../../ui/content/rows.css";
@@ -40,8 +41,9 @@ const ROW = 56;
 const SPARE = 3;
 
 let first = 0;
-/** Until somebody scrolls: the table takes three quarters of the window, whose rows can be scaled down. */
-let inSight = Math.ceil((0.75 * innerHeight) / (0.8 * ROW));
+/** Until somebody scrolls: the table takes three quarters of the window, the first row for its heading. */
+let inSight = Math.ceil((0.75 * innerHeight) / (scaleToWindow() * ROW)) - 1;
+let spare = SPARE;
 
 export function ordersTable(
   { report, orders }: Shown,
@@ -51,8 +53,8 @@ export function ordersTable(
   const count = report.lists[state.list].length;
   if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
-  const from = Math.max(0, Math.min(first, count - inSight) - SPARE);
-  const to = Math.min(count, first + inSight + SPARE);
+  const from = Math.max(0, Math.min(first, count - inSight) - spare);
+  const to = Math.min(count, first + inSight + spare);
   const gap = (rows: number) =>
     rows > 0
       ? html`<tr class="orders-gap" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
@@ -86,7 +88,13 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
   first = 0;
   const frame = document.querySelector(".orders-frame");
   if (frame) frame.scrollTop = 0;
+  // only what is seen has to be there in the next frame
+  spare = 0;
   change(next);
+  setTimeout(() => {
+    spare = SPARE;
+    redraw();
+  }, 100);
 }
 
 function follow({ currentTarget }: Event): void {
