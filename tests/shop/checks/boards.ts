@@ -123,12 +123,12 @@ function wasForgotten({ device }: Till, { at, till }: Deed): boolean {
   return till.device === device && device.forgotten.some(({ from, to }) => at >= from && at <= to);
 }
 
-/** Whether the cloud, which has it since then, had the time to tell the till. */
+/** Whether the cloud, which has it since then, had the time to tell the till: after each write of its own it begins anew. */
 function hasArrived({ clock }: Shop, { device, openedAt, frozenUntil }: Till, since: number): boolean {
   const now = clock.now();
   // a till looks once a minute whether a new day has begun
   const midnight = startOfDay(now) + 120 * SECOND;
-  return now > Math.max(Math.max(since, device.onlineSince, openedAt, frozenUntil) + 60 * SECOND, midnight);
+  return now > Math.max(Math.max(since, device.onlineSince, openedAt, frozenUntil) + 120 * SECOND, midnight);
 }
 
 /** When the cloud was first seen to have it. */
