@@ -62,6 +62,6 @@ async function readLastAsked(): Promise<number> {
 }
 
 function sentence(): string {
-  const remedy = readSettings().localCloud ? "Open /kitchen-app.html there" : "Switch it on";
-  return `The kitchen's screen is off, so no station gets its tickets. ${remedy}, and bring the receipts to the kitchen.`;
+  const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch it on";
+  return `The kitchen's screen is off. Bring the receipts there, and ${remedy}. Its own tickets come later.`;
 }
