@@ -139,3 +139,37 @@ test("a ticket that did not come out can be printed again at once, also while th
   expect(papers).toBe(3);
   consumer.end();
 }, 40_000);
+
+test("two browsers that were set up as the same till print each ticket once", async () => {
+  // each browser has locks of its own
+  vi.spyOn(navigator, "locks", "get").mockReturnValue(undefined as unknown as LockManager);
+  const heard = { papers: 0, troubles: 0 };
+  const tills = ["one", "other"].map(() =>
+    consumeJobs({
+      deviceId: "till",
+      takes: ({ profileId }) => profileId === "twice",
+      async print() {
+        heard.papers++;
+        await new Promise((resolve) => setTimeout(resolve, 1_000));
+        return { success: true };
+      },
+      failed: () => heard.troubles++,
+    }),
+  );
+  const jobs = ["t1", "t2", "t3"].map((id) => doc(branchCollection("printJobs"), id));
+  for (const job of jobs) {
+    await setDoc(job, {
+      kind: "kitchen_ticket",
+      status: "pending",
+      profileId: "twice",
+      orderId: "1",
+      orderPayload: {},
+      requestedAt: serverTimestamp(),
+    });
+  }
+  const areDone = async () =>
+    (await Promise.all(jobs.map((job) => getDoc(job)))).every((job) => job.get("status") === "done");
+  await expect.poll(areDone, { timeout: 20_000 }).toBe(true);
+  expect(heard).toEqual({ papers: 3, troubles: 0 });
+  for (const till of tills) till.end();
+}, 30_000);

@@ -11,9 +11,10 @@ import {
   where,
 } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
+import { timedId } from "../../../base/ids";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
-import { HOUR, readTime, SECOND } from "../../../base/time";
+import { HOUR, MINUTE, readTime, SECOND } from "../../../base/time";
 import {
   areWritesSaved,
   awaitAnswer,
@@ -89,8 +90,8 @@ interface Consumer {
 export function consumeJobs(policy: JobPolicy): Consumer {
   let look = () => {};
   let isAtWork = false;
-  /** Their claims may have arrived, whatever the cloud answered. */
-  const asked = new Set<string>();
+  /** By job, the id of a claim that may have arrived, whatever the cloud answered. */
+  const asked = new Map<string, string>();
   /** Those that a device left half done, and that somebody was told of. */
   const told = new Set<string>();
   /** Came out, or failed: until the cloud hears of it, it has them as being printed. */
@@ -117,12 +118,15 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     };
     const take = async (job: Job) => {
       const isClaimed = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
+      const isAskedFor = isClaimed && job.claimId !== undefined && job.claimId === asked.get(job.id);
+      // another browser may be this device, too, and be at it
+      const isLeft = isClaimed && !isAskedFor && currentTime() - (readTime(job.claimedAt) ?? 0) > MINUTE;
       const isTooOld = ageOf(job, currentTime()) > GIVEN_UP_AFTER;
       const isMine =
         job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
       const isAgain = again.has(job.id);
-      if (!isAgain && !isClaimed && !isTooOld && !isMine) return;
-      const isToPrint = isAgain || (!isTooOld && (isMine || asked.has(job.id)));
+      if (!isAgain && !isAskedFor && !isLeft && !isTooOld && !isMine) return;
+      const isToPrint = isAgain || (!isTooOld && (isMine || isAskedFor));
       const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
       if (isToPrint && busyPrinters.has(printer)) return;
       inHand.set(job.id, undefined);
@@ -216,21 +220,23 @@ async function printJob(job: Job, policy: JobPolicy): Promise<UpdateData<Partial
 }
 
 /** One device alone gets it, however many see it at once. */
-function claim(job: Job, deviceId: string, asked: Set<string>): Promise<boolean> {
+function claim(job: Job, deviceId: string, asked: Map<string, string>): Promise<boolean> {
+  const id = asked.get(job.id) ?? timedId("claim");
   return changeTogether(async (transaction) => {
-    const { status, claimedByDeviceId } = (await transaction.get(refOf(job))).data() ?? {};
+    const { status, claimedByDeviceId, claimId } = (await transaction.get(refOf(job))).data() ?? {};
     // the answer to the last try got lost, not the try
-    if (status === "printing" && claimedByDeviceId === deviceId && asked.has(job.id)) return true;
+    if (status === "printing" && claimId === id) return true;
     if (status !== "pending" || claimedByDeviceId) return false;
-    asked.add(job.id);
-    transaction.update(refOf(job), claimBy(deviceId));
+    asked.set(job.id, id);
+    transaction.update(refOf(job), claimBy(deviceId, id));
     return true;
   });
 }
 
-const claimBy = (deviceId: string) => ({
+const claimBy = (deviceId: string, claimId = timedId("claim")) => ({
   status: "printing" as const,
   claimedByDeviceId: deviceId,
+  claimId,
   claimedAt: serverTimestamp(),
   attempts: increment(1),
   lastAttemptAt: serverTimestamp(),

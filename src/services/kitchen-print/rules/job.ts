@@ -26,6 +26,9 @@ export interface PrintJob {
   kv2PrinterId?: string;
   copies?: number;
   claimedByDeviceId?: string | null;
+  claimedAt?: unknown;
+  /** Tells apart two browsers that were set up as the same device. */
+  claimId?: string;
   error?: string;
   result?: unknown;
 }
