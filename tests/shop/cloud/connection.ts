@@ -182,8 +182,10 @@ export class Line {
   }
 
   private call(name: string, request: string, answer: (ms: number, outcome: CallOutcome) => void): void {
+    let isRefused: boolean | undefined;
     const work = async () => {
-      const isRefused = this.isRefused && REFUSABLE.includes(name) && !this.isRepeat(request);
+      // one that arrives twice is not taken after it was refused: its sender has heard of that by then
+      isRefused ??= this.isRefused && REFUSABLE.includes(name) && !this.isRepeat(request);
       return isRefused ? REFUSED : this.cloud.call(name, request);
     };
     this.send(name, work, (ms, outcome) => answer(ms, outcome ?? BROKEN));
