@@ -1,4 +1,4 @@
-import { deleteDoc, doc, getDocFromServer, setDoc } from "firebase/firestore";
+import { doc, getDocFromServer, writeBatch } from "firebase/firestore";
 import { timedId } from "../../../../base/ids";
 import { isRecord, messageOf, recordOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
@@ -65,16 +65,16 @@ export async function diagnoseCloud(about: unknown = {}): Promise<Record<string,
   return record;
 }
 
-/** The document has no level, so no menu shows it, even where it cannot be deleted again. */
+/** The document goes with the change that makes it, so nobody finds it in the menu, however late both arrive. */
 async function tryWrite(menuPath: string) {
   const { database } = getCloud();
   const trial = doc(database, `${menuPath}/m2QuickItems/${timedId("permTest", Date.now(), 6)}`);
   try {
-    await withLimit(setDoc(trial, { __permTest: true, ts: Date.now() }, { merge: true }), PATIENCE);
+    const writes = writeBatch(database).set(trial, { __permTest: true, ts: Date.now() }, { merge: true });
+    await withLimit(writes.delete(trial).commit(), PATIENCE);
   } catch (error) {
     const code = textOf(recordOf(error).code) || null;
     return { attempted: true, ok: false, errorCode: code, errorMessage: messageOf(error) };
   }
-  await withLimit(deleteDoc(trial), PATIENCE).catch(() => undefined);
   return { attempted: true, ok: true, errorCode: null, errorMessage: null };
 }
