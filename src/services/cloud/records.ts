@@ -117,10 +117,10 @@ function isWithin(value: unknown, from: Date | number, to: Date | number): boole
 }
 
 /** So many of them at most, the newest first. */
-export async function readNewest(
+export async function readNewest<Bound extends Date | number>(
   path: string,
   field: string,
-  { from, to, most }: { from: number; to: number; most: number },
+  { from, to, most }: { from: Bound; to: Bound; most: number },
 ): Promise<CloudRecord[]> {
   database ??= connect();
   const range = [where(field, ">=", from), where(field, "<=", to)];

@@ -1,23 +1,32 @@
 import {
+  getDocsFromCache,
   limit,
   onSnapshot,
   orderBy,
-  type Query,
   type QueryDocumentSnapshot,
   query,
-  snapshotEqual,
   Timestamp,
   where,
 } from "firebase/firestore";
+import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
+import { MINUTE, readTime, SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
-import { getBoardDateMs } from "./rules/order-list";
+import { getBoardDateMs, isMadeOrDueOn } from "./rules/order-list";
 import type { OrderRow } from "./rules/order-row";
 import { withSoundLists } from "./rules/today/sound-lists";
-import { rowOf, type TodayOrderRow, withCloudCopy } from "./rules/today/today-order";
+import { rowOf, type TodayOrder, type TodayOrderRow, withCloudCopy } from "./rules/today/today-order";
 
 /** More than anybody looks through on a board. The reports have all. */
 export const MOST_PAST_ORDERS = 2_000;
+/** So many are read between two drawings. */
+const PAGE = 250;
+/** Whoever waits longer for the cloud sees what the device has kept. */
+const PATIENCE = 3 * SECOND;
+const TRY_AGAIN_AFTER = 10 * SECOND;
+/** What was changed shortly before the orders were read may be missing among them. */
+const OVERLAP = 5 * MINUTE;
 
 interface PastDays {
   /** The newest first. A row stays the same record until its order changes in the cloud. */
@@ -31,80 +40,119 @@ interface PastDays {
 /**
  * Follows the orders of other days: those taken on them, and those due on them. `failed` hears when they cannot be read:
  * a day that nobody could read is no day without orders.
+ *
+ * They are read past the device's copy of the cloud. To take in some hundred orders keeps that busy for half a minute, in
+ * each window; so it only follows what changes from now on.
  */
 export function followPastDays(
-  { start, end }: { start: number; end: number },
+  days: { start: number; end: number },
   take: (days: PastDays) => void,
   failed: (message: string) => void,
 ): () => void {
   const orders = branchCollection("orders");
-  const within = (field: string, from: unknown, to: unknown) =>
-    query(
-      orders,
-      where(field, ">=", from),
-      where(field, "<=", to),
-      orderBy(field, "desc"),
-      limit(MOST_PAST_ORDERS),
-    );
-  const [from, to] = [start, end].map((time) => Timestamp.fromMillis(time));
-  const finds = [
-    within("createdAt", from, to),
-    // what waited for the connection over midnight reached the cloud on a later day
-    within("createdAtClient", start, end),
-    // the time that an order is due stands under two names, as a number or as a timestamp
-    ...["scheduledFor", "scheduledReadyAt"].flatMap((field) => [
-      within(field, start, end),
-      within(field, from, to),
-    ]),
-  ];
-  const results = new Map<Query, { ids: readonly string[]; isCut: boolean }>();
-  const kept = new Set<Query>();
-  const rows = new Map<string, { document: QueryDocumentSnapshot; row: TodayOrderRow }>();
+  const known = new Map<string, { order: TodayOrder; row: TodayOrderRow }>();
+  /** By news that came since; nobody may take them for gone. */
+  const changed = new Set<string>();
+  let [isCut, isRead, isOver] = [false, false, false];
 
-  const keepRow = (document: QueryDocumentSnapshot) => {
-    const { id } = document;
-    const known = rows.get(id);
-    // each query that finds an order tells of it
-    if (known && snapshotEqual(known.document, document)) return;
-    const order = { ...(document.data() as OrderRow), id };
-    const row = rowOf(withCloudCopy(undefined, `past:${id}`, withSoundLists(order)));
-    rows.set(id, { document, row });
-  };
-  const isMadeThen = (document: QueryDocumentSnapshot) => {
-    const createdAt: unknown = document.get("createdAt");
-    const time = createdAt instanceof Timestamp ? createdAt.toMillis() : 0;
-    return time >= start && time <= end;
+  const keep = (id: string, fields: object) => {
+    const before = known.get(id);
+    const order = withCloudCopy(before?.order, `past:${id}`, withSoundLists<OrderRow>({ ...fields, id }));
+    if (order !== before?.order) known.set(id, { order, row: rowOf(order) });
   };
   const tell = () => {
-    const found = [...results.values()];
-    const orders = [...new Set(found.flatMap(({ ids }) => ids))].map((id) => rows.get(id)!.row);
-    take({
-      orders: orders.sort((one, other) => getBoardDateMs(other) - getBoardDateMs(one)),
-      isCut: found.some(({ isCut }) => isCut),
-      fromCache: kept.size > 0,
-    });
+    if (isOver) return;
+    const rows = Array.from(known.values(), ({ row }) => row);
+    rows.sort((one, other) => getBoardDateMs(other) - getBoardDateMs(one));
+    take({ orders: rows.slice(0, MOST_PAST_ORDERS), isCut, fromCache: !isRead });
   };
-  const endings = finds.map((find, at) =>
-    onSnapshot(
-      find,
-      { includeMetadataChanges: true },
-      (result) => {
-        // an empty cache is no empty day
-        if (result.metadata.fromCache && result.empty) return;
-        if (result.metadata.fromCache) kept.add(find);
-        else kept.delete(find);
-        // the others find most of what the first one tells
-        const isOwn = (document: QueryDocumentSnapshot) => at === 0 || !isMadeThen(document);
-        for (const { doc } of result.docChanges()) if (isOwn(doc)) keepRow(doc);
-        const ids = result.docs.filter(isOwn).map(({ id }) => id);
-        results.set(find, { ids, isCut: result.docs.length >= MOST_PAST_ORDERS });
-        // a day without orders of its own can have some that are due then
-        if (results.size === finds.length || (at === 0 && !result.empty)) tell();
-      },
-      (error) => failed(messageOf(error)),
-    ),
+
+  const readAll = async () => {
+    const { readMissing, readNewest } = await import("../cloud/records");
+    const found = new Map<string, object>();
+    const add = (records: readonly { id: string; fields: object }[]) => {
+      for (const { id, fields } of records) {
+        found.set(id, fields);
+        keep(id, fields);
+      }
+    };
+    let { start } = days;
+    for (let to = days.end; !isOver; ) {
+      const range = { from: new Date(start), to: new Date(to), most: PAGE };
+      const page = await readNewest(orders.path, "createdAt", range);
+      const before = found.size;
+      add(page);
+      // a day without orders of its own can have some that are due then
+      if (known.size > 0) tell();
+      isCut = found.size >= MOST_PAST_ORDERS;
+      // the cloud's times can lie between two milliseconds
+      to = (readTime(page.at(-1)?.fields.createdAt) ?? start) + 1;
+      if (isCut) start = to;
+      if (isCut || page.length < PAGE || found.size === before) break;
+    }
+    const numbers = [start, days.end] as const;
+    const times = [new Date(start), new Date(days.end)] as const;
+    for (const [field, bounds] of [
+      // what waited for the connection over midnight reached the cloud on a later day
+      ["createdAtClient", numbers],
+      // the time that an order is due stands under two names, as a number or as a timestamp
+      ...["scheduledFor", "scheduledReadyAt"].flatMap((name) => [
+        [name, numbers] as const,
+        [name, times] as const,
+      ]),
+    ] as const) {
+      if (!isOver) add(await readMissing<Date | number>(orders.path, field, bounds, [...found.values()]));
+    }
+    isRead = true;
+    // an order that only the device still had is gone
+    for (const id of known.keys()) if (!found.has(id) && !changed.has(id)) known.delete(id);
+    tell();
+  };
+  const readKept = async () => {
+    const [from, to] = [days.start, days.end].map((time) => Timestamp.fromMillis(time));
+    const made = [where("createdAt", ">=", from), where("createdAt", "<=", to)];
+    const newest = query(orders, ...made, orderBy("createdAt", "desc"), limit(MOST_PAST_ORDERS));
+    const { docs } = await getDocsFromCache(newest);
+    // an empty cache is no empty day
+    if (isOver || known.size > 0 || docs.length === 0) return;
+    for (const document of docs) keep(document.id, document.data());
+    tell();
+  };
+  const read = async () => {
+    while (!isOver) {
+      try {
+        await readAll();
+        return;
+      } catch (error) {
+        if (isOver) return;
+        await readKept().catch(() => {});
+        if (known.size === 0) failed(messageOf(error));
+        await delay(TRY_AGAIN_AFTER);
+      }
+    }
+  };
+
+  const isOfThese = (document: QueryDocumentSnapshot) =>
+    known.has(document.id) || isMadeOrDueOn(document.data() as OrderRow, days, currentTime());
+  const since = Timestamp.fromMillis(currentTime() - OVERLAP);
+  const endFollowing = onSnapshot(
+    query(orders, where("updatedAt", ">=", since)),
+    (result) => {
+      const news = result.docChanges().filter(({ doc }) => isOfThese(doc));
+      for (const { type, doc } of news) {
+        changed.add(doc.id);
+        if (type === "removed") known.delete(doc.id);
+        else keep(doc.id, doc.data());
+      }
+      if (news.length > 0 && isRead) tell();
+    },
+    (error) => console.warn("[ORDERS] Orders of other days cannot be followed:", error),
   );
+  const timer = setTimeout(() => readKept().catch(() => {}), PATIENCE);
+  void read();
   return () => {
-    for (const endOne of endings) endOne();
+    isOver = true;
+    clearTimeout(timer);
+    endFollowing();
   };
 }
