@@ -19,19 +19,20 @@ import { cancelNoShow, whyNoCancel } from "./no-show";
 import { type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup } from "./state";
 import { formatCurrency, formatTime, getOrderTypeDisplay } from "./texts";
 
-/** As many as fill a screen: they can be tapped while the others come, as many a frame. */
-const A_SCREEN = 16;
-let standing = A_SCREEN;
+/** The first rows stand in the next frame. Each frame after it brings as many again: those out of sight cost little. */
+const FIRST = 6;
+const MOST = 48;
+let standing = FIRST;
 let standingFor = getFilters();
 
 /** The orders of the chosen days. One changed order draws one row. */
 export function ordersView(): TemplateResult {
   const groups = listGroups();
-  if (standingFor !== getFilters()) standing = A_SCREEN;
+  if (standingFor !== getFilters()) standing = FIRST;
   standingFor = getFilters();
   const rows = groups.slice(0, standing);
   if (groups.length > standing) {
-    standing += A_SCREEN;
+    standing += Math.min(standing, MOST);
     redraw();
   }
   return html`<header>

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { pause } from "../../base/pause";
 import { openPage } from "../../services/frames/open-page";
 import { getRestaurantContext } from "../../services/identity/context";
 import { shouldPanelPrintViaKitchen } from "../../services/kitchen-print/jobs/via-kitchen";
@@ -63,7 +64,7 @@ export function openRegisterSettingsModal(): void {
   void registerDevice(branch).then(() => {
     isDevice = true;
     printer.refresh();
-    printer.load();
+    void pause().then(printer.load);
   });
 }
 

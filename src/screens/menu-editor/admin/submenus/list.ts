@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { pause } from "../../../../base/pause";
 import { naturalOrder } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { withLimit } from "../../../../base/wait";
@@ -109,7 +110,7 @@ export function openSubmenuList(): void {
       </div>
       <div id="submenuQuickListBody" aria-busy=${rows || note !== "Loading..." ? nothing : "true"}>${body()}</div>`,
   });
-  void read();
+  void pause().then(read);
 }
 
 /** The one on screen first. */
