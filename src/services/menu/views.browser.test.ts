@@ -50,6 +50,12 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   expect(copied.map((document) => document.exists())).toEqual([true, true, false]);
   expect(copied[0]!.get("kioskMenuData.categories")).toEqual([{ id: "soups" }]);
   await expect(cloneView(view("lunch_menu_2"), "main", { mayReplace: true })).rejects.toThrow("another kind");
+  // the answer to the first try got lost, and the form is still open
+  const form = { madeAt: 7 };
+  expect(await add("Brunch", form)).toEqual(await add("Brunch", form));
+  await cloneView(view("supper"), "Brunch Two", form);
+  expect(await cloneView(view("supper"), "Brunch Two", form)).toMatchObject({ kind: "added" });
+  expect(await add("Brunch", { madeAt: 8 })).toMatchObject({ kind: "taken" });
   // in a second window of the menu editor
   localStorage.setItem(branchKey("newPanelCurrentView"), "supper");
   expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);

@@ -78,6 +78,16 @@ interface AddOptions {
   madeAt?: number;
 }
 
+/** Views that forms have begun to make where none was. */
+const begun = new Set<string>();
+
+/** Whether a new view may stand there. One that the same form has begun, and whose answer got lost, is its own. */
+function mayStand(place: Place, isTaken: boolean, { mayReplace = false, madeAt }: AddOptions): boolean {
+  const mark = `${madeAt} ${viewPathFor(place)}`;
+  if (!isTaken && madeAt !== undefined) begun.add(mark);
+  return !isTaken || mayReplace || begun.has(mark);
+}
+
 /**
  * Makes a view with an empty menu; its id comes from its name. A menu of the other kind never gives way: a card view named
  * "Main" would take the counter's menu away.
@@ -102,7 +112,7 @@ export async function cloneView(
   const view = { name, description: textOf(from.get("description")), systemType } as const;
   const place = placeOfNew(view, { branch, madeAt });
   const found = await changeTogether((transaction) => findView(transaction, place, view));
-  if (found.isThere && !mayReplace) return { kind: "taken", id: place.viewId };
+  if (!mayStand(place, found.isThere, { mayReplace, madeAt })) return { kind: "taken", id: place.viewId };
   // first: a view without a menu would sell the one that the branch had before it had views
   const request = { branchCode: branch, sourceViewId: viewId, targetViewId: place.viewId };
   const { ok } = await callFunction("cloneViewMenu", request).catch(failWith("Failed to clone menu data: "));
@@ -149,11 +159,11 @@ async function writeView(
   transaction: Transaction,
   place: Place,
   newView: NewView,
-  { mayReplace = false, merge = false }: AddOptions & { merge?: boolean },
+  { merge = false, ...options }: AddOptions & { merge?: boolean },
 ): Promise<AddedView> {
   const id = place.viewId;
   const { view, menu, isThere } = await findView(transaction, place, newView);
-  if (isThere && !mayReplace) return { kind: "taken", id };
+  if (!mayStand(place, isThere, options)) return { kind: "taken", id };
   const { name, description = "", systemType } = newView;
   const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
   const about = { name: name.trim(), description: description.trim(), systemType, isDefault: false };

@@ -35,7 +35,6 @@ export async function duplicateShown(): Promise<void> {
     await showMessage(`✅ Submenu duplicated: ${made.name}\n(${made.cards} cards copied with new IDs)`);
   } catch (error) {
     console.warn("[DUPLICATE]", error);
-    if (!(error instanceof MaybeSavedError)) unanswered.delete(what);
     await showMessage(saysFailed(error, `❌ Failed to duplicate submenu: ${messageOf(error)}`));
   }
 }
@@ -52,11 +51,14 @@ async function duplicate(viewId: string, from: string, what: string): Promise<Du
   if (!submenu) return "gone";
   const name = nameOfDuplicate(submenu);
   const id = unanswered.get(what) ?? newSubmenuId(shown, name);
-  unanswered.set(what, id);
   // a try that was given up has arrived
   const copy = (menu: Menu) =>
     menu.kioskSubmenus[id] ? menu : duplicateSubmenu(menu, from, id, newIdsFor(what));
-  const left = await editMenu({ viewId }, copy, { shown, to: "own" });
+  const left = await editMenu({ viewId }, copy, { shown, to: "own" }).catch((error) => {
+    // it stays so however the next try fails
+    if (error instanceof MaybeSavedError) unanswered.set(what, id);
+    throw error;
+  });
   unanswered.delete(what);
   forgetIdsFor(what);
   return left.length > 0 ? "taken" : { id, name, cards: submenu.cards?.length ?? 0 };
