@@ -73,6 +73,16 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await owner.getByText('✅ View "Sunday" cloned').waitFor();
   await press(owner, "OK");
   await card(owner, "Drinks").waitFor();
+  // also when nobody has heard of the first try, and the second finds all in place
+  cloud.switches.set({
+    documents: [{ path: "branches/*/views/sunday/menu/*", late: "write", lateMs: 11_000 }],
+  });
+  await press(owner, "Auto Layout");
+  await owner.getByText("it is not known yet").waitFor();
+  await press(owner, "OK");
+  const laidOut = menuOf("sunday");
+  await expect.poll(() => menuOf("sunday")).not.toEqual(laidOut);
+  cloud.switches.set({});
   for (const [answer, isBack] of [
     ["Undo", true],
     ["OK", false],

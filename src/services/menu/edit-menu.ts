@@ -36,7 +36,7 @@ export interface EditOptions {
   also?: (transaction: Transaction) => void;
 }
 
-const MAYBE_SAVED = "The cloud does not answer, so it is not known yet whether this was saved.";
+export const MAYBE_SAVED = "The cloud does not answer, so it is not known yet whether this was saved.";
 
 /** With the documents of a whole view the cloud takes its time; another window waits a minute for the lock. */
 const LIMITS = { few: 10 * SECOND, many: 45 * SECOND };

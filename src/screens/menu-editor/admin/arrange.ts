@@ -4,6 +4,7 @@ import { messageOf } from "../../../base/text";
 import {
   isFirestoreDocSizeExceededError,
   isFirestorePermissionDeniedError,
+  MaybeSavedError,
 } from "../../../services/menu/edit-menu";
 import { getBranchSafe } from "../../../services/menu/place";
 import type { Menu } from "../../../services/menu/rules/cards/join";
@@ -29,14 +30,14 @@ import { changeMenu, saysFailed, tellSaving } from "./save";
 const GAP = 2;
 
 export async function arrangePage(): Promise<void> {
-  const { menu, flow } = getState();
+  const { viewId, menu, flow } = getState();
   const page = shownPage(flow);
   const shown = page === undefined ? menu?.main.categories : menu?.pages[page]?.cards;
   const none = `ℹ️ No cards found in ${page === undefined ? "main menu" : "this submenu"}.`;
   if (!shown?.length) return showMessage(none);
   const name = "Auto layout";
   try {
-    const laidOut = await arrange((menu) => layOutPage(menu, page, GAP));
+    const laidOut = await arrange((menu) => layOutPage(menu, page, GAP), { viewId, page });
     const { categories, cards, notes, steps, putBack } = laidOut;
     // somebody has deleted it since it was opened
     if (categories + cards === 0) return await showMessage(none);
@@ -90,7 +91,10 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
     return layOutView(menu);
   };
   try {
-    const { menu, before, categories, cards, notes, steps, putBack } = await arrange(layOut, viewId);
+    const { menu, before, categories, cards, notes, steps, putBack } = await arrange(layOut, {
+      viewId,
+      isWhole: true,
+    });
     const own = getSubmenus({ branch: getBranchSafe(), viewId });
     const pages = Object.entries(menu.kioskSubmenus);
     const inside = pages.filter(([id]) => !own[OWN_DOCUMENT + id]);
@@ -126,25 +130,48 @@ interface Arranged extends LaidOut {
   putBack(): Promise<boolean>;
 }
 
+interface Part {
+  viewId: string;
+  /** Without it the main menu. */
+  page?: string | undefined;
+  isWhole?: boolean;
+}
+
+/** How it stood before a layout whose answer got lost: Undo after the next try has to lead there. */
+const unanswered = new Map<string, Menu>();
+
 /** Begins again with the menu as it is by then, when somebody has just deleted what was laid out. */
-async function arrange(layOut: (menu: Menu) => LaidOut, wholeView?: string): Promise<Arranged> {
-  const { viewId } = getState();
-  const options = { viewId, ...(wholeView !== undefined && { to: "own" as const }) };
+async function arrange(layOut: (menu: Menu) => LaidOut, part: Part): Promise<Arranged> {
+  const { viewId, page, isWhole = false } = part;
+  const options = { viewId, ...(isWhole && { to: "own" as const }) };
+  const what = JSON.stringify(part);
   for (let tries = 0; tries < 3; tries++) {
     let before: Menu | undefined;
     let done: LaidOut | undefined;
     const change = (menu: Menu) => {
-      before ??= menu;
       done = layOut(menu);
+      before ??= (isSame(done.menu, menu) && unanswered.get(what)) || menu;
       return done.menu;
     };
-    const left = await changeMenu(change, options);
+    const left = await changeMenu(change, options).catch((error) => {
+      if (error instanceof MaybeSavedError && before) unanswered.set(what, before);
+      throw error;
+    });
+    unanswered.delete(what);
     if (left.length > 0 || !done || !before) continue;
     const old = before;
-    const putBack = () => tellSaving(changeMenu((menu) => withPlacesOf(menu, old), options));
+    const moved = isWhole ? old : onlyPage(old, page);
+    const putBack = () => tellSaving(changeMenu((menu) => withPlacesOf(menu, moved), options));
     return { ...(done as LaidOut), before: old, putBack };
   }
   throw new Error("Somebody else is changing this menu. Try again in a moment.");
+}
+
+/** On others somebody else may be moving cards meanwhile. */
+function onlyPage({ kioskMenuData, kioskSubmenus }: Menu, page: string | undefined): Menu {
+  if (page === undefined) return { kioskMenuData, kioskSubmenus: {} };
+  const submenu = kioskSubmenus[page];
+  return { kioskMenuData: {}, kioskSubmenus: submenu ? { [page]: submenu } : {} };
 }
 
 /**

@@ -5,6 +5,8 @@ import { button } from "../../../ui/controls/button";
 import { form, textField } from "../../../ui/controls/field";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
+import { NO_ANSWER } from "../../cloud/client";
+import { MAYBE_SAVED } from "../edit-menu";
 import type { AddedView } from "../views";
 
 interface NewViewForm {
@@ -53,7 +55,10 @@ export function askNewView(question: NewViewForm): Promise<{ id: string; name: s
         const id = await saveAfterAsking(question, view, madeAt);
         if (id !== undefined) close({ id, name: view.name });
       } catch (failure) {
-        error = `${failed}${messageOf(failure)}`;
+        const says = messageOf(failure);
+        error = says.endsWith(NO_ANSWER)
+          ? `${MAYBE_SAVED} Press "${title}" again in a moment.`
+          : `${failed}${says}`;
       }
       busy = false;
       modal.redraw();
