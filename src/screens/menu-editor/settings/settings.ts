@@ -56,15 +56,17 @@ export function showSettings(): void {
   }, 8 * SECOND);
 
   let listed: readonly View[] | undefined;
-  let listing: Promise<void> | undefined;
+  let isListed = false;
   const listViews = () => {
-    listing ??= readViews(branch).then(
+    if (isListed) return listed;
+    isListed = true;
+    readViews(branch).then(
       (found) => {
         listed = found;
         redraw();
       },
       (error) => {
-        listing = undefined;
+        isListed = false;
         console.warn("[SETTINGS] The views are those of the header:", error);
       },
     );
