@@ -1,8 +1,6 @@
-import { query, where } from "firebase/firestore";
 import { firstText, textOf } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
-import { askForDocuments } from "../cloud/follow";
 import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { normalizePhone } from "./rules/phones";
@@ -30,7 +28,9 @@ export function countCustomerOrders(phone: string, key: string): Promise<Custome
 }
 
 async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
-  const orders = branchCollection("orders");
+  // the kit's other part takes each of a regular's orders into the device's copy, which holds up the till
+  const { readMatches } = await import("../cloud/records");
+  const { path } = branchCollection("orders");
   const wanted = [
     ["customerPhoneNormalized", key],
     ["customerPhone", key],
@@ -38,11 +38,11 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
     ["phone", phone],
   ] as [string, string][];
   const answers = await Promise.allSettled(
-    wanted.map(([field, value]) => awaitAnswer(askForDocuments(query(orders, where(field, "==", value))))),
+    wanted.map(([field, value]) => awaitAnswer(readMatches(path, { [field]: value }))),
   );
-  const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value.docs] : []));
+  const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value] : []));
   if (found.length === 0) throw new Error("The customer's orders could not be counted");
-  const documents = new Map(found.flat().map((document) => [document.id, document.data() as OrderDoc]));
+  const documents = new Map(found.flat().map(({ id, fields }) => [id, fields as OrderDoc]));
   const counted = [...documents.values()];
   const ids = new Set([...documents.keys(), ...counted.map(({ clientOrderId }) => textOf(clientOrderId))]);
   return {
