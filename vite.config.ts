@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { build, defineConfig, type Plugin } from "vite";
 
@@ -29,10 +29,22 @@ const forOlderApplications: Plugin = {
 
 const pages = resolve(import.meta.dirname, "pages");
 
+/** Says so where a browser is too old: there the pages would stay empty, or stop in the middle of an order. */
+const browserCheck: Plugin = {
+  name: "browser-check",
+  transformIndexHtml: () => [
+    {
+      tag: "script",
+      children: readFileSync(resolve(pages, "browser-check.js"), "utf8"),
+      injectTo: "head",
+    },
+  ],
+};
+
 export default defineConfig({
   root: pages,
   publicDir: resolve(pages, "public"),
-  plugins: [forOlderApplications],
+  plugins: [browserCheck, forOlderApplications],
   resolve: { alias: { "/src": resolve(import.meta.dirname, "src") } },
   build: {
     outDir: resolve(import.meta.dirname, "dist/pages"),

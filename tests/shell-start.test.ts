@@ -30,6 +30,16 @@ test.each([
   });
 });
 
+test("a browser that is too old says so on every page", async () => {
+  await device.addInitScript("delete window.structuredClone");
+  const page = await device.newPage();
+  for (const screen of ["zuriz-ivere", "register"]) {
+    // its load never ends
+    await page.goto(`${cloud.address}/${screen}.html`, { waitUntil: "commit" });
+    await page.getByText("This browser is too old").waitFor();
+  }
+});
+
 test("at the counter the console says errors only", async () => {
   const page = await device.newPage();
   const said: string[] = [];

@@ -46,9 +46,18 @@ export function readFlag(value: unknown): boolean {
   return value === true || ["1", "true", "yes", "on"].includes(wordOf(value));
 }
 
+/** Nothing where the text is none. Older browsers have no `URL.canParse` to ask first. */
+export function readAddress(text: string, base?: string): URL | undefined {
+  try {
+    return new URL(text, base);
+  } catch {
+    return undefined;
+  }
+}
+
 /** An address that a browser opens. */
 export function isWebAddress(text: string): boolean {
-  return /^https?:\/\//i.test(text) && URL.canParse(text);
+  return /^https?:\/\//i.test(text) && readAddress(text) !== undefined;
 }
 
 /** The message of whatever was thrown. */

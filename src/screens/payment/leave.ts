@@ -1,4 +1,5 @@
 import { createSignal } from "../../base/signal";
+import { readAddress } from "../../base/text";
 import { sendMessage } from "../../services/frames/frames";
 import { BESIDE } from "../../services/payments/payment-window";
 
@@ -24,7 +25,7 @@ export function leavePayment(): void {
 function returnAddress(): string {
   const parameters = new URLSearchParams(location.search);
   for (const asked of [parameters.get("return"), parameters.get("returnUrl"), document.referrer]) {
-    const address = asked && URL.canParse(asked, location.href) ? new URL(asked, location.href) : undefined;
+    const address = asked ? readAddress(asked, location.href) : undefined;
     if (address?.origin === location.origin && address.pathname !== location.pathname) return address.href;
   }
   return "zuriz-ivere.html";

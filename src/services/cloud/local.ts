@@ -1,3 +1,4 @@
+import { readAddress } from "../../base/text";
 import { type LocalCloud, readSettings } from "../platform/settings";
 
 /** Where the page reaches the local cloud. */
@@ -41,9 +42,10 @@ export function findLocalPictures(): void {
   document.addEventListener(
     "error",
     ({ target }) => {
-      if (!(target instanceof HTMLImageElement) || !URL.canParse(target.src)) return;
-      const { origin, pathname, search } = new URL(target.src);
-      if (origin !== here && pathname.startsWith("/v0/b/")) target.src = here + pathname + search;
+      if (!(target instanceof HTMLImageElement)) return;
+      const address = readAddress(target.src);
+      if (!address || address.origin === here || !address.pathname.startsWith("/v0/b/")) return;
+      target.src = here + address.pathname + address.search;
     },
     // an image's failure does not rise through the page, it can only be met on its way down
     true,

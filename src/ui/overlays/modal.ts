@@ -129,7 +129,7 @@ function keepFocusIn(host: HTMLElement, event: KeyboardEvent): void {
   const stops = [
     ...host.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, [tabindex='0']"),
   ];
-  const usable = stops.filter((stop) => !stop.matches(":disabled") && stop.checkVisibility());
+  const usable = stops.filter((stop) => !stop.matches(":disabled") && stop.getClientRects().length > 0);
   const [first, last] = [usable[0], usable.at(-1)];
   const focused = document.activeElement;
   const inside = host.contains(focused) && focused !== host;

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../base/money";
-import { messageOf, recordOf, textOf } from "../../../base/text";
+import { messageOf, readAddress, recordOf, textOf } from "../../../base/text";
 import type { DriverLine } from "../rules/paper/driver-lines";
 import {
   installedPrinter,
@@ -20,8 +20,8 @@ const BYTES_LIMIT_MS = 30_000;
 /** Where the service takes jobs for this printer; empty when it is told to use none. */
 export function printAddress(config: PrinterConfig): string {
   const address = (config.proxyUrl || loadAddress("printerProxyUrl") || PRINT_SERVICE_ADDRESS).trim();
-  if (!URL.canParse(address)) return address;
-  const url = new URL(address);
+  const url = readAddress(address);
+  if (!url) return address;
   const takesJobs = /^\/print(\/|$)/.test(url.pathname) && !/\/(printers|health)\/?$/i.test(url.pathname);
   return takesJobs ? url.href : new URL("/print", url).href;
 }
@@ -85,9 +85,8 @@ export async function sendLines(
 
 /** Older services draw for drivers on a port of their own. */
 function secondAddress(address: string): string[] {
-  if (!URL.canParse(address)) return [];
-  const url = new URL(address);
-  if (!["127.0.0.1", "localhost"].includes(url.hostname) || url.port !== "17810") return [];
+  const url = readAddress(address);
+  if (!url || !["127.0.0.1", "localhost"].includes(url.hostname) || url.port !== "17810") return [];
   url.port = "17812";
   return [url.href];
 }
