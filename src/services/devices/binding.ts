@@ -23,6 +23,8 @@ const OF_THE_BRANCH = [
 const BRANCH = "deviceBranchCode";
 const TYPE = "deviceType";
 const NAME = "deviceName";
+/** Which device this was before somebody logged out. */
+const FORMER = "formerDeviceId";
 
 const PRINT_PROFILES = ["panel", "kitchen", "customer", "kiosk1", "kiosk2", "kiosk3"];
 
@@ -136,7 +138,13 @@ export function keepReaderBinding(found: Record<string, unknown>): void {
 
 /** The device has to be set up again. Its card reader and its printer are those of the branch it was in. */
 export function clearDeviceId(): void {
+  if (getStoredDeviceId() !== "") writeText(FORMER, getStoredDeviceId());
   for (const key of [DEVICE_ID, ...OF_THE_BRANCH, BRANCH, TYPE, NAME]) remove(key);
+}
+
+/** Whether this installation was that device last. */
+export function wasDevice(deviceId: string): boolean {
+  return readText(FORMER) === deviceId;
 }
 
 /** Takes away what lets this installation act as its device. */

@@ -1,9 +1,10 @@
 import { deleteDoc, doc, getDocFromServer, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { writeText } from "../../base/store";
+import { MINUTE } from "../../base/time";
 import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
-import { runtimeApp, sendHeartbeat } from "./heartbeat";
+import { isDeviceAtWork, runtimeApp, sendHeartbeat } from "./heartbeat";
 
 test("the device's document says what runs on it, and a deleted device stays deleted", async () => {
   const { branch, cloud, uid } = await signInForTest();
@@ -13,7 +14,9 @@ test("the device's document says what runs on it, and a deleted device stays del
   await setDoc(device, { name: "Front counter", type: "m2" });
 
   await sendHeartbeat("/zuriz-ivere.html");
-  expect((await getDocFromServer(device)).data()).toMatchObject({
+  const sent = (await getDocFromServer(device)).data()!;
+  expect([0, 7].map((later) => isDeviceAtWork(sent, Date.now() + later * MINUTE))).toEqual([true, false]);
+  expect(sent).toMatchObject({
     name: "Front counter",
     type: "register",
     runtimeAppId: "corvanta-desktop",

@@ -32,6 +32,11 @@ export function isSilentDevice({ runtimeLastSeenAt }: Record<string, unknown>, n
   return now - (readTime(runtimeLastSeenAt) ?? now) > 3 * HEARTBEAT_INTERVAL_MS;
 }
 
+/** One that has told of itself since it should have last. */
+export function isDeviceAtWork({ runtimeLastSeenAt }: Record<string, unknown>, now: number): boolean {
+  return now - (readTime(runtimeLastSeenAt) ?? 0) < HEARTBEAT_INTERVAL_MS + MINUTE;
+}
+
 /** Does nothing before the device is set up, and fails for one that has been deleted meanwhile. */
 export async function sendHeartbeat(path: string): Promise<void> {
   const deviceId = getStoredDeviceId();

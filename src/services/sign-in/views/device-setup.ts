@@ -1,4 +1,5 @@
 import { html, nothing } from "lit-html";
+import { currentTime } from "../../../base/clock";
 import { messageOf, textOf, wordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { badge } from "../../../ui/content/badge";
@@ -7,7 +8,10 @@ import { gate } from "../../../ui/content/page";
 import type { Rows } from "../../../ui/content/rows";
 import { button } from "../../../ui/controls/button";
 import { form, selectField, textField } from "../../../ui/controls/field";
+import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
+import { wasDevice } from "../../devices/binding";
+import { isDeviceAtWork } from "../../devices/heartbeat";
 import { findMissingPages, NOT_INSTALLED } from "../../devices/pages";
 import type { DeviceRecord } from "../../devices/registry";
 import {
@@ -30,6 +34,14 @@ import { type SetupActions, setupCorners } from "./setup-corners";
 const TYPES = ["register", "kitchen", "customer", "public"];
 
 const LATE = "The cloud does not answer. The device is created as soon as the connection is back.";
+
+const SAME_DEVICE = {
+  title: "This device is in use",
+  message:
+    "If that is another computer, create a new device for this one: two that share a device print tickets twice.",
+  confirmLabel: "It is this one",
+  dangerous: true,
+};
 
 const PRINT_PROFILES = [
   { value: "panel", label: "Print Profile: Corvanta Desktop" },
@@ -91,6 +103,7 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
   const choose = async (device: DeviceRecord) => {
     if (isMissing(device)) showToast(NOT_INSTALLED);
     if (choosing || isMissing(device)) return;
+    if (worksElsewhere(device) && !(await askConfirm(SAME_DEVICE))) return;
     choosing = device;
     error = "";
     redraw();
@@ -149,7 +162,13 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
         const name = textOf(device.name) || (isAdminNamedDeviceType(device.type) ? "admin" : "");
         const detail = `${deviceTypeInList(device.type)} • ${device.branchCode}`;
         const end =
-          device === choosing ? "Loading..." : isMissing(device) ? badge("off", "Not installed here") : "";
+          device === choosing
+            ? "Loading..."
+            : isMissing(device)
+              ? badge("off", "Not installed here")
+              : worksElsewhere(device)
+                ? badge("info", "In use")
+                : "";
         return name === "" ? { title: detail, end } : { title: name, detail, end };
       },
       onTap: choose,
@@ -238,6 +257,11 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
       return () => {};
     },
   };
+}
+
+/** As far as the cloud knows: its browser's data may have been deleted a minute ago. */
+function worksElsewhere(device: DeviceRecord): boolean {
+  return isDeviceAtWork(device, currentTime()) && !wasDevice(device.id);
 }
 
 /** In another branch, the device could not send what it has taken for this one. */
