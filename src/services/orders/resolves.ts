@@ -135,8 +135,7 @@ function decodeResolved(value: unknown): ResolvedOrder | undefined {
   if (!isRecord(value)) return undefined;
   const orderId = textOf(value.orderId);
   if (orderId === "" || isLikelyLocalId(orderId)) return undefined;
-  return {
-    orderId: orderId as CloudOrderId,
-    displayNumber: firstText(value.displayNumber, value.orderDisplayNumber, value.orderNumber),
-  };
+  const number = firstText(value.displayNumber, value.orderDisplayNumber, value.orderNumber);
+  // the cloud may have told only its own, by which nobody calls the order
+  return { orderId: orderId as CloudOrderId, displayNumber: /^\d{8}-/.test(number) ? "" : number };
 }

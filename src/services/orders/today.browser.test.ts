@@ -202,6 +202,11 @@ test("a card stays the same card while its draft becomes an order", async () => 
   store.upsertFromCloudList([row({ id: "K1", total: 10, createdAt: noon + 2 })]);
   expect(cards()).toEqual([[card![0], "K1"], above]);
   expect([store.removeOrder("loc_2"), store.listForRender().length]).toEqual([true, 1]);
+
+  // of which the cloud has told only its own number
+  store.upsertLocalOrder({ ...taken, id: "loc_3", createdAt: noon + 3 });
+  writeResolvedOrder("loc_3", { orderId: "K3", orderNumber: "20260118-009" });
+  expect(store.find({ orderId: "K3" })?.displayNumber).toBe("4");
 });
 
 test("what waits in the queues is on the board, also when the device went off before it was", async () => {
