@@ -30,7 +30,7 @@ import { showToast } from "../../../../ui/overlays/toast";
 import { moveCard } from "../../layout/arrange";
 import { readItemFont } from "../../menu/item-font";
 import { showLevel } from "../arrange/levels";
-import { openNewItem } from "../open-item";
+import { keepInView, openNewItem } from "../open-item";
 import { selectItem } from "../state";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
@@ -146,6 +146,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       if (mode === "edit") return;
       takeCell(form.place, newId, cell);
       if (form.place.level === "category") openNewItem(newId);
+      else keepInView(newId);
     },
     tools() {
       const { copy, paste } = clipboardButtons("item", {
