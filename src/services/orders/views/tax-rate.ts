@@ -37,7 +37,8 @@ export function createTaxRateForm(
   const shown = () => typed ?? (isTaxRateMissing() ? "" : String(getTaxRate()));
 
   const save = async () => {
-    const rate = typed?.trim() === "" && !needsNumber ? 0 : readNumber(shown());
+    // "7,25" is right in many countries, and no rate has thousands
+    const rate = typed?.trim() === "" && !needsNumber ? 0 : readNumber(shown().replace(",", "."));
     const isRate = rate !== undefined && rate >= 0 && rate <= 100;
     error = isRate ? "" : "Please enter a valid tax rate between 0 and 100.";
     isSaving = isRate;
