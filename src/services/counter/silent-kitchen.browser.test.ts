@@ -9,7 +9,7 @@ import { TodayOrdersStore } from "../orders/today";
 import { showOrders } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
 
-test("when the kitchen's screen goes off, the counter says which tickets nobody has asked for", async () => {
+test("when the kitchen's screen goes off, the counter says which orders and changes nobody has asked for", async () => {
   const { uid, branch } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen", isMain: true, groupIds: ["__all__"] }] });
@@ -19,12 +19,17 @@ test("when the kitchen's screen goes off, the counter says which tickets nobody 
     displayNumber,
     createdAt: ago(minutes),
     isVisibleToKitchen: true,
-    items: [{ name: "Soup", quantity: 1 }],
+    items: [soup(1)],
     ...more,
   });
+  const soup = (quantity: number) => ({ lineId: "soup", name: "Soup", quantity });
   const store = await TodayOrdersStore.open({ uid, branch });
   const later = { scheduledFor: Date.now() + 60 * MINUTE };
-  store.upsertFromCloudList([order("1", 20), order("2", 8), order("3", 1), order("4", 8, later)]);
+  const changed = { items: [soup(2)], editedAt: ago(7) };
+  store.upsertFromCloudList([
+    ...[order("1", 20), order("2", 8), order("3", 1), order("4", 8, later)],
+    ...[order("5", 30, changed), order("6", 30, { customerName: "Ann", editedAt: ago(7) })],
+  ]);
   showOrders(store);
   const askFor = (id: string, minutes: number, more = {}) =>
     setDoc(doc(branchCollection("printJobs"), id), {
@@ -45,8 +50,12 @@ test("when the kitchen's screen goes off, the counter says which tickets nobody 
   };
   expect(await lookAgain()).toEqual([]);
   await askFor("K1_kitchen_1", 19);
+  const ticket = { kv2PrinterId: "kitchen", orderPayload: { items: [soup(1)] } };
+  for (const orderId of ["K5", "K6"]) await askFor(`${orderId}_kitchen_1`, 29, { orderId, ...ticket });
   await askFor("receipt", 0, { requestedByMode: "panel" });
-  expect(await lookAgain()).toEqual(["2"]);
+  expect((await lookAgain()).sort()).toEqual(["2", "5"]);
+  // it is known to be off by now
+  expect((await lookAgain()).sort()).toEqual(["2", "3", "5"]);
   await askFor("K2_kitchen_1", 0);
   expect(await lookAgain()).toEqual([]);
 });

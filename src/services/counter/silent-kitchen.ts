@@ -1,8 +1,9 @@
-import { getDocsFromServer, limit, orderBy, query } from "firebase/firestore";
+import { getDocsFromServer, limit, orderBy, query, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { HOUR, MINUTE, readTime } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
-import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
+import { askForDocuments } from "../cloud/follow";
+import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters } from "../kitchen-print/printers";
 import { isPanelRoutedJob, type PrintJob } from "../kitchen-print/rules/job";
 import { missingTickets, startOfCooking } from "../kitchen-print/rules/to-cook";
@@ -18,40 +19,69 @@ const LATE = 3 * MINUTE;
 
 /**
  * The kitchen's screen asks the counters for each ticket. While it is off no station gets any, and the counters have to
- * say so. The function given back looks for orders that it should have asked for.
+ * say so. The function given back looks for orders, and changes of them, that it should have asked for.
  */
 export function watchKitchen(): () => Promise<void> {
   const told = new Set<string>();
   let lastAskedAt = 0;
+  let isOff = false;
   return async () => {
     const now = currentTime();
-    const findLate = () => listOrders().filter((order) => isLate(order, lastAskedAt, now));
-    if (findLate().length > 0) lastAskedAt = await readLastAsked();
+    const findNews = () => {
+      // once it is known to be off, nobody waits to hear of the next order
+      const patience = isOff ? 0 : LATE;
+      return listOrders().filter((order) => isUnheard(order, lastAskedAt, now - patience));
+    };
+    if (findNews().length > 0) {
+      const askedAt = await readLastAsked();
+      isOff &&= askedAt === lastAskedAt;
+      lastAskedAt = askedAt;
+    }
     // a kitchen that has not asked for any today prints by itself, or nobody works there
-    const late = now - lastAskedAt < 12 * HOUR ? findLate() : [];
-    const ids = late.map(orderIdOf);
+    const news = now - lastAskedAt < 12 * HOUR ? findNews() : [];
+    const troubles = (await Promise.all(news.map((order) => findTrouble(order, lastAskedAt)))).flat();
+    isOff = troubles.length > 0;
     for (const jobId of told) {
-      if (ids.includes(jobId)) continue;
+      if (troubles.some((trouble) => trouble.jobId === jobId)) continue;
       told.delete(jobId);
       ticketTroubles.emit({ jobId });
     }
-    for (const order of late) {
-      const jobId = orderIdOf(order);
-      if (told.has(jobId)) continue;
-      told.add(jobId);
-      ticketTroubles.emit({ jobId, order: getDisplayNumber(order), sentence: sentence() });
+    for (const trouble of troubles) {
+      if (told.has(trouble.jobId)) continue;
+      told.add(trouble.jobId);
+      ticketTroubles.emit(trouble);
     }
   };
 }
 
+/** When the kitchen should have asked for its first tickets. One from a kiosk may have waited for its cash. */
+const begunAt = (order: TodayOrderRow) =>
+  Math.max(readTime(order.createdAt) ?? 0, readTime(order.sentToKitchenAt) ?? 0, startOfCooking(order));
+
+const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
+  Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
+
 /** What is on a bill that was split or merged, the kitchen had before. */
-function isLate(order: TodayOrderRow, askedAt: number, now: number): boolean {
-  // one from a kiosk may have waited for its cash
-  const sentAt = Math.max(readTime(order.createdAt) ?? now, readTime(order.sentToKitchenAt) ?? 0);
-  const dueAt = Math.max(sentAt, startOfCooking(order));
-  if (dueAt <= askedAt || now - dueAt < LATE || now - dueAt > HOUR) return false;
-  if (order.__v2LocalMeta.source !== "cloud" || sourcesOf(order).length > 0) return false;
-  return missingTickets(order, { printers: getKitchenPrinters(), jobs: [], orders: [] }).length > 0;
+function isUnheard(order: TodayOrderRow, askedAt: number, until: number): boolean {
+  const newsAt = Math.max(begunAt(order), changedAt(order));
+  if (newsAt <= askedAt || newsAt > until || newsAt < until - HOUR) return false;
+  return order.__v2LocalMeta.source === "cloud" && sourcesOf(order).length === 0;
+}
+
+/** None for a change that no station has to hear of, such as the guest's name. */
+async function findTrouble(order: TodayOrderRow, askedAt: number): Promise<TicketTrouble[]> {
+  const id = orderIdOf(order);
+  const isNew = begunAt(order) > askedAt;
+  const jobs = isNew ? [] : await readJobsOf(id);
+  if (missingTickets(order, { printers: getKitchenPrinters(), jobs, orders: [] }).length === 0) return [];
+  // the next change of the same order is news again
+  const jobId = `${id} ${changedAt(order)}`;
+  return [{ jobId, order: getDisplayNumber(order), sentence: sentence(isNew) }];
+}
+
+async function readJobsOf(orderId: string): Promise<PrintJob[]> {
+  const own = query(branchCollection("printJobs"), where("orderId", "==", orderId));
+  return (await awaitAnswer(askForDocuments(own))).docs.map((job) => job.data() as PrintJob);
 }
 
 async function readLastAsked(): Promise<number> {
@@ -61,7 +91,8 @@ async function readLastAsked(): Promise<number> {
   return readTime(jobs.find(isOfKitchen)?.requestedAt) ?? 0;
 }
 
-function sentence(): string {
+function sentence(isNew: boolean): string {
+  const errand = isNew ? "Bring the receipts there" : "Say there what has changed";
   const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch it on";
-  return `The kitchen's screen is off. Bring the receipts there, and ${remedy}. Its own tickets come later.`;
+  return `The kitchen's screen is off. ${errand}, and ${remedy}. Its own tickets come later.`;
 }

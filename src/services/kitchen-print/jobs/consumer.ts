@@ -271,6 +271,8 @@ function openAgain(job: Job): Promise<void> {
     transaction.update(refOf(job), {
       status: "pending",
       requestedAt: serverTimestamp(),
+      // the kitchen's screen may be off by now: its last request says since when
+      requestedByDeviceId: null,
       claimedByDeviceId: deleteField(),
       claimedAt: deleteField(),
       ...outcomeGone(),
