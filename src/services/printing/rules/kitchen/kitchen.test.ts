@@ -15,7 +15,7 @@ test("cards keep their order within groups, whichever editor stored them", () =>
     byCardId: {
       x: { group: "b", rank: 5 },
       y: { group: "B", rank: 2 },
-      z: { group: "B" },
+      z: { group: "B", rank: null },
       u: { group: "1A" },
     },
     groups: { E: ["x", { cardId: "w", title: "W" }], B: [{ id: "v", rank: "1" }] },

@@ -1,3 +1,4 @@
+import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { withoutCount } from "../../../orders/rules/items/line";
 import type { StoredPathEntry } from "../../../orders/rules/order-document";
@@ -124,11 +125,11 @@ function readCards(byCardId: Stored, groups: Stored, groupOrder: string[]): Card
   const add = (id: unknown, entry: Stored, group: string, place: number) => {
     const key = textOf(id);
     if (key === "" || cards.has(key)) return;
-    const rank = Number(entry.rank);
+    const rank = readNumber(entry.rank);
     cards.set(key, {
       id: key,
       group: groupWithin(entry.group || group, groupOrder),
-      rank: Number.isFinite(rank) ? Math.max(1, Math.floor(rank)) : place,
+      rank: rank === undefined ? place : Math.max(1, Math.floor(rank)),
       title: textOf(entry.title),
     });
   };
