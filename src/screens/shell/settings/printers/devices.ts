@@ -17,7 +17,7 @@ import {
   setPanelPrintViaKitchenSettings,
 } from "../../../../services/kitchen-print/jobs/via-kitchen";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
-import { getKitchenPrinters } from "../../../../services/kitchen-print/printers";
+import { areKitchenPrintersKnown, getKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import {
   mergePrinter,
   type PanelPrintV2Binding,
@@ -82,7 +82,8 @@ export function createDevicePrinters(redraw: () => void) {
         (edited.has(printer.id) && find(drafts, printer.id)) ||
         (find(stored.bindings, printer.id) ?? usualBinding(printer)),
     );
-    isLoaded = true;
+    // saved without the printers that are not known yet, it would print every ticket
+    isLoaded = areKitchenPrintersKnown();
     isSetUp = stored.bindings.length > 0;
     redraw();
   }

@@ -77,8 +77,8 @@ export function createRoutes({ say }: Status, redraw: () => void) {
   startAnew();
 
   /** What was left empty is as usual, and groups that the menu has no longer stay with their printer. */
-  const read = () =>
-    draft.map((printer, at) =>
+  const read = (printers: readonly Draft[] = draft) =>
+    printers.map((printer, at) =>
       sanitizePrinter(
         {
           ...printer,
@@ -189,8 +189,9 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     redraw();
   }
 
+  /** A list that an older version has stored is read like the draft, or it would seem changed. */
   const isChanged = () =>
-    JSON.stringify(read()) !== JSON.stringify(stored.length > 0 ? stored : sanitizePrinters([]));
+    JSON.stringify(read()) !== JSON.stringify(read(stored.length > 0 ? stored : sanitizePrinters([])));
 
   /** Somebody has saved: what is typed here stays, in the list as it is now. */
   function takeNews(): void {
