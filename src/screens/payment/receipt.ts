@@ -29,7 +29,7 @@ export async function printPaidReceipt(): Promise<void> {
     // one that was merely late may have come out
     if (!mayHavePrinted(result)) result = await printReceipt(printed, profile);
   }
-  tellOfPrinter(result, order);
+  tellOfPrinter(receiptHelp(result), order);
 }
 
 /** A new counter's printer may stand beside it, and nobody has printed yet. */
@@ -46,15 +46,40 @@ let toldOfDrawer = "";
 export async function openDrawer(order: TodayOrderRow): Promise<void> {
   const result = await withFirstPrinter(openCashDrawerByContext);
   const help = result.success ? "" : result.help;
-  if (help !== toldOfDrawer) tellOfPrinter(result, order);
+  if (help !== toldOfDrawer) tellOfPrinter(help, order);
   toldOfDrawer = help;
 }
 
+const SETUP = "Open Corvanta Desktop -> Settings -> Printer Setup";
+
+/** What to do before the next receipt. For all else, and for what the printer itself has answered, its own advice holds. */
+const RECEIPT_HELP: [found: RegExp, help: string][] = [
+  [
+    /^printer (disabled|not enabled)|not configured/i,
+    `Printer is disabled/not configured.\n${SETUP}, enable the printer (Customer profile), then try again.`,
+  ],
+  [
+    /windows printer name/i,
+    `USB printing needs a Windows printer name.\n${SETUP} -> Connection: USB and select Printer Name.`,
+  ],
+  [
+    /missing printer ip/i,
+    `Network printing needs printer IP + port.\n${SETUP} -> Connection: Network and set IP/Port.`,
+  ],
+  [
+    /failed to fetch|fetch failed|unreachable|no proxy configured|gdi proxy failed|websocket (connection )?error/i,
+    "Printer service is not connected.\nPlease make sure Zel Printer Service is running, then try again.",
+  ],
+];
+
+function receiptHelp(result: PrintResult): string {
+  if (result.success) return "";
+  return RECEIPT_HELP.find(([found]) => found.test(result.error))?.[1] ?? result.help;
+}
+
 /** Mostly the next guest's order is on the screen by then, or the board. */
-function tellOfPrinter(result: PrintResult, order: TodayOrderRow): void {
-  if (result.success) return;
-  if (getOrder()?.screenKey === order.screenKey) say(result.help, true);
-  if (parent !== window) {
-    sendMessage(parent, "zuriz-ivere:payment:printer-problem", { message: result.help });
-  }
+function tellOfPrinter(help: string, order: TodayOrderRow): void {
+  if (help === "") return;
+  if (getOrder()?.screenKey === order.screenKey) say(help, true);
+  if (parent !== window) sendMessage(parent, "zuriz-ivere:payment:printer-problem", { message: help });
 }
