@@ -116,14 +116,17 @@ function isWithin(value: unknown, from: Date | number, to: Date | number): boole
   return typeof number === "number" && number >= +from && number <= +to;
 }
 
-/** So many of them at most, the newest first. */
+/** So many of a range at most, or of all, the newest first. */
 export async function readNewest<Bound extends Date | number>(
   path: string,
   field: string,
-  { from, to, most }: { from: Bound; to: Bound; most: number },
+  { from, to, most }: { from?: Bound; to?: Bound; most: number },
 ): Promise<CloudRecord[]> {
   database ??= connect();
-  const range = [where(field, ">=", from), where(field, "<=", to)];
+  const range = [
+    ...(from === undefined ? [] : [where(field, ">=", from)]),
+    ...(to === undefined ? [] : [where(field, "<=", to)]),
+  ];
   return read(query(collection(database, path), ...range, orderBy(field, "desc"), limit(most)));
 }
 

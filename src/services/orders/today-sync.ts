@@ -2,7 +2,6 @@ import {
   doc,
   getDocFromServer,
   getDocsFromServer,
-  limit,
   onSnapshot,
   orderBy,
   type Query,
@@ -46,6 +45,9 @@ const MAY_READ_WIDELY = ["manual", "focus", "online", "start", "auth_bootstrap",
 const MAX_REOPEN_DELAY = 60 * SECOND;
 /** So many orders are taken in between two drawings. */
 export const SLICE = 200;
+
+/** An order as the cloud has it. */
+type Copy = Pick<QueryDocumentSnapshot, "id" | "data">;
 
 /** Follows the branch's orders of today in the cloud and hands them to the device's store. */
 export class TodayOrdersSync {
@@ -100,19 +102,19 @@ export class TodayOrdersSync {
 
   /** Reads once, from the cloud itself. The reason's first word decides whether it may look beyond today's query. */
   async refreshNow({ reason = "manual" } = {}): Promise<void> {
-    const orders = branchCollection("orders", this.store.branchCode);
-    const reads: [name: string, find: Query][] = [["primary", ordersOnBoard(this.store)]];
+    const reads: [name: string, read: () => Promise<readonly Copy[]>][] = [
+      ["primary", async () => (await getDocsFromServer(ordersOnBoard(this.store))).docs],
+    ];
     const base = reason.split(":")[0]!.trim().toLowerCase();
     if (MAY_READ_WIDELY.includes(base) && performance.now() >= this.lastWideRead + WIDE_READ_EVERY) {
-      reads.push(["fallback_recent_branch", query(orders, orderBy("createdAt", "desc"), limit(600))]);
-      reads.push(["fallback_loose_limit", query(orders, limit(800))]);
+      reads.push(["fallback_recent_branch", () => readWidely(this.store, "newest")]);
+      reads.push(["fallback_loose_limit", () => readWidely(this.store, "any")]);
     }
     let failure: unknown;
-    for (const [name, find] of reads) {
+    for (const [name, read] of reads) {
       if (name !== "primary") this.lastWideRead = performance.now();
       try {
-        const found = await getDocsFromServer(find);
-        if ((await this.take(found.docs, `${reason}:${name}`)) > 0) return;
+        if ((await this.take(await read(), `${reason}:${name}`)) > 0) return;
       } catch (error) {
         failure = error;
       }
@@ -195,7 +197,7 @@ export class TodayOrdersSync {
    * how many. One result after the other, so that a long one never puts older copies over newer ones.
    */
   private take(
-    documents: QueryDocumentSnapshot[],
+    documents: readonly Copy[],
     reason: string,
     origin: "read" | "live" | "kept copies" = "read",
   ): Promise<number> {
@@ -243,7 +245,7 @@ export class TodayOrdersSync {
     }
   }
 
-  private ordersOfToday(documents: QueryDocumentSnapshot[]): OrderRow[] {
+  private ordersOfToday(documents: readonly Copy[]): OrderRow[] {
     // yesterday's orders leave the board first, else they would come back as today's
     this.store.ensureCurrentDay();
     const now = currentTime();
@@ -257,6 +259,14 @@ export class TodayOrdersSync {
           sourcesOf(order).some((orderId) => this.store.find({ orderId })),
       );
   }
+}
+
+/** Past the device's copy: taking in hundreds of old orders there would hold up the first taps of a morning. */
+async function readWidely({ branchCode }: TodayOrdersStore, which: "newest" | "any"): Promise<Copy[]> {
+  const { readNewest, readRecords } = await import("../cloud/records");
+  const { path } = branchCollection("orders", branchCode);
+  const found = which === "any" ? readRecords(path, 800) : readNewest(path, "createdAt", { most: 600 });
+  return (await found).map(({ id, fields }) => ({ id, data: () => fields }));
 }
 
 /** Today's, and those since the first of an earlier day that is still on the board. */
