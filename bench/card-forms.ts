@@ -66,7 +66,10 @@ const figures = await page.evaluate(async () => {
   });
   const fieldTime = measure(type(".card-quick-edit input"));
   tap(".open-card .card-edit-button")();
-  while (!find("#addTitle")) await new Promise((resolve) => setTimeout(resolve, 20));
+  while (!find("#addTitle")) {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    time(() => {});
+  }
   return {
     "a tap that opens the page": pageTime,
     "a tap that opens a card": cardTime,
