@@ -5,6 +5,7 @@ import { Brain } from "./brain";
 import { menuPathFor } from "./documents";
 import { editMenu, isFirestoreDocSizeExceededError, moveSubmenusOut } from "./edit-menu";
 import { brainEvents } from "./events";
+import { refreshMenuFromFirestore } from "./menus";
 import { publishCardMenu } from "./publish";
 import type { Menu } from "./rules/cards/join";
 import { withCard } from "./rules/cards/parts";
@@ -18,6 +19,17 @@ let heard = 0;
 brainEvents.listen(({ event }) => {
   if (event === "menu_updated") heard++;
 });
+
+/** Happens once, when the cloud has answered and nobody has heard it yet. */
+let meanwhile: (() => Promise<unknown>) | undefined;
+const { fetch } = window;
+window.fetch = async (...request) => {
+  const answer = await fetch(...request);
+  const work = meanwhile;
+  meanwhile = undefined;
+  await work?.();
+  return answer;
+};
 
 const at = (name: string) =>
   doc(own.cloud.database, menuPathFor({ branch: own.branch, viewId }).replace(/menustate$/, name));
@@ -83,6 +95,12 @@ test("a change is here at once, also in a submenu of its own, and everybody hear
   // as another device does: this one's own deletion would be here before the cloud has it
   await runTransaction(own.cloud.database, async (transaction) => void transaction.delete(at("sub__drinks")));
   await expect.poll(pricesHere).toEqual([6, 1]);
+});
+
+test("a change is not taken back by what was read before it", async () => {
+  meanwhile = () => editMenu({}, withPrice("drinks", 4));
+  await refreshMenuFromFirestore({ branch: own.branch, viewId });
+  expect(pricesHere()).toEqual([5, 4]);
 });
 
 test("two changes at one time both hold, in their order", async () => {
