@@ -1,4 +1,4 @@
-import { doc, getDoc, setDoc } from "firebase/firestore";
+import { doc, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { branchKey } from "../identity/branch-key";
@@ -52,9 +52,13 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   await expect(cloneView(view("lunch_menu_2"), "main", { mayReplace: true })).rejects.toThrow("another kind");
   // the answer to the first try got lost, and the form is still open
   const form = { madeAt: 7 };
-  expect(await add("Brunch", form)).toEqual(await add("Brunch", form));
+  const made = await add("Brunch", form);
   await cloneView(view("supper"), "Brunch Two", form);
+  const begun = ["brunch", "brunch_two"].map((id) => at(viewPathFor(view(id))));
+  for (const reference of begun) await updateDoc(reference, { hours: "late" });
+  expect(await add("Brunch", form)).toEqual(made);
   expect(await cloneView(view("supper"), "Brunch Two", form)).toMatchObject({ kind: "added" });
+  for (const reference of begun) expect((await getDoc(reference)).get("hours")).toBe("late");
   expect(await add("Brunch", { madeAt: 8 })).toMatchObject({ kind: "taken" });
   // in a second window of the menu editor
   localStorage.setItem(branchKey("newPanelCurrentView"), "supper");

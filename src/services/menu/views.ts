@@ -81,11 +81,18 @@ interface AddOptions {
 /** Views that forms have begun to make where none was. */
 const begun = new Set<string>();
 
-/** Whether a new view may stand there. One that the same form has begun, and whose answer got lost, is its own. */
-function mayStand(place: Place, isTaken: boolean, { mayReplace = false, madeAt }: AddOptions): boolean {
+/** How it ends where a view stands already; nothing where it is still to be made. */
+function endAt(
+  { view, isThere }: Found,
+  place: Place,
+  { mayReplace = false, madeAt }: AddOptions,
+): AddedView | undefined {
   const mark = `${madeAt} ${viewPathFor(place)}`;
-  if (!isTaken && madeAt !== undefined) begun.add(mark);
-  return !isTaken || mayReplace || begun.has(mark);
+  if (!isThere && madeAt !== undefined) begun.add(mark);
+  if (!isThere || mayReplace) return undefined;
+  if (!begun.has(mark)) return { kind: "taken", id: place.viewId };
+  // the same form has made it, and nobody heard so: what it has got since then stays
+  return view.exists() ? { kind: "added", id: place.viewId } : undefined;
 }
 
 /**
@@ -101,27 +108,28 @@ export async function addView(view: NewView, options: AddOptions = {}): Promise<
 }
 
 /** Makes a second view with the same menu. The one whose place it takes keeps what else it has, such as its hours. */
-export async function cloneView(
-  source: Place,
-  name: string,
-  { mayReplace, madeAt }: AddOptions = {},
-): Promise<AddedView> {
+export async function cloneView(source: Place, name: string, options: AddOptions = {}): Promise<AddedView> {
   const { branch, viewId } = cloudPlaceOf(source);
   const from = await readDocument(viewPathFor({ branch, viewId }));
   const systemType = wordOf(from.get("systemType")) === "m2" ? "m2" : "new_panel";
   const view = { name, description: textOf(from.get("description")), systemType } as const;
-  const place = placeOfNew(view, { branch, madeAt });
+  const place = placeOfNew(view, { ...options, branch });
   const found = await changeTogether((transaction) => findView(transaction, place, view));
-  if (!mayStand(place, found.isThere, { mayReplace, madeAt })) return { kind: "taken", id: place.viewId };
-  // first: a view without a menu would sell the one that the branch had before it had views
-  const request = { branchCode: branch, sourceViewId: viewId, targetViewId: place.viewId };
-  const { ok } = await callFunction("cloneViewMenu", request).catch(failWith("Failed to clone menu data: "));
-  if (ok !== true) throw new Error("Failed to clone menu data: Unexpected response");
-  const added = await changeTogether((transaction) =>
-    writeView(transaction, place, view, { mayReplace: true, merge: true }),
-  ).catch(failWith("Failed to create view doc: "));
-  await refreshView(place).catch(() => undefined);
+  const added = endAt(found, place, options) ?? (await copy());
+  if (added.kind === "added") await refreshView(place).catch(() => undefined);
   return added;
+
+  async function copy(): Promise<AddedView> {
+    // first: a view without a menu would sell the one that the branch had before it had views
+    const request = { branchCode: branch, sourceViewId: viewId, targetViewId: place.viewId };
+    const { ok } = await callFunction("cloneViewMenu", request).catch(
+      failWith("Failed to clone menu data: "),
+    );
+    if (ok !== true) throw new Error("Failed to clone menu data: Unexpected response");
+    return changeTogether((transaction) =>
+      writeView(transaction, place, view, { mayReplace: true, merge: true }),
+    ).catch(failWith("Failed to create view doc: "));
+  }
 }
 
 /** Says which of the steps it was. */
@@ -133,15 +141,14 @@ const placeOfNew = ({ name }: NewView, { branch, madeAt }: AddOptions) =>
   cloudPlaceOf({ branch, viewId: createSafeDocumentId(name, madeAt) });
 
 /** What stands where a new view is to be. Fails for a menu of another kind. */
-async function findView(transaction: Transaction, place: Place, { systemType }: NewView) {
-  const paths = [
-    viewPathFor(place),
-    menuPathFor(place),
-    quickMenuMetaPathFor(place),
-    `branches/${place.branch}`,
-  ];
-  const found = await Promise.all(paths.map((path) => transaction.get(doc(getCloud().database, path))));
-  const [view, menu, quickMenu, ofBranch] = found as [Found, Found, Found, Found];
+async function findView(transaction: Transaction, place: Place, { systemType }: NewView): Promise<Found> {
+  const read = (path: string) => transaction.get(doc(getCloud().database, path));
+  const [view, menu, quickMenu, ofBranch] = await Promise.all([
+    read(viewPathFor(place)),
+    read(menuPathFor(place)),
+    read(quickMenuMetaPathFor(place)),
+    read(`branches/${place.branch}`),
+  ]);
   const isThere = view.exists() || quickMenu.exists();
   const usual = quickMenu.exists() ? "m2" : wordOf(ofBranch.get("systemType")) || "new_panel";
   if (isThere && (wordOf(view.get("systemType")) || usual) !== systemType) {
@@ -153,7 +160,11 @@ async function findView(transaction: Transaction, place: Place, { systemType }: 
   return { view, menu, isThere };
 }
 
-type Found = DocumentSnapshot;
+interface Found {
+  view: DocumentSnapshot;
+  menu: DocumentSnapshot;
+  isThere: boolean;
+}
 
 async function writeView(
   transaction: Transaction,
@@ -162,8 +173,10 @@ async function writeView(
   { merge = false, ...options }: AddOptions & { merge?: boolean },
 ): Promise<AddedView> {
   const id = place.viewId;
-  const { view, menu, isThere } = await findView(transaction, place, newView);
-  if (!mayStand(place, isThere, options)) return { kind: "taken", id };
+  const found = await findView(transaction, place, newView);
+  const end = endAt(found, place, options);
+  if (end) return end;
+  const { view, menu } = found;
   const { name, description = "", systemType } = newView;
   const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
   const about = { name: name.trim(), description: description.trim(), systemType, isDefault: false };
