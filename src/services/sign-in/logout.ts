@@ -88,7 +88,8 @@ export async function forgetFormerAccount(uid: string): Promise<void> {
     console.error("[AUTH] Orders or copied cards not taken from the device:", error),
   );
   try {
-    if (await hasUnsentWrites()) return;
+    // another window that holds on to it would keep this one waiting
+    if (await withLimit(hasUnsentWrites(), 3 * SECOND)) return;
     await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
   } catch (error) {
     console.warn("[AUTH] The former account's copy of the database stays:", error);
