@@ -6,6 +6,7 @@ import {
   isFirestoreDocSizeExceededError,
   isFirestorePermissionDeniedError,
 } from "../../../../services/menu/edit-menu";
+import { beginAgain } from "../../../../services/menu/edits/card-entry";
 import { getBranchSafe } from "../../../../services/menu/place";
 import { beforePaste } from "../../../../services/menu/rules/cards/before-paste";
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
@@ -48,11 +49,11 @@ export async function pasteCopied(): Promise<void> {
       if (there?.some(({ id }) => textOf(id).includes(seed))) return menu;
       return pasteCards(menu, pasted, place, newIdsOf(seed));
     };
-    const paste = () => editMenu({ branch, viewId }, change, { to: "own" });
     // a submenu that somebody has just deleted is made anew
-    let left = await paste();
-    for (let tries = 1; tries < 3 && left.length > 0; tries++) left = await paste();
-    if (left.length > 0) throw new Error("Somebody else is changing this menu. Try again in a moment.");
+    await beginAgain(
+      () => editMenu({ branch, viewId }, change, { to: "own" }),
+      "Somebody else is changing this menu. Try again in a moment.",
+    );
   } catch (error) {
     console.warn("[PASTE] Error:", error);
     await showMessage(failureOf(error, { branch, viewId }, copied?.from), "Paste");

@@ -1,5 +1,6 @@
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { tellIfSlow, withLimit } from "../../../../base/wait";
 import { getFirebaseCallableErrorMessage } from "../../../../services/channels/functions";
 import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards";
 import { aboutView } from "../../../../services/channels/rules/uber/view-menu";
@@ -182,19 +183,14 @@ async function sendAll(menu: UberPublication, difference: UberDifference): Promi
 const SILENCE = 10 * SECOND;
 
 /** Says what is under way, and after a while what that means for guests. */
-async function telling<Answer>(doing: string, work: Promise<Answer>): Promise<Answer> {
+function telling<Answer>(doing: string, work: Promise<Answer>): Promise<Answer> {
   say(doing);
-  const tellSilence = () =>
+  return tellIfSlow(work, SILENCE, () =>
     say(
       `${doing} Uber has not answered yet. Until then guests keep the menu that they have.`,
       "setting-waiting",
-    );
-  const timer = setTimeout(tellSilence, SILENCE);
-  try {
-    return await work;
-  } finally {
-    clearTimeout(timer);
-  }
+    ),
+  );
 }
 
 /**
@@ -210,7 +206,7 @@ async function untilThere(
   const asking = new Promise<{ requestId?: string }>((resolve) => {
     const ask = async () => {
       if (isOver) return;
-      const found = await withinSilence(menu.compare()).catch(() => undefined);
+      const found = await withLimit(menu.compare(), SILENCE).catch(() => undefined);
       if (isOver) return;
       if (found && !found.hasChanges)
         return resolve(textOf(found.requestId) ? { requestId: found.requestId! } : {});
@@ -225,7 +221,7 @@ async function untilThere(
   try {
     return await Promise.race([sending, asking]);
   } catch (error) {
-    const found = await withinSilence(menu.compare()).catch(() => undefined);
+    const found = await withLimit(menu.compare(), SILENCE).catch(() => undefined);
     if (found && !found.hasChanges) return {};
     const guests = found
       ? "Guests still have the earlier menu."
@@ -234,13 +230,6 @@ async function untilThere(
   } finally {
     isOver = true;
   }
-}
-
-function withinSilence<Answer>(asked: Promise<Answer>): Promise<Answer> {
-  return Promise.race([
-    asked,
-    new Promise<never>((_, reject) => setTimeout(() => reject(new Error(NO_ANSWER)), SILENCE)),
-  ]);
 }
 
 async function sendChanged(menu: UberPublication, difference: UberDifference): Promise<Outcome> {
@@ -257,7 +246,8 @@ async function sendChanged(menu: UberPublication, difference: UberDifference): P
     }
   }
   // only an answer may have got lost
-  const found = failures.size > 0 ? await withinSilence(menu.compare()).catch(() => undefined) : undefined;
+  const found =
+    failures.size > 0 ? await withLimit(menu.compare(), SILENCE).catch(() => undefined) : undefined;
   for (const id of failures.keys()) if (found && !found.changedItemIds.includes(id)) failures.delete(id);
   const failed = failures.size;
   const updated = ids.length - failed;
