@@ -1,7 +1,7 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { messageOf } from "../src/base/text";
+import { joinNames, messageOf } from "../src/base/text";
 import { everyAccount, everyBranch, findAccount, isPassword } from "./auth/accounts";
 import { type NewPlace, openBranch, openRestaurant } from "./auth/restaurants";
 import type { Database } from "./database/types";
@@ -20,6 +20,12 @@ import { readSettingsFile, type SettingsFile, settingsForPages } from "./setting
 /** The program behind `npm start`. It runs in the project folder, after the pages were built. */
 
 const DEFAULT_PORT = "8080";
+const OPTIONS = {
+  faults: { type: "boolean" },
+  "owner-pin": { type: "boolean" },
+  restaurant: { type: "string" },
+  branch: { type: "string" },
+} as const;
 const pagesDir = resolve(import.meta.dirname, "../pages");
 const dataDir = resolve(process.env.DATA_DIR ?? "data");
 
@@ -149,15 +155,7 @@ interface Options {
 }
 
 function readOptions(): Options {
-  const { values, positionals } = parseArgs({
-    options: {
-      faults: { type: "boolean" },
-      "owner-pin": { type: "boolean" },
-      restaurant: { type: "string" },
-      branch: { type: "string" },
-    },
-    allowPositionals: true,
-  });
+  const { values, positionals } = parseOptions();
   const { faults: switches = false, "owner-pin": ownerPin = false, restaurant, branch } = values;
   const what = branch === undefined ? "restaurant" : "branch";
   // a name without quotation marks comes word by word
@@ -168,6 +166,15 @@ function readOptions(): Options {
     return { switches, ownerPin, opening: { what, place: { name, email } } };
   const example = `npm start -- --${what} "Blue Door Cafe" ana@bluedoor.example`;
   throw new Error(`A ${what} needs a name, and the e-mail address of its account behind it:\n${example}`);
+}
+
+function parseOptions() {
+  try {
+    return parseArgs({ options: OPTIONS, allowPositionals: true });
+  } catch {
+    const known = Object.keys(OPTIONS).map((name) => `--${name}`);
+    throw new Error(`It can be started with ${joinNames(known)}. README.md says how.`);
+  }
 }
 
 function readPort(): number {

@@ -15,7 +15,10 @@ const MODES = [
 /** Makes this device another screen of the restaurant. */
 export const modePage: OpenSettingsPage = () => ({
   content: () => html`<section class="settings-card">
-    <p>This device leaves the board and becomes the screen that you choose.</p>
+    <p>
+      The menu at this counter is changed in New Order, by Admin Mode. Here the device leaves the board and becomes the screen
+      that you choose; "Zuriz Ivere" in the Settings there brings the board back.
+    </p>
     <div id="settingsModeListWrap" class="ui-cards ui-cards-wide">
       ${MODES.map(
         (mode) => html`<button
