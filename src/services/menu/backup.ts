@@ -1,7 +1,7 @@
 import { deleteDoc, doc, setDoc } from "firebase/firestore";
 import { textOf } from "../../base/text";
-import { awaitWrites } from "../cloud/branch";
-import { getCloud } from "../cloud/client";
+import { awaitWrites, UnsentWrite } from "../cloud/branch";
+import { getCloud, NO_ANSWER } from "../cloud/client";
 import { readSettings } from "../platform/settings";
 import { readMenu } from "./branch-menus";
 import { legacyMenuPathFor, readCollection, readDocument, viewPathFor, writeFields } from "./documents";
@@ -71,7 +71,12 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
     `${at.replace(/\W/g, "")}_${index + 1}`,
     { ...part, _backupWriteCode: menuBackupCode },
   ]);
-  await awaitWrites(parts.map(([name, fields]) => setDoc(referenceTo(place, name), fields)));
+  await awaitWrites(parts.map(([name, fields]) => setDoc(referenceTo(place, name), fields))).catch(
+    (error) => {
+      // they arrive later, and nothing names them
+      throw error instanceof UnsentWrite ? new Error(`${NO_ANSWER} The former backup stays.`) : error;
+    },
+  );
   const snapshot = {
     ...menu,
     _backupWriteCode: menuBackupCode,

@@ -1,4 +1,4 @@
-import { firstText } from "../../../base/text";
+import { firstText, messageOf } from "../../../base/text";
 import {
   isFirestoreDocSizeExceededError,
   isFirestorePermissionDeniedError,
@@ -49,5 +49,5 @@ function explain(error: unknown): string {
     return "❌ Delete blocked by permissions.\n\nMake sure that this editor is not signed in with a kiosk account.";
   return error instanceof MaybeSavedError
     ? "The cloud does not answer, so it is not known yet whether the card is gone. Delete it again if it is still there in a moment."
-    : "❌ Failed to delete card.";
+    : `❌ Failed to delete card.\n${messageOf(error)}`;
 }

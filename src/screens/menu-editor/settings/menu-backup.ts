@@ -1,7 +1,9 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../base/text";
+import { UnsentWrite } from "../../../services/cloud/branch";
 import { backUpMenu, readBackup, restoreMenu } from "../../../services/menu/backup";
 import { readMenu } from "../../../services/menu/branch-menus";
+import { MaybeSavedError } from "../../../services/menu/edit-menu";
 import { SAVED_LATER } from "../../../services/menu/edits/unsent";
 import type { Place } from "../../../services/menu/place";
 import { type BackupContents, contentsOf } from "../../../services/menu/rules/backup";
@@ -10,6 +12,7 @@ import { confirmPassword } from "../../../services/sign-in/confirm-password";
 import { button } from "../../../ui/controls/button";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
+import { takeMenu } from "../menu/menu";
 import { getState } from "../state";
 import type { OpenSection } from "./section";
 
@@ -30,9 +33,14 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
     try {
       await work();
     } catch (error) {
-      say(`❌ ${messageOf(error)}`, "setting-failed");
-      const what = action === "update" ? "Backup" : "Restore";
-      showToast(`❌ ${what} failed: ${messageOf(error)}`, "error", { place: "top", ttlMs: 6_500 });
+      // what may still arrive has not failed
+      if (error instanceof MaybeSavedError || error instanceof UnsentWrite) {
+        say(error.message, "setting-waiting");
+      } else {
+        say(`❌ ${messageOf(error)}`, "setting-failed");
+        const what = action === "update" ? "Backup" : "Restore";
+        showToast(`❌ ${what} failed: ${messageOf(error)}`, "error", { place: "top", ttlMs: 6_500 });
+      }
     }
     busy = undefined;
     redraw();
@@ -77,6 +85,8 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
     });
     if (!isSure) return say("Nothing was restored.");
     const end = await restoreMenu(at, backup, say);
+    // also what an earlier try has put back, whose answer got lost
+    takeMenu();
     if (end === "later") return say(SAVED_LATER, "setting-waiting");
     say(`✅ Fully restored at ${new Date().toLocaleTimeString()}`, "setting-done");
     showToast(`✅ Menu restored from backup for view "${at.viewId}".`, "success", { place: "top" });

@@ -19,9 +19,15 @@ test("the fields on a card say what it does, and what was typed goes with it", (
   expect(behaviorOf({ id: "soup", title: "Soup", behavior: "ADD_TO_CART" })).toBe("Add to Cart");
   expect(behaviorOf({ id: "steak", title: "Steak", targetSubmenuId: "sides" })).toBe("(default)");
 
-  const title = place.querySelector<HTMLInputElement>(".qe-title input")!;
-  title.value = "Rib";
-  title.dispatchEvent(new Event("input"));
+  const type = (field: string, value: string) => {
+    const input = place.querySelector<HTMLInputElement>(`.qe-${field} input`)!;
+    input.value = value;
+    input.dispatchEvent(new Event("input"));
+  };
+  // nobody sells it for nothing while a new price is typed
+  type("price", "");
+  expect(isAskedBeforeLeaving()).toBe(false);
+  type("title", "Rib");
   expect(isAskedBeforeLeaving()).toBe(true);
   cardDeleted.emit({ viewId: "lunch", page: "grill", id: "steak" });
   expect(isAskedBeforeLeaving()).toBe(false);

@@ -43,10 +43,15 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
   const form = patchedForm(cardFormOf(card, "card"), typedOf(spot));
   const change = (patch: CardPatch) => changeCard(spot, patch);
   const leave = () => saveNow(spot);
-  /** A half-typed name would lead nowhere: what others go by waits until its field is left. */
+  /**
+   * A half-typed name would lead nowhere, and without a price tills sell for nothing: what others go by waits until its field
+   * is left.
+   */
   const text = (label: string, name: TextName, placeholder = "", type = "text") => {
-    const waits = name === "choiceKey" || (name === "title" && isSoldOut(spot));
-    const typedIn = (event: Event) => ({ [name]: (event.target as HTMLInputElement).value });
+    const isName = name === "choiceKey" || (name === "title" && isSoldOut(spot));
+    const wordIn = ({ target }: Event) => (target as HTMLInputElement).value;
+    const waits = (event: Event) => isName || (name === "price" && wordIn(event).trim() === "");
+    const typedIn = (event: Event) => ({ [name]: wordIn(event) });
     return html`<label class="qe-${name}"
       ><span>${label}</span
       ><input
@@ -56,8 +61,8 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
         autocomplete="off"
         placeholder=${placeholder || nothing}
         .value=${live(form[name] ?? "")}
-        @input=${(event: Event) => (waits ? note : changeCard)(spot, typedIn(event))}
-        @change=${(event: Event) => waits && change(typedIn(event))}
+        @input=${(event: Event) => (waits(event) ? note : changeCard)(spot, typedIn(event))}
+        @change=${(event: Event) => waits(event) && change(typedIn(event))}
         @blur=${leave}
     /></label>`;
   };

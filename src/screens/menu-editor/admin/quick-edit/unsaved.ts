@@ -1,5 +1,6 @@
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { NO_ANSWER } from "../../../../services/cloud/client";
 import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import { beginAgain, findStoredCard } from "../../../../services/menu/edits/card-entry";
 import { isOutOfStock, renameStockMark } from "../../../../services/menu/out-of-stock";
@@ -221,7 +222,8 @@ async function send(edits: Edits): Promise<void> {
     edits.isInDoubt = !isGone && (edits.isInDoubt || error instanceof MaybeSavedError);
     if (isGone) edits.queue = [];
     else edits.timer ??= setTimeout(() => send(edits), TRY_AGAIN_AFTER);
-    const says = `${messageOf(error)}${isGone ? "" : " It is tried again."}`;
+    const reason = messageOf(error) === NO_ANSWER ? "The cloud does not answer." : messageOf(error);
+    const says = `${reason}${isGone ? "" : " It is tried again."}`;
     // once, for who has gone on to something else
     if (edits.status.kind !== "error" && !isOpen(spot))
       showToast(`❌ A change of the menu is not saved: ${says}`, "error", { ttlMs: 6_500 });
