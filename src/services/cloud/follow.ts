@@ -124,7 +124,8 @@ interface News {
   metadata: { fromCache: boolean; hasPendingWrites: boolean };
 }
 
-function keepOpen(
+/** Opens again what the cloud has ended, such as a query that it refused for a moment. */
+export function keepOpen(
   failed: (error: unknown) => void,
   listen: (confirmed: (news: News) => boolean, broken: (error: unknown) => void) => () => void,
 ): () => void {

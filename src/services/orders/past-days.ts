@@ -4,6 +4,7 @@ import {
   onSnapshot,
   orderBy,
   type QueryDocumentSnapshot,
+  type QuerySnapshot,
   query,
   Timestamp,
   where,
@@ -13,6 +14,7 @@ import { messageOf } from "../../base/text";
 import { MINUTE, readTime, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import { keepOpen } from "../cloud/follow";
 import { getBoardDateMs, isMadeOrDueOn } from "./rules/order-list";
 import type { OrderRow } from "./rules/order-row";
 import { withSoundLists } from "./rules/today/sound-lists";
@@ -135,18 +137,18 @@ export function followPastDays(
   const isOfThese = (document: QueryDocumentSnapshot) =>
     known.has(document.id) || isMadeOrDueOn(document.data() as OrderRow, days, currentTime());
   const since = Timestamp.fromMillis(currentTime() - OVERLAP);
-  const endFollowing = onSnapshot(
-    query(orders, where("updatedAt", ">=", since)),
-    (result) => {
-      const news = result.docChanges().filter(({ doc }) => isOfThese(doc));
-      for (const { type, doc } of news) {
-        changed.add(doc.id);
-        if (type === "removed") known.delete(doc.id);
-        else keep(doc.id, doc.data());
-      }
-      if (news.length > 0 && isRead) tell();
-    },
+  const takeNews = (result: QuerySnapshot) => {
+    const news = result.docChanges().filter(({ doc }) => isOfThese(doc));
+    for (const { type, doc } of news) {
+      changed.add(doc.id);
+      if (type === "removed") known.delete(doc.id);
+      else keep(doc.id, doc.data());
+    }
+    if (news.length > 0 && isRead) tell();
+  };
+  const endFollowing = keepOpen(
     (error) => console.warn("[ORDERS] Orders of other days cannot be followed:", error),
+    (_, broken) => onSnapshot(query(orders, where("updatedAt", ">=", since)), takeNews, broken),
   );
   const timer = setTimeout(() => readKept().catch(() => {}), PATIENCE);
   void read();
