@@ -105,6 +105,9 @@ async function bring(details: OrderReference, orderId: string): Promise<void> {
   }
 }
 
+/** A receipt has come out: whoever put in the new roll has read what was wrong. */
+export const forgetPrinterProblems = () => takeAwayProblems();
+
 function tellProblems(): void {
   if (problems.size === 0) return;
   takeAwayProblems();

@@ -15,10 +15,14 @@ export const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
 
 /**
  * The kitchen knows of an order what the cloud has of it. This names those of which something has waited here for long:
- * the order itself, a change, or that it was voided.
+ * the order itself, a change, or that it was voided. Nobody brings it the receipt of one that is cooked another time.
  */
-export function unknownToKitchen(tasks: readonly TaskOf[], now: number): string {
-  const late = tasks.filter((task) => isLate(task, now));
+export function unknownToKitchen(
+  tasks: readonly TaskOf[],
+  now: number,
+  isForLater: (task: TaskOf) => boolean = () => false,
+): string {
+  const late = tasks.filter((task) => isLate(task, now) && !isForLater(task));
   const has = (type: TaskOf["type"], of: TaskOf) =>
     late.some((task) => task.type === type && haveSameOrder(task, of));
   // what was voided before the kitchen heard of it is nothing to it

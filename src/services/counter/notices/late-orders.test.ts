@@ -22,7 +22,9 @@ test.each<[waiting: string[], told: string | undefined]>([
   [["1", "2", "3", "4", "5", "6", "7"].map((number) => `new ${number}`), "#1, #2, #3, #4 and 3 more"],
 ])("while %j waits for the cloud, the counter hears that the kitchen lacks it", (waiting, told) => {
   const tasks = waiting.map((work) => taskOf(work));
-  const text = unknownToKitchen([...tasks, taskOf("new 99", 5 * SECOND)], now);
+  const forTomorrow = taskOf("new 98");
+  const all = [...tasks, forTomorrow, taskOf("new 99", 5 * SECOND)];
+  const text = unknownToKitchen(all, now, (task) => task === forTomorrow);
   expect(/heard of (.+?):/.exec(text)?.[1]).toBe(told);
 });
 

@@ -1,7 +1,11 @@
 import { currentTime } from "../../../base/clock";
 import { recordOf, textOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
+import { startOfCooking } from "../../kitchen-print/rules/to-cook";
+import { orderNamesOf } from "../../outbox/rules/task";
+import type { TaskOf } from "../../outbox/rules/work";
 import { listUnsent, QUEUES } from "../../outbox/tasks";
+import { findOrder } from "../orders";
 import { isLate, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
 
@@ -11,10 +15,17 @@ export function tellOfLateOrders(): void {
   // guests who wait for their food come first
   keepTelling(
     () =>
-      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime()) ||
+      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), isForLater) ||
       unrecordedPayments(listUnsent(QUEUES.payments), currentTime()),
   );
   tellOfNewNumbers();
+}
+
+function isForLater(task: TaskOf): boolean {
+  const order = orderNamesOf(task)
+    .map((orderId) => findOrder({ orderId }))
+    .find(Boolean);
+  return order !== undefined && startOfCooking(order) > currentTime();
 }
 
 const LOOK_EVERY = 5 * SECOND;

@@ -18,6 +18,7 @@ import { getProfile } from "../../../../services/printing/profiles";
 import { getRoute } from "../../../../services/printing/routes";
 import { mayHavePrinted, type PrintResult } from "../../../../services/printing/rules/result";
 import { showToast } from "../../../../ui/overlays/toast";
+import { forgetPrinterProblems } from "../../overlays/payment";
 
 /** A printer at work is faster. A print service that hangs takes half a minute to be given up. */
 const SLOW_MS = 4 * SECOND;
@@ -45,6 +46,7 @@ export async function printSelectedOrderReceiptFromZurizIvere(
     const result = await tellIfSlow(print(order), SLOW_MS, () => {
       showToast(`${name}: the printer has not answered yet.`, "info", { ttlMs: 7_500 });
     });
+    if (result?.success && !result.isSent) forgetPrinterProblems();
     if (!result) showToast(PRINTER_DISABLED, "info", { ttlMs: 5_500 });
     else if (result.isSent) showToast(`${name} was sent to the kitchen's printer.`, "success");
     else if (result.success) showToast("Print job dispatched.", "success", { ttlMs: 2_200 });
