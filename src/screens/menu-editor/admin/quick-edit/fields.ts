@@ -14,7 +14,7 @@ import { getState } from "../../state";
 import type { CardOnScreen } from "../../tools";
 import { openCardContents } from "../card-tools";
 import { targetPicker } from "./target-picker";
-import { changeCard, isSoldOut, note, type Spot, saveNow, statusOf, typedOf } from "./unsaved";
+import { changeOnSpot, isSoldOut, note, type Spot, saveNow, statusOf, typedOf } from "./unsaved";
 import "./quick-edit.css";
 
 /** Fields on the open card itself. Each saves by itself, so there is no button for it. */
@@ -41,7 +41,7 @@ type TextName = {
 
 function fields(card: MenuCard, spot: Spot): TemplateResult {
   const form = patchedForm(cardFormOf(card, "card"), typedOf(spot));
-  const change = (patch: CardPatch) => changeCard(spot, patch);
+  const change = (patch: CardPatch) => changeOnSpot(spot, patch);
   const leave = () => saveNow(spot);
   /**
    * A half-typed name would lead nowhere, and without a price tills sell for nothing: what others go by waits until its field
@@ -61,7 +61,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
         autocomplete="off"
         placeholder=${placeholder || nothing}
         .value=${live(form[name] ?? "")}
-        @input=${(event: Event) => (waits(event) ? note : changeCard)(spot, typedIn(event))}
+        @input=${(event: Event) => (waits(event) ? note : changeOnSpot)(spot, typedIn(event))}
         @change=${(event: Event) => waits(event) && change(typedIn(event))}
         @blur=${leave}
     /></label>`;

@@ -6,7 +6,7 @@ import { refreshMenuFromFirestore } from "../../../../services/menu/menus";
 import { NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
 import type { MenuState } from "../../../../services/menu/rules/menu-types";
 import { change } from "../../state";
-import { changeCard, statusOf } from "./unsaved";
+import { changeOnSpot, statusOf } from "./unsaved";
 
 test("what is put back while the cloud is silent is put back there too, and a new submenu is made once", async () => {
   const { cloud, branch, uid, setFaults } = await signInForTest();
@@ -26,12 +26,12 @@ test("what is put back while the cloud is silent is put back there too, and a ne
 
   const spot = { viewId: "lunch", page: "grill", id: "steak" };
   await setFaults({ documents: [{ path: menu.path, late: "write", lateMs: 11_000 }] });
-  changeCard(spot, { price: "6", behavior: "OPEN_SUBMENU", target: NEW_SUBMENU, newSubmenu: "汤" });
+  changeOnSpot(spot, { price: "6", behavior: "OPEN_SUBMENU", target: NEW_SUBMENU, newSubmenu: "汤" });
   await expect.poll(stored, { timeout: 30_000 }).toEqual([6, "Grill", "汤"]);
   // the next try gets no further than this, and says nothing of the first
   await setFaults({ documents: [{ path: menu.path, refuse: "read" }] });
   await expect.poll(() => statusOf(spot).text).toContain("permissions");
   await setFaults({});
-  changeCard(spot, { price: "5" });
+  changeOnSpot(spot, { price: "5" });
   await expect.poll(stored).toEqual([5, "Grill", "汤"]);
 });

@@ -88,7 +88,7 @@ export function note(spot: Spot, patch: CardPatch): void {
   edits.typed = merge(edits.typed, patch);
 }
 
-export function changeCard(spot: Spot, patch: CardPatch): void {
+export function changeOnSpot(spot: Spot, patch: CardPatch): void {
   note(spot, patch);
   const edits = editsOf(spot);
   const { sound, held, problem } = sift(spot, merge(edits.held, patch));
