@@ -2,14 +2,14 @@
 const LEAST = 0.8;
 
 /** The share of its full size in which a screen is drawn. */
-export function scaleToWindow(least = LEAST): number {
+export function shareOfFullSize(least = LEAST): number {
   return Math.min(1, Math.max(least, Math.min(innerWidth / 1920, innerHeight / 1080)));
 }
 
 /** For a screen that fills its window, but for a warning across its top. */
 export function fitToWindow(root: HTMLElement, least = LEAST): void {
   const fit = () => {
-    const scale = scaleToWindow(least);
+    const scale = shareOfFullSize(least);
     root.style.setProperty("zoom", String(scale));
     root.style.setProperty("--zoom", String(scale));
   };

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { firstText } from "../../../base/text";
-import { scaleToWindow } from "../../../ui/fit";
+import { shareOfFullSize } from "../../../ui/fit";
 import { sign } from "../../../ui/signs";
 import "../../../ui/content/badge.css";
 import "../../../ui/content/rows.css";
@@ -42,7 +42,7 @@ const SPARE = 3;
 
 let first = 0;
 /** Until somebody scrolls: the table takes three quarters of the window, the first row for its heading. */
-let inSight = Math.ceil((0.75 * innerHeight) / (scaleToWindow() * ROW)) - 1;
+let inSight = Math.ceil((0.75 * innerHeight) / (shareOfFullSize() * ROW)) - 1;
 let spare = SPARE;
 
 export function ordersTable(
