@@ -22,6 +22,10 @@ import type { OrderRow } from "./rules/order-row";
 /** Sends the orders that the order screen has handed over, from its first call on. */
 export const getCheckoutOutbox = () => startOutbox(QUEUES.checkout, sendCheckout);
 
+/** The menu editor hands its orders over likewise. This sends what one of an older version has left. */
+export const getMenuEditorOutbox = () =>
+  startOutbox(QUEUES.menuEditorCheckout, ({ payload }) => placeTaken(payload));
+
 async function sendCheckout(task: TaskOf<typeof QUEUES.checkout>): Promise<unknown> {
   if (task.type === "m2_editOrder") return sendEdit(task.payload);
   return placeTaken(task.payload);

@@ -1,4 +1,4 @@
-import { getCheckoutOutbox } from "../orders/checkout-queue";
+import { getCheckoutOutbox, getMenuEditorOutbox } from "../orders/checkout-queue";
 import { getEditOutbox } from "../orders/edits/send-edit";
 import { getOrderOutbox } from "../orders/place-order";
 import { getVoidOutbox } from "../orders/voids";
@@ -10,6 +10,7 @@ export function sendQueuedWork(): void {
   for (const start of [
     getOrderOutbox,
     getCheckoutOutbox,
+    getMenuEditorOutbox,
     getEditOutbox,
     getPaymentOutbox,
     getVoidOutbox,

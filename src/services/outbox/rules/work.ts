@@ -32,7 +32,7 @@ interface QueuedWork {
   [QUEUES.orders]: { placeOrder: OrderWork };
   /** Of the order screen: `orders/checkout-queue.ts` */
   [QUEUES.checkout]: { m2_placeOrder: CheckoutWork; m2_editOrder: EditWork };
-  /** Of the menu editor; no module carries it out yet. */
+  /** Of older menu editors: `orders/checkout-queue.ts` */
   [QUEUES.menuEditorCheckout]: { new_panel_placeOrder: CheckoutWork };
   /** `payments/send-payment.ts`, `payments/check-totals.ts` and `payments/payouts.ts` */
   [QUEUES.payments]: {
