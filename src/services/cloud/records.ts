@@ -30,9 +30,9 @@ import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
 
 /**
- * Reads and changes by the part of the kit that keeps no copy. The other one compares each document with its own copy, which for a
- * large menu takes half a minute of work, and a till hears no taps meanwhile. It also does all its work in one row, so that
- * on a slow till a single document can wait there just as long.
+ * Reads and changes by the part of the kit that keeps no copy. The other one compares each document with its own copy,
+ * which for a large menu takes half a minute of work, and a till hears no taps meanwhile. It also does all its work in one
+ * row, so that on a slow till a single document can wait there just as long.
  */
 
 let database: Firestore | undefined;
