@@ -100,7 +100,8 @@ export class Line {
     this.outbox = new KitOutbox(
       clock,
       random,
-      (writes, answer) => this.send("a write", () => cloud.commit(writes), answer),
+      // they come one after the other: what was answered never arrives once more
+      (writes, answer) => this.send("a write", () => cloud.commit(writes), answer, false),
       (paths) => {
         for (const query of this.live) if (concerns(query.find, paths)) query.writtenAt = this.clock.now();
         this.refreshAll();
@@ -196,6 +197,7 @@ export class Line {
     name: string,
     work: () => Promise<Answer>,
     answer: (ms: number, outcome: Answer | undefined) => void,
+    mayRepeat = this.mayRepeat,
   ): void {
     const fate = this.random.chance(this.trouble) ? this.random.pick(FATES) : undefined;
     if (fate) this.tell(`${name}: ${fate}`);
@@ -210,8 +212,7 @@ export class Line {
       else answer(fate === "late answer" ? this.random.whole(5_000, 60_000) : this.latency(), outcome);
     };
     this.clock.after(this.latency(), carryOut);
-    if (fate === "arrives twice" && this.mayRepeat)
-      this.clock.after(this.random.whole(100, 20_000), carryOut);
+    if (fate === "arrives twice" && mayRepeat) this.clock.after(this.random.whole(100, 20_000), carryOut);
   }
 
   /** Whoever asks again for an order that is there gets it, whatever has changed since. */
