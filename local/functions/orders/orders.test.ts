@@ -9,6 +9,7 @@ import type {
   PaymentDetails,
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
+import { isListed } from "../../../src/services/orders/rules/order-list";
 import { addCharge, changeCharge } from "../../card-reader/charges";
 import { openDatabase } from "../../database/database";
 import { type Database, type Fields, SERVER_TIME } from "../../database/types";
@@ -78,9 +79,15 @@ function place(day: number, clientOrderId: string, metadata: object = {}, items:
 const stored = (orderId: string) => database.get(`branches/MAIN/orders/${orderId}`)!.fields;
 
 test("one order for a client id, however often and fast it is sent", async () => {
-  const answers = await Promise.all(
-    Array.from({ length: 20 }, () => place(1, "loc_1", { localDisplayNumber: "7" })),
-  );
+  const guest = {
+    deliveryAddress: "9 Pearl Street",
+    notes: "No nuts",
+    scheduledFor: noon,
+    kitchenLeadTimeMin: 20,
+  };
+  // the rate of a device counts only beside totals of its own
+  const metadata = { ...guest, localDisplayNumber: "7", taxRate: 0 };
+  const answers = await Promise.all(Array.from({ length: 20 }, () => place(1, "loc_1", metadata)));
   expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
   // a till that has forgotten in a power cut what it had sent
   await expect(place(1, "loc_1", {}, [soup, { ...soup, quantity: 1 }])).rejects.toThrow("with other dishes");
@@ -95,6 +102,7 @@ test("one order for a client id, however often and fast it is sent", async () =>
     orderNumber: "20260201-001",
   });
   expect(stored(orderId)).toMatchObject({
+    ...guest,
     displayNumber: "7",
     orderDisplayNumber: "7",
     slotDaySeq: 7,
@@ -112,14 +120,15 @@ test("one order for a client id, however often and fast it is sent", async () =>
 });
 
 test("a display number is kept unless another order of the day has it", async () => {
-  const wanted = ["12", "12", "3", undefined, "12"];
+  // a counter's own numbers go on where those of the kiosks begin
+  const wanted = ["12", "12", "3", undefined, "12", "100"];
   const numbers: string[] = [];
   for (const [index, localDisplayNumber] of wanted.entries()) {
     numbers.push((await place(2, `loc_2${index}`, { localDisplayNumber })).displayNumber);
   }
   const kiosk = await place(2, "loc_2k", { source: "kiosk" });
-  expect([...numbers, kiosk.displayNumber]).toEqual(["12", "13", "3", "14", "15", "100"]);
-  expect(kiosk.orderNumber).toBe("20260202-006");
+  expect([...numbers, kiosk.displayNumber]).toEqual(["12", "13", "3", "14", "15", "100", "101"]);
+  expect(kiosk.orderNumber).toBe("20260202-007");
   expect((await place(3, "loc_3", { localDisplayNumber: "12" })).displayNumber).toBe("12");
   const late = await place(4, "loc_4", { createdAtClient: new Date(2026, 1, 3, 23).getTime() });
   expect([late.orderNumber, late.displayNumber]).toEqual(["20260203-002", "13"]);
@@ -152,6 +161,7 @@ test("the menu prices what it has, the device's totals are kept and the differen
     discountType: "percent",
     discountValue: 10,
     discountAmount: 2,
+    items: [{ totalPrice: 12.5 }, { totalPrice: 2 }, { totalPrice: 5 }, { totalPrice: 0.5 }],
   });
   const stale = { subtotal: 10, tax: 1, total: 11 };
   const other = await place(5, "loc_5b", { localTotals: stale, localTotalsPreferred: true }, items);
@@ -222,8 +232,12 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   expect(await pay("card", { ...card, paymentIntentId: "card_1" })).toMatchObject(settled);
   // a clock of long ago would keep every screen from reading the order
   const ancient = await place(6, "loc_ancient");
-  await pay("cash", { amountReceived: 20, takenAt: -1e14 }, ancient.orderId);
+  await database.transaction((transaction) =>
+    transaction.merge(`branches/MAIN/orders/${ancient.orderId}`, { addons: [{ total: 2 }] }),
+  );
+  await pay("cash", { amountReceived: 20, takenAt: -1e14, payAddons: true }, ancient.orderId);
   expect(stored(ancient.orderId).payments).toMatchObject([{ at: noon }]);
+  expect(moneyOf(stored(ancient.orderId) as OrderDoc)).toMatchObject({ paid: 1520, due: 0 });
   const order = stored(orderId);
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
   expect(order.isVisibleToKitchen).toBe(true);
@@ -240,18 +254,21 @@ test("a card payment that names a charge counts if the processor has it, and for
     call("updateOrderPayment", {
       orderId: id,
       paymentType: "card",
-      paymentDetails: { paymentIntentId, amountReceived: 5, note },
+      // nobody was told of the fee that the branch has by now
+      paymentDetails: { paymentIntentId, amountReceived: 5, note, serviceFees: [] },
     });
   const given = { branch: "MAIN", deviceId: "till", reference: "", orderId: "", amountCents: 500 };
-  const charge = await database.transaction((transaction) => {
-    const { id } = addCharge(transaction, { ...given, isAtReader: true, at: noon });
-    changeCharge(transaction, id, { status: "succeeded" });
-    return id;
-  });
-  await expect(pay(orderId, "pi_invented")).rejects.toThrow("knows of no such payment");
+  const charge = await database.transaction(
+    (transaction) => addCharge(transaction, { ...given, isAtReader: true, at: noon }).id,
+  );
+  // the second one still waits for its card
+  for (const unpaid of ["pi_invented", charge]) {
+    await expect(pay(orderId, unpaid)).rejects.toThrow("knows of no such payment");
+  }
+  await database.transaction((transaction) => changeCharge(transaction, charge, { status: "succeeded" }));
   // the processor was faster than the till, which alone knows the reader
   for (const note of ["", "v2_local_card", "card"])
-    expect(await pay(orderId, charge, note)).toMatchObject({ amountPaid: 5 });
+    expect(await pay(orderId, charge, note)).toMatchObject({ amountPaid: 5, total: 13.2 });
   expect(stored(orderId).payments).toMatchObject([{ note: "v2_local_card" }]);
   await expect(pay(other, charge)).rejects.toThrow("another order");
 });
@@ -355,6 +372,8 @@ test("an edit saves the order's complete lines, its terms and what is due by the
     total: 10,
     remainingDue: 10,
     customerName: "Ann",
+    // nobody has paid, and the kitchen does not have the order yet
+    isVisibleToKitchen: false,
   });
   // what is not said stays
   await edit([...own, { ...tea, voided: true }]);
@@ -381,12 +400,15 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   const cake = { ...tea, lineId: "line_cake", name: "Cake" };
   await expect(edit([...after, cake])).rejects.toThrow("Cannot edit paid orders.");
   await expect(edit(after, { paidOrderEditMode: "add_only" })).rejects.toThrow("No new items were added.");
-  await edit(after, { paidOrderEditMode: "add_only", customerPhone: "555 0100" });
+  const phone = { paidOrderEditMode: "add_only", customerPhone: "555 0100" };
+  await expect(edit([cake], phone)).rejects.toThrow("original items cannot be removed");
+  await edit(after, phone);
   expect(stored(orderId)).toMatchObject({ customerPhone: "555 0100", total: 13.2, paymentStatus: "paid" });
   await expect(call("setOrderDiscount", { orderId, type: "cash", value: 1 })).rejects.toThrow("paid");
-  // nobody gives money back by an edit
+  // nobody gives money back by an edit, or has another price for what was paid
   const refunds = [{ total: 13.2, method: "cash" }];
-  await edit([...after, { ...cake, refunds }], { paidOrderEditMode: "add_only" });
+  const dearer = after.map((line) => ({ ...line, totalPrice: 99 }));
+  await edit([...dearer, { ...cake, refunds }], { paidOrderEditMode: "add_only" });
   expect(JSON.stringify(stored(orderId).items)).not.toContain("refunds");
   expect(stored(orderId)).toMatchObject({
     total: 15.4,
@@ -395,7 +417,8 @@ test("an edit saves the order's complete lines, its terms and what is due by the
     paymentStatus: "pending",
   });
   expect(stored(orderId).paidAt).toBeUndefined();
-  // the guest wants no cake after all, and the order is as it was paid
+  // the guest wants two, then no cake after all, and the order is as it was paid
+  await edit([...after, { ...cake, quantity: 2, totalPrice: 4 }], { paidOrderEditMode: "add_only" });
   const withoutCake = [...after, { ...cake, voided: true }];
   await edit(withoutCake, { paidOrderEditMode: "add_only" });
   expect(stored(orderId)).toMatchObject({ total: 13.2, remainingDue: 0, paymentStatus: "paid" });
@@ -422,6 +445,8 @@ test("an order becomes tickets and these one order, each once, and what comes la
   const answers = [await split([one, one]), await split([one, one])];
   expect(answers[1]).toEqual(answers[0]);
   await expect(split([one, one, one])).rejects.toThrow("was split or merged");
+  const late = call("updateOrderItemsInline", { orderId, items: [soups] });
+  await expect(late).rejects.toThrow("was split or merged");
   const gift = { orderId, type: "percent", value: 10 };
   await expect(call("setOrderDiscount", gift)).rejects.toThrow("was split or merged");
   const { orderIds } = answers[0]!;
@@ -429,6 +454,7 @@ test("an order becomes tickets and these one order, each once, and what comes la
     { total: 6.6, displayNumber: "1-A", customerName: "Ann", isVisibleToKitchen: false },
     { total: 6.6, displayNumber: "1-B" },
   ]);
+  expect([orderId, ...orderIds].map((id) => isListed(stored(id) as OrderDoc))).toEqual([false, true, true]);
 
   // a tea for one of them goes to the kitchen
   const tea = { lineId: "line_late", itemId: "tea", name: "Tea", quantity: 1, basePrice: 2, totalPrice: 2 };
@@ -455,7 +481,13 @@ test("an order becomes tickets and these one order, each once, and what comes la
     total: 15.4,
     displayNumber: "1-A+1-B",
     items: [{ itemId: "itm_1", quantity: 2 }, { itemId: "tea" }],
+    isVisibleToKitchen: false,
   });
+  // so does one more of the same for all of them
+  const [, ...others] = stored(merged.orderId).items as Fields[];
+  const more = { ...(stored(merged.orderId).items as Fields[])[0], quantity: 3 };
+  await call("updateOrderItemsInline", { orderId: merged.orderId, items: [more, ...others] });
+  expect(stored(merged.orderId)).toMatchObject({ total: 15.4, isVisibleToKitchen: true });
 
   const paymentDetails = { paymentId: "cash_split", applyAmount: 5 };
   await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails });

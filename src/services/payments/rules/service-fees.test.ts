@@ -66,6 +66,7 @@ test.each<[string, OrderDoc, Tender, number[]]>([
     [],
   ],
   ["so is the one of an older order", { ...order, serviceFeeAmount: 0.8 }, "card", []],
+  ["one that it names was never charged", { ...order, serviceFeeValue: 3 }, "cash", [1.5]],
   [
     "stored fees of nothing do not count",
     { ...order, serviceFees: [], serviceFeeApplied: true },

@@ -27,10 +27,19 @@ test.each<[string, Tender, PaymentDetails, object]>([
     "a card with a tip",
     "card",
     { amountReceived: 21.6, tipCents: 400 },
-    { amountPaid: 21.6, cardPaid: 21.6, tipCents: 400, tipAmount: 4, paymentStatus: "paid" },
+    {
+      ...{ amountPaid: 21.6, cardPaid: 21.6, tipCents: 400, tipAmount: 4, paymentStatus: "paid" },
+      payments: [{ amountCents: 2160, totalCents: 2560 }],
+    },
   ],
   ["all that is due, without amounts", "card", {}, { cardPaid: 21.6, remainingDue: 0 }],
   ["old cash notes say only what was handed over", "cash", { amountReceived: 50 }, { cashPaid: 21.6 }],
+  [
+    "older screens say 0 where they do not know what was handed over",
+    "cash",
+    { amountReceived: 0, applyAmount: 5 },
+    { cashPaid: 5, remainingDue: 16.6 },
+  ],
   ["no more than was handed over", "cash", { amountReceived: 5, applyAmount: 21.6 }, { cashPaid: 5 }],
   ["a card is charged what it is charged", "card", { amountReceived: 25 }, { cardPaid: 25, remainingDue: 0 }],
 ])("%s", (_, tender, details, figures) => {
@@ -64,6 +73,8 @@ test("two tenders settle an order in either order, each fee comes once and on th
 
 test("a payment for the group settles the add-ons first and keeps them apart from the order's amounts", () => {
   const group = { ...order, addons: [{ total: 4.5, paymentStatus: "pending" }, { total: 2 }] };
+  const first = pay(group, "cash", { applyAmount: 21.6 });
+  expect([first.amountPaid, moneyOf(first).addonsDue]).toEqual([21.6, 650]);
   const part = pay(group, "cash", { paymentId: "a", payAddons: true, applyAmount: 5 });
   expect(part.addons?.map((addon) => addon.paymentStatus)).toEqual(["paid", undefined]);
   expect([part.amountPaid, moneyOf(part).addonsDue]).toEqual([0, 150]);
