@@ -118,6 +118,12 @@ function change(patch: Partial<Panel>): void {
 /** Whether it is still about this card: an upload takes its time. */
 const isOpen = ({ id }: Panel) => panel?.id === id;
 
+/** What was said of a save that came before the photo no longer holds once it is there. */
+function tellPhoto(photo: PhotoStatus | undefined): void {
+  const wasEarly = panel?.photo?.isBusy && panel.saving?.end === "refused";
+  change({ photo, ...(wasEarly && { saving: undefined }) });
+}
+
 /** One that the card has already is no change of its form. */
 function takePhoto(imageUrl: string, isLinked: boolean): void {
   if (!panel) return;
@@ -224,7 +230,7 @@ function view(panel: Panel): TemplateResult {
               isLinked: opened !== undefined,
               address: form.usesImage ? (form.imageUrl ?? "") : "",
               status: panel.photo,
-              tell: (photo) => isOpen(panel) && change({ photo }),
+              tell: (photo) => isOpen(panel) && tellPhoto(photo),
               take: (imageUrl, isLinked) => isOpen(panel) && takePhoto(imageUrl, isLinked),
             }),
           })}

@@ -10,6 +10,7 @@ import {
   type Reach,
   reachOf,
 } from "../../../../services/channels/rules/online-order";
+import { NO_ANSWER } from "../../../../services/cloud/client";
 import type { Place } from "../../../../services/menu/place";
 import { copyTextToClipboard } from "../../../../services/platform/clipboard";
 import { notice } from "../../../../ui/content/card";
@@ -85,7 +86,12 @@ export function orderLink({
           link = "";
           return;
         }
-        answer = await makeOrderToken(place(), true);
+        answer = await makeOrderToken(place(), true).catch((error) => {
+          if (messageOf(error) !== NO_ANSWER) throw error;
+          throw new Error(
+            "The cloud does not answer. Guests' old links may have ended: generate one once more.",
+          );
+        });
       }
       if (!answer.token) {
         tell("Token exists but cannot be revealed.\nClick Generate/Rotate to create a NEW token.", "error");
