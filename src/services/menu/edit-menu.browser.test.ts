@@ -20,14 +20,16 @@ brainEvents.listen(({ event }) => {
   if (event === "menu_updated") heard++;
 });
 
-/** Happens once, when the cloud has answered and nobody has heard it yet. */
-let meanwhile: (() => Promise<unknown>) | undefined;
+/** Happens once, when the cloud has answered such a request and nobody has heard it yet. */
+let meanwhile: { request: string; work: () => Promise<unknown> } | undefined;
 const { fetch } = window;
-window.fetch = async (...request) => {
-  const answer = await fetch(...request);
-  const work = meanwhile;
-  meanwhile = undefined;
-  await work?.();
+window.fetch = async (address, options) => {
+  const answer = await fetch(address, options);
+  const { request, work } = meanwhile ?? {};
+  if (request && String(address).endsWith(request)) {
+    meanwhile = undefined;
+    await work?.();
+  }
   return answer;
 };
 
@@ -97,10 +99,13 @@ test("a change is here at once, also in a submenu of its own, and everybody hear
   await expect.poll(pricesHere).toEqual([6, 1]);
 });
 
-test("a change is not taken back by what was read before it", async () => {
-  meanwhile = () => editMenu({}, withPrice("drinks", 4));
+test.each([
+  ["drinks", ":runQuery", [5, 4]],
+  ["soups", ":batchGet", [4, 3]],
+])("a change of %s is not taken back by what was read before it", async (submenu, request, prices) => {
+  meanwhile = { request, work: () => editMenu({}, withPrice(submenu, 4)) };
   await refreshMenuFromFirestore({ branch: own.branch, viewId });
-  expect(pricesHere()).toEqual([5, 4]);
+  expect([meanwhile, pricesHere()]).toEqual([undefined, prices]);
 });
 
 test("two changes at one time both hold, in their order", async () => {

@@ -107,29 +107,23 @@ export function tellOfSubmenus(place: Place, via?: "snapshot" | "saveMenuState")
   brainEvents.emit({ event: "menu_updated", ...place, menuPath: menuPathFor(place), via });
 }
 
-type Found = "view" | "legacy" | "none";
-
 /** Reads the view's menu from the cloud, or the older one when the view has none. Says which there was. */
-export async function refreshMenuFromFirestore(place: Place, tries = 3): Promise<Found> {
-  let hasNews = false;
-  const end = brainEvents.listen((news) => {
-    hasNews ||= news.event === "menu_updated" && news.via !== undefined;
-  });
-  const found = await readMenu(place).finally(end);
-  // what was read can be older than what was heard meanwhile, and nobody would tell of that again
-  return hasNews && tries > 1 ? refreshMenuFromFirestore(place, tries - 1) : found;
-}
-
-async function readMenu(place: Place): Promise<Found> {
+export async function refreshMenuFromFirestore(place: Place): Promise<"view" | "legacy" | "none"> {
   // first: nobody sells from the old copies inside the menu document
   const hasNews = mayHaveCards(place) && (await refreshSubmenus(place));
-  const own = await readSoon(menuPathFor(place));
-  const isTold = takeMenu(place, own);
-  if (hasNews && !isTold) tellOfSubmenus(place);
-  if (own.exists()) return "view";
-  const legacy = await readSoon(legacyMenuPathFor(place.branch));
-  takeMenu(place, legacy);
-  return legacy.exists() ? "legacy" : "none";
+  const own = await refresh(place, menuPathFor(place));
+  if (hasNews && !own.isTold) tellOfSubmenus(place);
+  if (own.isThere) return "view";
+  const legacy = await refresh(place, legacyMenuPathFor(place.branch));
+  return legacy.isThere ? "legacy" : "none";
+}
+
+async function refresh(place: Place, path: string): Promise<{ isThere: boolean; isTold: boolean }> {
+  const before = readMenuBundleByPath(path);
+  const document = await readSoon(path);
+  // what has come meanwhile is newer, and nobody would tell of it again
+  const isTold = readMenuBundleByPath(path) === before && takeMenu(place, document);
+  return { isThere: document.exists(), isTold };
 }
 
 /**

@@ -5,7 +5,7 @@ import { delay } from "../../base/wait";
 import { awaitAnswer } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { followQuery, readPastCopy } from "../cloud/follow";
-import { readRecords } from "../cloud/records";
+import { type CloudRecord, readRecords } from "../cloud/records";
 import { dropCopy, readCopy, writeCopies } from "./copies";
 import { findSubmenus, READ_LIMIT, viewPathFor } from "./documents";
 import type { Place } from "./place";
@@ -107,13 +107,17 @@ function signatureOf(fields: Fields): string {
 
 /** Makes the copies those that the cloud has. */
 export async function refreshSubmenus(place: Place): Promise<boolean> {
+  const before = getSubmenus(place);
   const beside = await awaitAnswer(
     readRecords(pathFor(place, "").slice(0, -1), MOST, OWN_DOCUMENT),
     READ_LIMIT,
   );
+  const now = getSubmenus(place);
+  // what has come meanwhile is newer, and nobody would tell of it again
+  const isNews = ({ id }: CloudRecord) => isOwnDocument(id) && now[id] === before[id];
   return takeSubmenus(
     place,
-    beside.filter(({ id }) => isOwnDocument(id)).map(({ id, fields }) => ({ id, data: () => fields })),
+    beside.filter(isNews).map(({ id, fields }) => ({ id, data: () => fields })),
   );
 }
 
@@ -135,7 +139,7 @@ async function takeSubmenus(
   }
   for (const name of namesOf(place)) {
     if (documents[name]) continue;
-    // the kit can take one for deleted that is there
+    // the kit can take one for deleted that is there, and one that was read can be older than this
     const document: DocumentSnapshot = await readPastCopy(doc(getCloud().database, pathFor(place, name)));
     documents[name] = document.data() ?? null;
   }
