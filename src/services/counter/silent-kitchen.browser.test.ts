@@ -29,6 +29,7 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   store.upsertFromCloudList([
     ...[order("1", 20), order("2", 8), order("3", 1), order("4", 8, later)],
     ...[order("5", 30, changed), order("6", 30, { customerName: "Ann", editedAt: ago(7) })],
+    order("6-A", 8, { parentOrderId: "K6" }),
   ]);
   showOrders(store);
   const askFor = (id: string, minutes: number, more = {}) =>

@@ -6,7 +6,7 @@ import { askForDocuments } from "../cloud/follow";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters } from "../kitchen-print/printers";
 import { isPanelRoutedJob, type PrintJob } from "../kitchen-print/rules/job";
-import { missingTickets, startOfCooking } from "../kitchen-print/rules/to-cook";
+import { missingTickets, originsOf, startOfCooking } from "../kitchen-print/rules/to-cook";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import { orderIdOf } from "../orders/rules/order-row";
 import { sourcesOf } from "../orders/rules/successors";
@@ -61,21 +61,22 @@ const begunAt = (order: TodayOrderRow) =>
 const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
   Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
 
-/** What is on a bill that was split or merged, the kitchen had before. */
 function isUnheard(order: TodayOrderRow, askedAt: number, until: number): boolean {
   const newsAt = Math.max(begunAt(order), changedAt(order));
   if (newsAt <= askedAt || newsAt > until || newsAt < until - HOUR) return false;
-  return order.__v2LocalMeta.source === "cloud" && sourcesOf(order).length === 0;
+  return order.__v2LocalMeta.source === "cloud";
 }
 
 /** None for a change that no station has to hear of, such as the guest's name. */
 async function findTrouble(order: TodayOrderRow, askedAt: number): Promise<TicketTrouble[]> {
-  const id = orderIdOf(order);
-  const isNew = begunAt(order) > askedAt;
-  const jobs = isNew ? [] : await readJobsOf(id);
-  if (missingTickets(order, { printers: getKitchenPrinters(), jobs, orders: [] }).length === 0) return [];
+  // what is on a bill that was split or merged, the kitchen may have had before
+  const isNew = begunAt(order) > askedAt && sourcesOf(order).length === 0;
+  const orders = listOrders();
+  const jobs = isNew ? [] : await Promise.all([...originsOf(order, orders)].map(readJobsOf));
+  const kitchen = { printers: getKitchenPrinters(), jobs: jobs.flat(), orders };
+  if (missingTickets(order, kitchen).length === 0) return [];
   // the next change of the same order is news again
-  const jobId = `${id} ${changedAt(order)}`;
+  const jobId = `${orderIdOf(order)} ${changedAt(order)}`;
   return [{ jobId, order: getDisplayNumber(order), sentence: sentence(isNew) }];
 }
 

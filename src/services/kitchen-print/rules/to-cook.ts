@@ -167,7 +167,11 @@ function ticketsOf(changes: readonly Change[], order: OrderRow, told: Told): Pri
 }
 
 /** The ids of the order, and of all that it was made of. */
-function originsOf(order: OrderRow, orders: readonly OrderRow[], ids = new Set<string>()): Set<string> {
+export function originsOf(
+  order: OrderRow,
+  orders: readonly OrderRow[],
+  ids = new Set<string>(),
+): Set<string> {
   ids.add(orderIdOf(order));
   for (const source of sourcesOf(order).filter((id) => !ids.has(id))) {
     ids.add(source);
