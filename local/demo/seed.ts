@@ -55,7 +55,7 @@ export async function seedDemo({ database, now, ordersToday }: DemoOptions): Pro
       placeOrders(database, branch, planQuietDay(now, createRandom(100 + index))),
     ),
   ]);
-  await printTickets(database, BRANCH, startOfDay(now));
+  await printTickets(database, BRANCH, startOfDay(now), now);
   await addOlderOrder(database, now - 2 * HOUR);
 }
 

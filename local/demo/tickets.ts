@@ -1,14 +1,17 @@
 import { sanitizeOrderForPrintJob } from "../../src/services/kitchen-print/rules/job";
 import { sanitizePrinters } from "../../src/services/kitchen-print/rules/printers";
-import { missingTickets } from "../../src/services/kitchen-print/rules/to-cook";
+import { missingTickets, startOfCooking } from "../../src/services/kitchen-print/rules/to-cook";
 import type { OrderRow } from "../../src/services/orders/rules/order-row";
 import { type Database, Timestamp } from "../database/types";
 import { toChanges } from "../functions/orders/store";
 import { printerSettings } from "./printers";
 import { COUNTER, deviceIdIn } from "./restaurant";
 
-/** The kitchen had its tickets: one of its screens that is opened now asks for none of them again. */
-export async function printTickets(database: Database, branch: string, since: number): Promise<void> {
+/**
+ * The kitchen had its tickets: one of its screens that is opened now asks for none of them again, only for those that are
+ * cooked later.
+ */
+export async function printTickets(database: Database, branch: string, since: number, now: number) {
   const printers = sanitizePrinters(printerSettings({ name: "" }).kitchenPrintV2Printers);
   const orders = database.query({
     collection: `branches/${branch}/orders`,
@@ -18,7 +21,9 @@ export async function printTickets(database: Database, branch: string, since: nu
   await database.transaction((transaction) => {
     for (const { path, fields } of orders) {
       const id = path.slice(path.lastIndexOf("/") + 1);
-      for (const ticket of missingTickets({ ...fields, id } as OrderRow, {
+      const row = { ...fields, id } as OrderRow;
+      if (startOfCooking(row) > now) continue;
+      for (const ticket of missingTickets(row, {
         printers,
         jobs: [],
         orders: [],

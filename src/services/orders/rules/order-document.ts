@@ -467,6 +467,7 @@ export interface UpdatePaymentResponse {
   success: true;
   orderId: CloudOrderId;
   total: number;
+  totalCents: number;
   serviceFees: AppliedServiceFee[];
   serviceFeesTotal: number;
   serviceFeeAmount: number;

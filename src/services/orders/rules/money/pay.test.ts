@@ -54,6 +54,7 @@ test("two tenders settle an order in either order, each fee comes once and on th
   for (const paid of [cashFirst, cardFirst]) {
     expect(paid).toMatchObject({
       total: 22.25,
+      totalCents: 2225,
       serviceFeesTotal: 0.65,
       cashPaid: 10,
       cardPaid: 12.25,

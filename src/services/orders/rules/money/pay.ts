@@ -80,6 +80,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
   const tenders = (Object.keys(PAID_FIELDS) as Tender[]).filter((tender) => ways[tender] > 0);
   return {
     total: fromCents(total),
+    totalCents: total,
     serviceFees,
     serviceFeesTotal: feesTotal,
     serviceFeeAmount: feesTotal,

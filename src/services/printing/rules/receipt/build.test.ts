@@ -27,7 +27,8 @@ const kitchen = (own: Partial<PrinterConfig> = {}) =>
 
 const delivery: PrintedOrder = {
   orderNumber: "20260118-012",
-  createdAt: new Date(2026, 0, 18, 15, 7),
+  createdAt: new Date(2026, 0, 18, 15, 17),
+  createdAtClient: new Date(2026, 0, 18, 15, 7).getTime(),
   orderType: "delivery",
   customerName: "Maria Lopez (g)",
   customerPhone: "555 0100",

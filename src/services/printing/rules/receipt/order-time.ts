@@ -1,7 +1,11 @@
 import { readTime, SECOND, twoDigits } from "../../../../base/time";
+import { begunAt } from "../../../orders/rules/order-row";
 import type { PrintedOrder } from "../order";
 
-/** The moment that a ticket shows: when the order was made, else paid, else changed, else now. */
+/**
+ * The moment that a ticket shows: when the order was made, else paid, else changed, else now. One that had to wait for the
+ * cloud says when it was taken: guest and kitchen have a receipt of that time.
+ */
 export function orderTime(order: PrintedOrder, now: number): number {
   const stored = [
     order.createdAt,
@@ -11,7 +15,8 @@ export function orderTime(order: PrintedOrder, now: number): number {
     order.updatedAt,
     order.updated_at,
   ];
-  return stored.map(momentOf).find((time) => time !== undefined) ?? now;
+  const time = stored.map(momentOf).find((moment) => moment !== undefined);
+  return begunAt(momentOf(order.createdAtClient), time ?? now);
 }
 
 /** Orders from other systems count seconds. */
