@@ -81,6 +81,9 @@ test("a new dish is sold on the other device at once, and costs what its guest w
   await owner.getByLabel("Next Action:").selectOption({ label: "Add to Cart" });
   await owner.getByLabel("Depends On").fill("size");
   await save(owner);
+  // its name is white
+  const ground = await card(owner, "Ready").evaluate((step) => getComputedStyle(step).backgroundColor);
+  expect(ground).not.toBe("rgb(255, 255, 255)");
 
   const sell = async () => {
     await press(cashier, "Main Menu");

@@ -1,4 +1,5 @@
-import { firstText, textOf } from "../../../base/text";
+import { firstText, textOf, wordOf } from "../../../base/text";
+import { BLACK, WHITE } from "../../../services/menu/rules/cards/colours";
 import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
 import { amountOf, behaviorOf, hasLevels, isExtra, isSoldOut, levelsOf, nextStepOf } from "../flow/card";
@@ -36,9 +37,14 @@ function styleOf({ style = {}, receiptFontScale }: Styled, textSize: number) {
   return {
     textSize: textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx) ?? textSize,
     textScale: Math.min(300, Math.max(50, scale)) / 100,
-    colour: textOf(style?.backgroundColor) || undefined,
-    titleColour: textOf(style?.titleColor) || undefined,
+    colour: ownColour(style?.backgroundColor, WHITE),
+    titleColour: ownColour(style?.titleColor, BLACK),
   };
+}
+
+function ownColour(stored: unknown, usual: string): string | undefined {
+  const colour = wordOf(stored);
+  return colour === "" || colour === usual ? undefined : colour;
 }
 
 const NOWHERE = { left: 0, top: 0, right: 0, bottom: 0 };

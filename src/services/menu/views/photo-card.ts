@@ -101,8 +101,10 @@ function extraPriceText(price: number): string {
 }
 
 function stepFace(face: PhotoFace) {
-  const { title, toDo } = face;
-  return html`<b style="font-size:${fitCard(face).size}px">${title}</b>${
+  const { title, toDo, colour, titleColour = "black" } = face;
+  // white, as on the usual ground, it could not be read on each other one
+  const ink = colour ? `;color:${colourOf(titleColour)}` : "";
+  return html`<b style="font-size:${fitCard(face).size}px${ink}">${title}</b>${
     toDo ? html`<em>${sign("alert")}<span>Still to choose: ${toDo}</span></em>` : nothing
   }`;
 }

@@ -2,6 +2,7 @@ import { timedId } from "../../../../base/ids";
 import { readNumber } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { BLACK, WHITE } from "../cards/colours";
 import { CATEGORY } from "../cards/join";
 import { linkOf, withLink } from "../cards/links";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
@@ -53,9 +54,6 @@ export interface CardForm {
 }
 
 export const NEW_SUBMENU = "__NEW__";
-
-const BLACK = "#000000";
-const WHITE = "#ffffff";
 
 export type CardKind = "card" | "category";
 
