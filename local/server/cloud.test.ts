@@ -583,6 +583,9 @@ test("a second program gets neither the port nor the data", async () => {
   const first = await startTestCloud({ dataDir });
   await expect(startTestCloud({ dataDir })).rejects.toThrow("in use");
   await first.close();
-  await (await startTestCloud({ dataDir })).close();
+  // other devices' pages stay open meanwhile, and know only the ports that they had
+  const next = await startTestCloud({ dataDir });
+  expect(next.pageSettings).toEqual(first.pageSettings);
+  await next.close();
   await rm(dataDir, { recursive: true });
 });

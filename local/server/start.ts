@@ -119,7 +119,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     await closeFolder();
     throw error;
   });
-  for (const page of pageNames(pagesDir)) pageSettings.localCloud.ports[page] = await server.openPort(0);
+  pageSettings.localCloud.ports = await openPagePorts(database, server, pageNames(pagesDir));
   const endOrderCheck = startOrderCheck(database, now);
   return {
     ...server,
@@ -133,6 +133,23 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       await closeFolder();
     },
   };
+}
+
+/**
+ * One for each page of another device. They stay the same: a page that is open through a restart goes on asking the port
+ * that it knows, and would hear of no order again.
+ */
+async function openPagePorts(database: Database, server: RunningServer, pages: string[]) {
+  const path = `${KEYS}/pagePorts`;
+  const former = database.get(path)?.fields ?? {};
+  const ports: Record<string, number> = {};
+  for (const page of pages) {
+    const wanted = Number(former[page]) || 0;
+    // another program may have it by now
+    ports[page] = await server.openPort(wanted).catch(() => server.openPort(0));
+  }
+  await database.transaction((transaction) => transaction.set(path, ports));
+  return ports;
 }
 
 /** A new database gets its name once it is filled, so that a start broken off leaves no half of it. */
