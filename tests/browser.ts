@@ -48,3 +48,10 @@ export async function logIn(page: Page, account: { email: string; password: stri
   await page.getByLabel("Password", { exact: true }).fill(account.password);
   await page.getByRole("button", { name: "Login" }).click();
 }
+
+/** On the setup card. The journey before may just have left this device: then the card asks whether it is the same one. */
+export async function chooseDevice(screen: Pick<Page, "getByRole">, name: string): Promise<void> {
+  await screen.getByRole("button", { name }).click();
+  const same = screen.getByRole("button", { name: "It is this one" });
+  if (await same.isVisible()) await same.click();
+}

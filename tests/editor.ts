@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
-import { logIn } from "./browser";
+import { chooseDevice, logIn } from "./browser";
 import type { startDemo } from "./journeys";
 
 /** The menu editor on a device of its own, which has this name at setup. Restaurants of another account name that. */
@@ -16,7 +16,7 @@ export async function openEditor(
   page.setDefaultTimeout(12_000);
   await page.goto(`${cloud.address}/new-panel.html`);
   await logIn(page, { email, password: PASSWORD });
-  await page.getByRole("button", { name: device }).click();
+  await chooseDevice(page, device);
   await page.locator(".photo-card").first().waitFor();
   return page;
 }

@@ -11,7 +11,7 @@ import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import type { LocalOptions, RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { logIn, openBrowser } from "./browser";
+import { chooseDevice, logIn, openBrowser } from "./browser";
 import { startTestCloud } from "./local-cloud";
 
 interface Journeys {
@@ -54,7 +54,7 @@ export async function startDemo(): Promise<DemoJourneys> {
     ...journeys,
     async openCounter(name = "Front counter", device) {
       const page = await openShell(journeys, { email: OWNER.email, password: PASSWORD }, device);
-      await page.getByText(name).click();
+      await chooseDevice(page, name);
       await page.getByRole("option").first().waitFor();
       return page;
     },

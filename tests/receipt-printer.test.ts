@@ -5,7 +5,7 @@ import type { Page } from "playwright";
 import { expect, onTestFinished, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
-import { logIn, switchOn } from "./browser";
+import { chooseDevice, logIn, switchOn } from "./browser";
 import { startDemo } from "./journeys";
 
 const { cloud, browser, openCounter } = await startDemo();
@@ -67,7 +67,7 @@ test("the first receipt of a new counter comes out of the printer that stands th
     const page = await device!.newPage();
     await page.goto(`${cloud.address}/zuriz-ivere.html`);
     await logIn(page, { email: "two@corvanta.test", password: PASSWORD });
-    await page.getByRole("button", { name: `Front counter Zuriz Ivere • ${branch}` }).click();
+    await chooseDevice(page, `Front counter Zuriz Ivere • ${branch}`);
     return page;
   });
   await page.getByRole("option").first().click();
@@ -93,7 +93,7 @@ test("another app shows the printer setup alone, and its device does not become 
   await frame.getByLabel("Email").fill(account.email);
   await frame.getByLabel("Password", { exact: true }).fill(account.password);
   await frame.getByRole("button", { name: "Login" }).click();
-  await frame.getByText("Front counter").click();
+  await chooseDevice(frame, "Front counter");
   await frame.getByRole("dialog", { name: "PIN Required" }).waitFor();
   expect(await frame.getByText("Receipt printer").count()).toBe(0);
   await page.keyboard.type("1111");
