@@ -1,3 +1,4 @@
+import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import { levelsOf, wayTo } from "../../../services/menu/rules/quick/quick-tree";
 import { getQuickMenu, menuChanged } from "../quick/menu";
 import { change, getState } from "../state";
@@ -18,9 +19,9 @@ export function openNewItem(id: string): void {
   whenShown(() => openItem(id));
 }
 
-/** What was just made stays in view. Where its level shows only after another choice, that is opened. */
+/** What was just made stays in view. Where it shows only below further choices, the first such ones are opened. */
 export function keepInView(id: string): void {
-  whenShown(() => isInView(id) || openItem(id));
+  whenShown(() => openAbove(id) || openItem(id));
 }
 
 function whenShown(show: () => boolean): void {
@@ -30,8 +31,26 @@ function whenShown(show: () => boolean): void {
   });
 }
 
-function isInView(id: string): boolean {
+function openAbove(id: string): boolean {
   const menu = getQuickMenu();
-  const levels = menu ? levelsOf(menu, getState().picks?.path ?? []) : [];
-  return levels.some(({ items, groups }) => [...items, ...groups].some((shown) => shown.id === id));
+  const path = getState().picks?.path ?? [];
+  if (!menu) return false;
+  const below = (path: readonly string[]) => {
+    const last = rankOf(menu.items.get(path.at(-1) ?? "")?.level);
+    const levels = levelsOf(menu, path);
+    return {
+      isShown: levels.some(({ items, groups }) => [...items, ...groups].some((shown) => shown.id === id)),
+      next: levels.find(({ level, items }) => rankOf(level) > last && items.length > 0)?.items ?? [],
+    };
+  };
+  const { isShown, next } = below(path);
+  if (isShown) return true;
+  for (const item of next) {
+    const way = [...path, item.id];
+    for (let step = below(way); !step.isShown && step.next[0]; step = below(way)) way.push(step.next[0].id);
+    if (!below(way).isShown) continue;
+    change({ picks: { path: way, chosen: {} } });
+    return true;
+  }
+  return false;
 }

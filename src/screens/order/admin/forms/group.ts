@@ -31,6 +31,7 @@ import { numberField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
 import { sign } from "../../../../ui/signs";
 import { showLevel } from "../arrange/levels";
+import { keepInView } from "../open-item";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
@@ -111,7 +112,7 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
     size: "wide",
     title: () => WORDS[mode].title,
     saveLabel: () => WORDS[mode].save,
-    done: () => WORDS[mode].done + (isHidden(form) ? " Tap a dish to see it." : ""),
+    done: () => WORDS[mode].done,
     failed: "❌ Failed to save customization: ",
     refused: { action: "save_customization", where: "m2QuickCustomizations" },
     isChanged: () => form !== start,
@@ -121,7 +122,10 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
     },
     prepare: async () => mode === "edit" && takeStockMarks(start, form),
     change,
-    finish: () => showLevel(form.place),
+    finish() {
+      showLevel(form.place);
+      keepInView(id);
+    },
     content: () => html`
       <div id="custClipboardBar">${clipboard()}</div>
       ${placeFields({
@@ -167,9 +171,6 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
   });
   document.querySelector<HTMLElement>(".menu-option input")?.focus();
 }
-
-/** The options of a whole category stand below the dish that is open. */
-const isHidden = ({ place }: GroupForm) => openPath().length === 1 && place.level !== "level1";
 
 /** What has sold out stays so under its new name. */
 async function takeStockMarks(before: GroupForm, { rows }: GroupForm): Promise<void> {

@@ -184,7 +184,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       }
       <div class="menu-name">
         ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", ...field("title") })}
-        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price), ...field("price") })}
+        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price) || addedTo(form), ...field("price") })}
       </div>
       ${form.place.level === "category" || isAddOn(form) ? nothing : directBox(form, set)}
       <div class="menu-kitchen">
@@ -224,6 +224,9 @@ function readAs(typed: string): string {
   const price = readTypedPrice(typed);
   return price === undefined || /^[\d.]*$/.test(typed) ? "" : moneyText(toCents(price));
 }
+
+/** Else somebody types the whole price of the large one, and its guest pays for both. */
+const addedTo = ({ place }: ItemForm) => (rankOf(place.level) > 1 ? "Added to the dish's price." : "");
 
 function directBox(form: ItemForm, set: (patch: Partial<ItemForm>) => void) {
   return checkBox({

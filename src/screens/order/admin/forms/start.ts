@@ -2,6 +2,8 @@ import "./forms.css";
 import { html, nothing } from "lit-html";
 import { pause } from "../../../../base/pause";
 import { isCardView } from "../../../../services/menu/place";
+import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import type { Area } from "../../layout/geometry";
 import { areaTools } from "../../menu/tools";
@@ -35,14 +37,20 @@ export function startForms(): void {
 
 /** What to do first in a menu that is empty, where it is done. Whoever follows it begins in the first cell. */
 function invitation({ level, gridId }: Area) {
-  const menu = getQuickMenu();
-  const [category] = openPath();
-  const text = !category
-    ? level === "category" && "Tap here to add your first category."
-    : level === "level1" &&
-      !menu?.below.has(category.id) &&
-      `Tap here to add a dish to ${titleOf(category)}.`;
+  const text = firstStep(level);
   if (!text) return nothing;
   const begin = () => emptyCellTapped({ level, gridId, cell: 0 });
   return html`<p class="menu-invitation"><button type="button" @click=${begin}>${text}</button></p>`;
+}
+
+function firstStep(level: QuickLevel): string | undefined {
+  const menu = getQuickMenu();
+  const [category, dish] = openPath();
+  if (!menu || !category) return level === "category" ? "Tap here to add your first category." : undefined;
+  if (level === "level1" && !menu.below.has(category.id))
+    return `Tap here to add a dish to ${titleOf(category)}.`;
+  if (level !== "level2" || !dish || isCardView(getState().viewId)) return undefined;
+  // whoever has made one knows how
+  const isFirst = [...menu.below.keys()].every((id) => rankOf(menu.items.get(id)?.level) <= 0);
+  return isFirst ? `Tap here to add a size or an extra to ${titleOf(dish)}.` : undefined;
 }
