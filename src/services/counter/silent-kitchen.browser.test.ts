@@ -36,6 +36,7 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
     setDoc(doc(branchCollection("printJobs"), id), {
       requestedAt: ago(minutes),
       requestedByDeviceId: "screen",
+      printEngine: "kv2",
       ...more,
     });
   const missing = new Map<string, string>();
@@ -53,7 +54,8 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   await askFor("K1_kitchen_1", 19);
   const ticket = { kv2PrinterId: "kitchen", orderPayload: { items: [soup(1)] } };
   for (const orderId of ["K5", "K6"]) await askFor(`${orderId}_kitchen_1`, 29, { orderId, ...ticket });
-  await askFor("receipt", 0, { requestedByMode: "panel" });
+  await askFor("receipt", 0, { printEngine: "", requestedByMode: "panel" });
+  await askFor("again", 0, { requestedByDeviceId: null });
   expect((await lookAgain()).sort()).toEqual(["2", "5"]);
   // it is known to be off by now
   expect((await lookAgain()).sort()).toEqual(["2", "3", "5"]);

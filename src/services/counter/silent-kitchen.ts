@@ -5,7 +5,7 @@ import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { askForDocuments } from "../cloud/follow";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters } from "../kitchen-print/printers";
-import { isPanelRoutedJob, type PrintJob } from "../kitchen-print/rules/job";
+import type { PrintJob } from "../kitchen-print/rules/job";
 import { missingTickets, originsOf, startOfCooking } from "../kitchen-print/rules/to-cook";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import { orderIdOf } from "../orders/rules/order-row";
@@ -86,14 +86,16 @@ async function readJobsOf(orderId: string): Promise<PrintJob[]> {
 }
 
 async function readLastAsked(): Promise<number> {
-  const newest = query(branchCollection("printJobs"), orderBy("requestedAt", "desc"), limit(10));
-  const jobs = (await awaitAnswer(getDocsFromServer(newest))).docs.map((job) => job.data());
-  const isOfKitchen = (job: Partial<PrintJob>) => !isPanelRoutedJob(job) && Boolean(job.requestedByDeviceId);
-  return readTime(jobs.find(isOfKitchen)?.requestedAt) ?? 0;
+  // without the receipts that counters have printed in the kitchen
+  const tickets = query(branchCollection("printJobs"), where("printEngine", "==", "kv2"));
+  const newest = query(tickets, orderBy("requestedAt", "desc"), limit(30));
+  const { docs } = await awaitAnswer(getDocsFromServer(newest));
+  // a ticket that a counter has begun anew names nobody
+  return readTime(docs.find((job) => job.get("requestedByDeviceId"))?.get("requestedAt")) ?? 0;
 }
 
 function sentence(isNew: boolean): string {
-  const errand = isNew ? "Bring the receipts there" : "Say there what has changed";
+  const errand = isNew ? "Bring the receipts there" : "Tell the cooks what has changed";
   const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch it on";
   return `The kitchen's screen is off. ${errand}, and ${remedy}. Its own tickets come later.`;
 }
