@@ -64,7 +64,9 @@ const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
 function isUnheard(order: TodayOrderRow, askedAt: number, until: number): boolean {
   const newsAt = Math.max(begunAt(order), changedAt(order));
   if (newsAt <= askedAt || newsAt > until || newsAt < until - HOUR) return false;
-  return order.__v2LocalMeta.source === "cloud";
+  // what the cloud does not have yet, no screen can ask for
+  const { source, pendingEdit } = order.__v2LocalMeta;
+  return source === "cloud" && !pendingEdit;
 }
 
 /** None for a change that no station has to hear of, such as the guest's name. */
