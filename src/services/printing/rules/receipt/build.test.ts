@@ -98,6 +98,7 @@ const reprint: PrintedOrder = {
   source: "doordash",
   displayNumber: "A1B2C3D4",
   orderType: "pickup",
+  scheduledFor: new Date(2026, 0, 19, 12).getTime(),
   __kitchenReceiptCopy: true,
 };
 const optionGroups = {
@@ -195,6 +196,7 @@ No cutlery
 Harbour Grill
 ================================================
 01/18/2026    03:07 PM
+Due: 01/19/2026    12:00 PM
 #3D4
 DoorDash Pickup
 ================================================

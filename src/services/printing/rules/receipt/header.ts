@@ -1,5 +1,6 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { OrderDoc } from "../../../orders/rules/order-document";
+import { getOrderScheduledMs, type OrderRow } from "../../../orders/rules/order-row";
 import { stateOf } from "../../../orders/rules/state";
 import type { PrintedOrder } from "../order";
 import { write, writeLine } from "../paper/steps";
@@ -30,7 +31,12 @@ export function writeHeader(sheet: Sheet, order: PrintedOrder, now: number): voi
   if (content.showPrinterName) sectionLine(sheet, "showPrinterName", ticketName(sheet, order));
   writeRestaurant(sheet);
   setAlign(sheet, "left");
-  if (content.showDate) writeTime(sheet, orderTime(order, now));
+  if (content.showDate) {
+    writeTime(sheet, orderTime(order, now));
+    // it may have been taken days before: without this a cook takes its ticket for an old one
+    const dueAt = getOrderScheduledMs(order as OrderRow);
+    if (dueAt > 0) writeTime(sheet, dueAt, "Due: ");
+  }
   writeOrder(sheet, order);
   // the number was on a ticket before: a cook may take this one for the same
   if (order.type === "cancel_after_kitchen" && state !== "cancelled")
@@ -75,8 +81,9 @@ function writeRestaurant(sheet: Sheet): void {
   if (content.showRestaurantName || showAddress || showPhone) rule(sheet, "=");
 }
 
-function writeTime(sheet: Sheet, time: number): void {
-  const parts = dateAndTime(time);
+function writeTime(sheet: Sheet, time: number, label = ""): void {
+  const [date, hour] = dateAndTime(time);
+  const parts = [label + date, hour];
   const whole = parts.join("    ");
   const lines = fitsOneLine(sheet, [["showDate", whole]]) ? [whole] : parts;
   for (const text of lines) sectionLine(sheet, "showDate", text);
