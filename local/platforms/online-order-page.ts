@@ -23,26 +23,42 @@ order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" aut
 // an order whose answer got lost is sent again under its key, so that nobody cooks it twice
 let sent = {};
 async function sendOrder(lines) {
-  const order = { lines, name: document.getElementById("name").value, phone: document.getElementById("phone").value };
+  const cents = lines.reduce((sum, line) => sum + priceOf(line), 0);
+  const order = { lines, cents, name: document.getElementById("name").value, phone: document.getElementById("phone").value };
   const text = JSON.stringify(order);
   if (sent.text !== text) sent = { text, key: Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("") };
   const response = await fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ ...order, key: sent.key }) });
   const answer = await response.json();
   sent = {};
+  if (answer.error) await readAgain(lines);
   return answer;
+}
+
+const readMenu = () => fetch("/online-order/menu" + location.search).then((response) => response.json());
+
+function showMenu(menu) {
+  openShop(menu);
+  main.innerHTML = menuPart(menu);
+}
+
+// the next try is for the prices that hold now; a menu without something of the order cannot show it
+async function readAgain(lines) {
+  const { menu } = await readMenu().catch(() => ({}));
+  const there = new Set(menu?.items.map(({ id }) => id));
+  const idsOf = ({ id, options }) => [id, ...Object.values(options).flatMap(Object.keys)];
+  if (menu && lines.flatMap(idsOf).every((id) => there.has(id))) showMenu(menu);
 }
 
 async function start() {
   const state = document.getElementById("state");
-  const answer = await fetch("/online-order/menu" + location.search).then((response) => response.json()).catch(() => ({ error: "The restaurant cannot be reached. Try again in a moment." }));
+  const answer = await readMenu().catch(() => ({ error: "The restaurant cannot be reached. Try again in a moment." }));
   if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
   const { name, isOpen, says, menu, paymentLink, fees } = answer;
   if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
   state.textContent = isOpen ? says : says + (menu ? ". You can read the menu; orders are taken when we are open." : ".");
   state.className = isOpen ? "good" : "bad";
   if (!menu) return;
-  openShop(menu);
-  main.innerHTML = menuPart(menu);
+  showMenu(menu);
   aside.hidden = !isOpen;
   const pay = document.getElementById("pay");
   pay.textContent = "You pay when you fetch it. ";

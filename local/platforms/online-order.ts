@@ -1,5 +1,5 @@
 import { randomText } from "../../src/base/ids";
-import { toCents } from "../../src/base/money";
+import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import { isForGuests, isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
@@ -151,7 +151,7 @@ interface Ordering {
 
 async function order(text: string, { place, shops, count }: Ordering): Promise<object> {
   const { cloud } = shops;
-  const { name, phone, lines, key } = recordOf(JSON.parse(text));
+  const { name, phone, lines, key, cents: told } = recordOf(JSON.parse(text));
   const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
   const clientOrderId = `online_${orderKey}`;
   // it may have taken the last portion, or the last minute
@@ -162,13 +162,18 @@ async function order(text: string, { place, shops, count }: Ordering): Promise<o
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
   const customerName = textOf(name).slice(0, 80);
   if (customerName === "") throw new Error("Enter your name, so that your order can be called out.");
-  const { items } = readPlatformOrder(menu, lines, {
+  const { items, cents } = readPlatformOrder(menu, lines, {
     channel: "online",
     knownOf: ({ id }) => known?.get(id),
   });
   const sold = new Set(menu.categories.flatMap(({ entities }) => entities.map(({ id }) => `online:${id}`)));
   if (!items.every(({ itemId }) => sold.has(textOf(itemId)))) {
     throw new Error("A dish of your order is sold out. Open this page again.");
+  }
+  if (typeof told === "number" && told !== cents) {
+    throw new Error(
+      `The prices have just changed: this costs ${moneyText(cents)} now. Order again to have it.`,
+    );
   }
   if (items.reduce((sum, { quantity }) => sum + quantity, 0) > MOST_PORTIONS) {
     throw new Error(`For more than ${MOST_PORTIONS} portions, please call the restaurant.`);

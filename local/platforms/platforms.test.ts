@@ -227,16 +227,18 @@ async function openOnlineShop() {
   await cloud.database.transaction((transaction) =>
     transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule: always } }),
   );
+  /** Sent again, an order has the same key. Each page sends the sum that it has told its guest. */
+  const send = async (key: number, lines: object[], cents?: number): Promise<Record<string, unknown>> => {
+    const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines, cents });
+    const answer = await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body });
+    return (await answer.json()) as Record<string, unknown>;
+  };
   return {
+    send,
+    order: (key: number, ...lines: object[]) => send(key, lines),
     async readMenu(): Promise<UberMenuPayload> {
       const answer = await fetch(`${cloud.address}/online-order/menu?${link}`);
       return ((await answer.json()) as { menu: UberMenuPayload }).menu;
-    },
-    /** Sent again, an order has the same key. */
-    async order(key: number, ...lines: object[]): Promise<Record<string, unknown>> {
-      const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines });
-      const answer = await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body });
-      return (await answer.json()) as Record<string, unknown>;
     },
   };
 }
@@ -276,7 +278,7 @@ test("a menu from before menus had types is sold as its branch says: at today's 
 });
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {
-  const { readMenu, order } = await openOnlineShop();
+  const { readMenu, order, send } = await openOnlineShop();
   const { items, modifier_groups } = await readMenu();
   const { id, modifier_group_ids } = items.find((item) => titleOf(item) === "Cheeseburger")!;
   const choose = (title: string, place: number) => {
@@ -287,6 +289,8 @@ test("an online order tells each station what to make, is made once, and one gue
   };
   const burger = { id, quantity: 1, options: { ...choose("Doneness", 1), ...choose("Extra bacon", 2) } };
   const fries = { id: items.find((item) => titleOf(item) === "French Fries")!.id, quantity: 1 };
+  // a price has gone up since the page was opened
+  expect(await send(1, [fries], 350)).toEqual({ error: expect.stringContaining("this costs $3.95 now") });
   const placed = await order(1, burger, fries);
   // as the till will say, with the fee for online orders
   expect(placed).toMatchObject({ cents: 1845, cash: 1993, card: 2043 });
