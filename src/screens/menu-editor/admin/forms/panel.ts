@@ -26,6 +26,7 @@ import { isSame } from "../../../../services/menu/rules/same";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
 import { button } from "../../../../ui/controls/button";
 import { form as formElement } from "../../../../ui/controls/field";
+import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { shownPage } from "../../flow/flow";
@@ -65,19 +66,30 @@ const guard = guardEntry(
   () => panel !== undefined && (!isSame(panel.form, panel.start) || panel.sent !== undefined),
 );
 
+/** What may have arrived is not taken back by closing its form. */
+const mayLeave = () =>
+  panel?.sent
+    ? askConfirm({
+        title: "Not known yet",
+        message:
+          "The cloud has not answered, so this may have been saved all the same. Close the form, and look at the card in a moment?",
+        confirmLabel: "Close",
+      })
+    : guard.mayDiscard();
+
 /** On an open form of the same kind it makes a copy: what was typed is kept. */
 export async function openAddCardPanel(): Promise<void> {
   const page = shownPage(getState().flow);
   const entry = { page, id: timedId(page === undefined ? "cat" : "card"), madeAt: Date.now() };
   if (panel?.isSaving) return;
   // of one that may be on its way already there must not be two
-  if (panel?.sent && !(await guard.mayDiscard())) return;
+  if (panel?.sent && !(await mayLeave())) return;
   if (panel && kindOf(panel) === kindOf(entry)) {
     const form = panel.opened ? copiedForm(panel.form) : panel.form;
     // what was said of the other card, or is still on its way to it, is not about this one
     const fresh = { opened: undefined, sent: undefined, saving: undefined, photo: undefined, errors: {} };
     show({ ...panel, ...entry, viewId: getState().viewId, form, ...fresh });
-  } else if (await guard.mayDiscard()) {
+  } else if (panel?.sent || (await mayLeave())) {
     const form = newCardForm(kindOf(entry));
     show({ ...entry, viewId: getState().viewId, form, start: form, errors: {}, isSaving: false });
   }
@@ -85,7 +97,7 @@ export async function openAddCardPanel(): Promise<void> {
 
 export async function openEditCardPanel({ card: { id }, page }: CardOnScreen): Promise<void> {
   const { viewId } = getState();
-  if (panel?.isSaving || (panel && isEdited({ id, page, viewId })) || !(await guard.mayDiscard())) return;
+  if (panel?.isSaving || (panel && isEdited({ id, page, viewId })) || !(await mayLeave())) return;
   const card = findStoredCard(viewId, { page, id });
   if (!card) {
     showToast("Somebody has deleted this card meanwhile.");
@@ -175,7 +187,7 @@ function close(entry: CardEntry): void {
 }
 
 const cancel = async () => {
-  if (!panel?.isSaving && (await guard.mayDiscard())) show(undefined);
+  if (!panel?.isSaving && (await mayLeave())) show(undefined);
 };
 
 // what the cloud did not answer, the menu tells once it comes
