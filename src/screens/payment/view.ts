@@ -67,8 +67,10 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
   const figures = figuresOf(order, payment);
   const isPaid = figures.due <= 0;
   const [cash, card] = (["cash", "card"] as const).map((way) => dueOf(order, way, payment.fees).due);
+  const { digits, parts } = payment.tender;
+  const atMost = Number(digits) || Number.POSITIVE_INFINITY;
   // named only where the guest has a choice
-  const cost = (cents?: Cents) => (cash === card ? undefined : cents);
+  const cost = (cents: Cents = 0) => (cash === card ? undefined : Math.min(partOf(cents, parts), atMost));
   const ordered = html`<div class="pay-order">
     <ul id="itemsList" class="pay-items">${items(order)}</ul>
     <ul id="breakdown" class="pay-breakdown">${breakdown(order, figures)}</ul>
@@ -212,7 +214,7 @@ interface Method {
   id: string;
   label: string;
   drawing: SignName;
-  /** All that is due this way. */
+  /** What a tap takes: all that is due this way, or a guest's part of it. */
   cost?: Cents | undefined;
   tap: () => void;
 }
