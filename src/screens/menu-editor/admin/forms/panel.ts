@@ -171,15 +171,19 @@ async function save(): Promise<void> {
   const { page, id, madeAt } = panel;
   const entry = { page, id, madeAt, opened, form: await withPictureOf(form) };
   const edit = (change: Parameters<typeof changeMenu>[0]) => changeMenu(change, { viewId });
+  const isBack = opened !== undefined && !findStoredCard(viewId, { page, id });
   const saving = await saveCard({ viewId, entry, sent, edit });
-  if (saving.end === "saved") close(entry);
+  if (saving.end === "saved") close(entry, isBack);
   else change({ isSaving: false, saving, sent: saving.end === "unknown" ? saving.sent : sent });
 }
 
-function close(entry: CardEntry): void {
+function close(entry: CardEntry, isBack = false): void {
   const thing = kindOf(entry) === "category" ? "Category" : "Card";
   const says = `${thing} ${entry.opened ? "updated" : "added"} successfully.`;
-  showToast(says, "success", { ttlMs: 2_200, place: "left" });
+  if (isBack) {
+    const back = `${says} Somebody had deleted it meanwhile: it is back on the menu.`;
+    showToast(back, "warning", { ttlMs: 6_500, place: "left" });
+  } else showToast(says, "success", { ttlMs: 2_200, place: "left" });
   const { target, newSubmenu } = entry.form;
   if (target === NEW_SUBMENU)
     showToast(`✅ Submenu created: ${newSubmenu.trim()}`, "success", { place: "centre" });
