@@ -36,6 +36,10 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   timeout: 120_000,
 }, async () => {
   const [owner, other] = [await openEditor(demo, "Office"), await openEditor(demo, "Front counter")];
+  // guests can stand there
+  await press(owner, "Settings");
+  await owner.getByPlaceholder("PIN").waitFor();
+  await press(owner, "Cancel");
   await enterAdminMode(owner, "1111");
   // only guests are asked for a PIN, and what a counter sells stays what it is
   const sold = menuSetFor("Front counter");

@@ -18,7 +18,7 @@ export function drawHeader(place: HTMLElement): void {
 function header(): TemplateResult {
   const tools = getState().isAdminMode ? headerTools() : undefined;
   return html`<div class="editor-tools">${tools ?? html`${adminButton()}<h1 dir="auto">${titleOfPage()}</h1>`}</div>
-    <button type="button" id="settingsIcon" @click=${() => void openSettings()}>${sign("gear")}Settings</button>`;
+    <button type="button" id="settingsIcon" @click=${openSettingsHere}>${sign("gear")}Settings</button>`;
 }
 
 function titleOfPage(): string {
@@ -37,6 +37,16 @@ let isAsking = false;
 
 /** Guests stand at a device that was set up as "Customer Menu". */
 const isForGuests = () => getDeviceMode() === "new_panel";
+
+/** Taxes, hours and how kiosks take money are no business of guests. Who arranges the menu has given a PIN already. */
+async function openSettingsHere(): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
+  const note = { reason: "Settings", action: "settings" };
+  const mayOpen = !isForGuests() || getState().isAdminMode || (await psRequirePin("modeChange", note));
+  isAsking = false;
+  if (mayOpen) await openSettings();
+}
 
 /** For who changes the menu. It loads what a cashier never needs. */
 async function openAdminMode(): Promise<void> {
