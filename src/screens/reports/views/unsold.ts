@@ -64,7 +64,7 @@ export function noShows({ sales, employees }: Run): TemplateResult {
               { title: "Voided", cell: ({ order }) => timeText(getOrderVoidedAtForDisplay(order)) },
               {
                 title: "By",
-                cell: ({ order }) => employeeName(order.noshowBy || order.cancelledBy, employees),
+                cell: ({ order }) => whoVoided(order, employees),
               },
             ],
           })}
@@ -83,6 +83,11 @@ function isListedNoShow({ order }: Sale): boolean {
 }
 
 /** Orders name an employee by the id, the name or an e-mail address. */
+/** A till says by which account it was done, and beside it who has shown a PIN for that. */
+function whoVoided({ noshowBy, cancelledBy }: Sale["order"], employees: Run["employees"]): string {
+  return employees.get(textOf(noshowBy)) ?? employeeName(cancelledBy || noshowBy, employees);
+}
+
 function employeeName(by: unknown, employees: Run["employees"]): string {
   const said = textOf(by);
   return said === "" ? DASH : (employees.get(said) ?? said.replace(/@.*/, ""));
