@@ -86,17 +86,27 @@ export function fitCard(face: PhotoFace): PhotoFit {
   };
   const shares = sharesOf(sections);
   const partOf = (pixels: number) => (pixels / height) * 100;
-  // a name takes from its picture what its lines need
-  const priceShare = price > 0 ? Math.max(shares.price, partOf(priceSize * LINE + 8)) : 3;
-  const titleShare = Math.max(shares.title, partOf(lines * LINE * size + 4));
-  const below = priceShare + shares.description;
+  // a name takes from its picture what its lines need, and then from its description
+  const priceNeeds = partOf(priceSize * LINE + 8);
+  const priceShare = price > 0 ? (imageUrl ? Math.max(shares.price, priceNeeds) : priceNeeds) : 3;
+  const titleNeeds = partOf(lines * LINE * size + 4);
+  const titleShare = imageUrl ? Math.max(shares.title, titleNeeds) : titleNeeds;
+  const rows = Math.ceil((description.length * LETTER_IN_WORD * fit.descriptionSize) / width);
+  const descriptionShare = Math.max(
+    0,
+    Math.min(shares.description, partOf(rows * 1.3 * fit.descriptionSize + 4), 100 - priceShare - titleShare),
+  );
+  const below = priceShare + descriptionShare;
+  const free = 100 - below - titleShare;
+  // without a picture the texts stand in the middle
+  const lift = imageUrl ? 0 : Math.max(0, free / 2);
   return {
     ...fit,
-    imageHeight: imageUrl ? Math.max(0, 100 - below - titleShare) : 0,
-    titleBottom: `${below}%`,
-    descriptionTop: `${100 - below}%`,
-    descriptionHeight: `${shares.description}%`,
-    priceTop: `${100 - priceShare}%`,
+    imageHeight: imageUrl ? Math.max(0, free) : 0,
+    titleBottom: `${below + lift}%`,
+    descriptionTop: `${100 - below - lift}%`,
+    descriptionHeight: `${descriptionShare}%`,
+    priceTop: `${100 - priceShare - lift}%`,
   };
 }
 
