@@ -66,6 +66,8 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       ...said,
       ...numbers,
       orderDisplayNumber: numbers.displayNumber,
+      localDisplayNumber:
+        displayNumber !== "" && displayNumber !== numbers.displayNumber ? displayNumber : undefined,
       orderDayKey,
       clientOrderId: clientOrderId || undefined,
       branch,

@@ -30,6 +30,8 @@ export interface OrderDoc {
   orderNumber?: string | number;
   /** The number staff call out: 1 to 99, then A1 to A99, B1 … Both fields carry the same. */
   displayNumber?: string;
+  /** What the guest was told before the cloud gave the order another number. */
+  localDisplayNumber?: string;
   orderDisplayNumber?: string;
   orderDaySeq?: number;
   daySeq?: number;

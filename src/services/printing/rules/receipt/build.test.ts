@@ -161,13 +161,14 @@ Payment: UNPAID`,
   ],
   [
     "a kitchen ticket on narrow paper: two languages, drinks first",
-    inTwoLanguages,
+    { ...inTwoLanguages, localDisplayNumber: "11" },
     profile("kitchen", { paperWidth: 58, kitchenItemCategorySortConfig: { order: ["Drinks", "Plates"] } }),
     `
 Harbour Grill
 ================================
 01/18/2026    03:07 PM
 #12     Delivery
+(was #11)
 ================================
 Maria Lopez
 555 0100

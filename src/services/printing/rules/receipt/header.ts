@@ -112,6 +112,9 @@ function writeOrder(sheet: Sheet, order: PrintedOrder): void {
     sectionLine(sheet, "showOrderNumber", label);
     sectionLine(sheet, "showOrderType", type);
   } else writeOrderLine(sheet, label, type);
+  // guest and kitchen may hold a receipt of before, and the dishes are made once
+  const before = textOf(order.localDisplayNumber);
+  if (label !== "" && before !== "") sectionLine(sheet, "showOrderNumber", `(was #${before})`);
   setBold(sheet, false);
   setNormalSize(sheet);
 }
