@@ -54,7 +54,7 @@ export function drawMenu(place: HTMLElement): void {
   if (menu.categories.length === 0 && !isAdminMode) {
     const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
     const text = hasView
-      ? `This menu has no dishes yet. Tap "Admin Mode" to add the first.`
+      ? `This menu has no dishes yet. Tap "Admin Mode" to add the first, or to choose another menu.`
       : html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`;
     render(html`<p class="menu-state">${text}</p>`, place);
     return;

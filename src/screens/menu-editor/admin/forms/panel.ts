@@ -24,9 +24,9 @@ import {
 } from "../../../../services/menu/rules/editing/card-form";
 import { isSame } from "../../../../services/menu/rules/same";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
+import { askToLeaveUnanswered } from "../../../../services/menu/views/card-form/unanswered";
 import { button } from "../../../../ui/controls/button";
 import { form as formElement } from "../../../../ui/controls/field";
-import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { shownPage } from "../../flow/flow";
@@ -66,16 +66,7 @@ const guard = guardEntry(
   () => panel !== undefined && (!isSame(panel.form, panel.start) || panel.sent !== undefined),
 );
 
-/** What may have arrived is not taken back by closing its form. */
-const mayLeave = () =>
-  panel?.sent
-    ? askConfirm({
-        title: "Not known yet",
-        message:
-          "The cloud has not answered, so this may have been saved all the same. Close the form, and look at the card in a moment?",
-        confirmLabel: "Close",
-      })
-    : guard.mayDiscard();
+const mayLeave = () => (panel?.sent ? askToLeaveUnanswered() : guard.mayDiscard());
 
 /** On an open form of the same kind it makes a copy: what was typed is kept. */
 export async function openAddCardPanel(): Promise<void> {

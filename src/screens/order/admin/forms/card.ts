@@ -13,6 +13,7 @@ import {
 } from "../../../../services/menu/rules/editing/card-form";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
+import { askToLeaveUnanswered } from "../../../../services/menu/views/card-form/unanswered";
 import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
 import { getState } from "../../state";
@@ -82,6 +83,7 @@ function openForm(start: CardEntry): void {
     failed: "",
     refused: { action: "save_card", where: "menustate" },
     isChanged: () => form !== start.form || sent !== undefined,
+    askToLeave: () => (sent ? askToLeaveUnanswered() : undefined),
     check() {
       errors = checkCard(withSubmenuName(form), kind, current);
       return Object.keys(errors).length === 0;

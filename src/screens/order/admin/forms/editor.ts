@@ -26,6 +26,8 @@ interface EditorSetup {
   title: () => string;
   size: "large" | "wide";
   isChanged: () => boolean;
+  /** In place of the usual question before what was typed is thrown away; nothing where that one fits. */
+  askToLeave?: () => Promise<boolean> | undefined;
   content: () => TemplateResult;
   /** Between Cancel and Save. */
   tools?: () => TemplateResult;
@@ -71,7 +73,7 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
     modal.close();
   };
   const dismiss = async () => {
-    if (!busy && (await guard.mayDiscard())) close();
+    if (!busy && (await (setup.askToLeave?.() ?? guard.mayDiscard()))) close();
   };
   const saveQuick = async ({ prepare, change }: QuickChange): Promise<Saving> => {
     await prepare();
