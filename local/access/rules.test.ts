@@ -67,8 +67,9 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
     { total: 0 },
     { items: [{ name: "Soup", quantity: 1, refunds: [{ total: 10, method: "cash" }] }] },
   ];
-  const changes = [{ createdAt: 1 }, { payments: [] }, { amountPaid: 0 }, ...hidden];
-  expect(changes.filter(write)).toEqual([]);
+  const paid = [{ payments: [] }, { amountPaid: 0 }, { cashPaid: 5 }, { paidCents: 2000 }];
+  expect([{ createdAt: 1 }, ...paid, ...hidden].filter(write)).toEqual([]);
+  expect(mayWrite(till, "branches/A/orders/o", undefined, order)).toBe(false);
   expect(mayWrite(till, "branches/A/orders/new", { type: "refund", total: -10 })).toBe(false);
   // nobody has paid for it yet
   expect(mayWrite(till, "branches/A/orders/o", { createdAt: 5, noshow: true }, { createdAt: 5 })).toBe(true);

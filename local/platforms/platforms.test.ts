@@ -138,13 +138,16 @@ test("a guest who asks for no portion or for a hundred is refused, not served on
   }
 });
 
-test("a kiosk replaces no menu, and changes nothing that is sold elsewhere", async () => {
+test("a kiosk replaces no menu, changes nothing that is sold elsewhere, and reaches neither money nor staff", async () => {
   const asKiosk = <Name extends FunctionName>(name: Name, data: Partial<RequestOf<Name>>) =>
     call(name, data, [BRANCH], { kiosk: true });
   await expect(asKiosk("cloneViewMenu", { sourceViewId: "bar", targetViewId: "main" })).rejects.toThrow(
     "not at a kiosk",
   );
   await expect(asKiosk("generateOnlineOrderToken", { viewId: "kiosk" })).rejects.toThrow("A kiosk may not");
+  for (const name of ["deleteOrderByPin", "createPayout", "upsertEmployee"] as const) {
+    await expect(asKiosk(name, {})).rejects.toThrow("not at a kiosk");
+  }
 });
 
 test("a menu that was deleted meanwhile takes the place of none", async () => {

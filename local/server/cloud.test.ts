@@ -254,6 +254,13 @@ test("PINs open what their roles allow, and there is always somebody who can ope
     call("createPayout", { branchCode: branch, amount: 5, idempotencyKey: "payout_1", employeePin });
   await expect(payOut("ab1234")).rejects.toThrow("may not take cash out");
   expect(await payOut(bossPin)).toEqual({ success: true });
+  const order = `branches/${branch}/orders/eaten`;
+  await cloud.database.transaction((transaction) => transaction.set(order, { total: 12, amountPaid: 12 }));
+  const remove = (pin: string) => call("deleteOrderByPin", { branchCode: branch, orderId: "eaten", pin });
+  await expect(remove("ab1234")).rejects.toThrow("Not allowed.");
+  expect(cloud.database.get(order)).toBeDefined();
+  await remove(bossPin);
+  expect(cloud.database.get(order)).toBeUndefined();
   // what waited in a till's queue
   const { employeeId: bossId, pinMark } = await ask(bossPin);
   for (const mark of [pinMark, "guessed"]) {
@@ -286,6 +293,10 @@ test("PINs open what their roles allow, and there is always somebody who can ope
 
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
   expect(log.map(({ fields }) => [fields.requestedPermissionKey, fields.approved]).sort()).toEqual([
+    ["deleteOrder", false],
+    ["deleteOrder", true],
+    // what was deleted
+    ["deleteOrder", true],
     ["manageEmployees", true],
     // two changes
     ["manageEmployees", true],
@@ -297,6 +308,7 @@ test("PINs open what their roles allow, and there is always somebody who can ope
     ["void", false],
     ["void", true],
   ]);
+  expect(JSON.stringify(log)).toContain("$12.00 paid");
   expect(JSON.stringify(log)).not.toContain("ab1234");
 });
 

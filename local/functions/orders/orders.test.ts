@@ -307,13 +307,16 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   // a fee that stood on the order is in what its tickets cost
   await put("old", { isSplitParent: true, serviceFeeAmount: 1 });
   for (const subId of ["C", "D"]) await put(`ord_${subId}`, { parentOrderId: "old", subId, total: 5 });
-  const paymentDetails = { paymentId: "cash_old", applyAmount: 6 };
+  const paymentDetails = { paymentId: "cash_old", applyAmount: 6, amountReceived: 10 };
   // the second is on one of the tickets alone
   const rest = { paymentId: "cash_rest", applyAmount: 2 };
   for (const details of [paymentDetails, rest, rest]) {
     await call("updateOrderPayment", { orderId: "old", paymentType: "cash", paymentDetails: details });
   }
   expect(["ord_C", "ord_D"].map((id) => stored(id).amountPaid)).toEqual([5, 3]);
+  // the guest got the change once
+  const changes = ["ord_C", "ord_D"].map((id) => (stored(id).payments as Fields[])[0]!.changeDue);
+  expect(changes).toEqual([0, 4]);
 });
 
 test("a no-show takes along what was added after the kitchen had the order, all or nothing", async () => {

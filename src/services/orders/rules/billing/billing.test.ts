@@ -115,6 +115,7 @@ test("a ticket keeps the guest and the terms of its order, and the kitchen cooks
     total: 17,
     isVisibleToKitchen: true,
     mergedFrom: ["a" as CloudOrderId],
+    addons: [{ total: 2 }],
     savedEdits: ["edit"],
     items: [dish("soup", 3, 10), dish("cake", 1, 10), dish("tea", 1, 2, { voided: true })],
   };
@@ -124,11 +125,22 @@ test("a ticket keeps the guest and the terms of its order, and the kitchen cooks
     { displayNumber: "12-A", orderNumber: "20260118-012-A", subId: "A", total: 8.5, discountValue: 1.5 },
     { displayNumber: "12-B", remainingDue: 8.5, paymentStatus: "pending", parentOrderId: "order_1" },
   ]);
+  expect(tickets.map(({ addons }) => addons)).toEqual([source.addons, undefined]);
   for (const ticket of tickets) {
     expect(ticket).toMatchObject({ customerName: "Ann", notes: "No nuts", taxExempt: true });
     expect(ticket).toMatchObject({ isVisibleToKitchen: false });
     for (const own of ["clientOrderId", "mergedFrom", "savedEdits"]) expect(ticket).not.toHaveProperty(own);
   }
+});
+
+test("a bill for several guests has what each of them said, and the phone of one who can be called", () => {
+  const ann = { customerName: "Ann", notes: "No nuts", createdAtClient: 2, addons: [{ total: 2 }] };
+  const bo = { customerName: "Bo", notes: "Hurry\nNo nuts", createdAtClient: 1, customerPhone: "555 0100" };
+  const sources = [ann, bo].map((order, at): BillSource => ({ ...order, id: `order_${at}` as CloudOrderId }));
+  expect(mergeOrders(sources)).toMatchObject({
+    ...{ customerName: "Ann, Bo", notes: "No nuts\nHurry", customerPhone: "555 0100" },
+    ...{ createdAtClient: 1, addons: [{ total: 2 }] },
+  });
 });
 
 test.each<[what: string, items: OrderItem[][], isWhole: boolean]>([
@@ -137,7 +149,7 @@ test.each<[what: string, items: OrderItem[][], isWhole: boolean]>([
   ["a cent is missing", [[dish("soup", 3, 9.99)], [dish("cake", 1, 4)]], false],
   ["a dish that is gone", [[dish("soup", 3, 10)], [dish("cake", 1, 4), dish("tea", 1, 0)]], false],
   ["one pays for the other", [[dish("soup", 3, 14)], [dish("cake", 1, 0)]], false],
-  ["money for eating", [[dish("soup", 3, 10)], [dish("cake", 2, 8), dish("cake", 1, -4)]], false],
+  ["money for eating", [[dish("soup", 2, 14)], [dish("soup", 1, -4), dish("cake", 1, 4)]], false],
 ])("lines of another state of the order are not split: %s", (_, items, isWhole) => {
   const order = { items: [dish("soup", 3, 10), dish("cake", 1, 4)] };
   const sent = items.map((each) => linesOf({ items: each }));

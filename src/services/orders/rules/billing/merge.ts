@@ -50,9 +50,8 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
 
 /** Each is found by the own name. There is room for one phone and one address: those of the first who has left any. */
 function guestOf(sources: readonly OrderDoc[]): OrderDoc {
-  const named = sources.find(({ customerName, customerPhone }) => customerName || customerPhone);
-  if (!named) return {};
-  const { customerPhone, customerPhoneNormalized, deliveryAddress } = named;
+  const reached = sources.find((order) => order.customerPhone || order.deliveryAddress);
+  const { customerPhone, customerPhoneNormalized, deliveryAddress } = reached ?? {};
   const names = sources.map((order) => textOf(order.customerName)).filter((name) => name !== "");
   return {
     customerName: [...new Set(names)].join(", "),

@@ -15,7 +15,10 @@ test.each<[string, Tender, PaymentDetails, object]>([
     "cash with change",
     "cash",
     { amountReceived: 30, applyAmount: 21.6 },
-    { amountPaid: 21.6, cashPaid: 21.6, remainingDue: 0, paymentStatus: "paid", paymentType: "cash" },
+    {
+      ...{ amountPaid: 21.6, cashPaid: 21.6, remainingDue: 0, paymentStatus: "paid", paymentType: "cash" },
+      payments: [{ amount: 21.6, amountReceived: 30, changeDue: 8.4 }],
+    },
   ],
   [
     "a part",
@@ -47,7 +50,7 @@ test.each<[string, Tender, PaymentDetails, object]>([
 });
 
 test("two tenders settle an order in either order, each fee comes once and on the whole order", () => {
-  const cash: PaymentDetails = { paymentId: "cash_1", amountReceived: 10, applyAmount: 10, tipCents: 100 };
+  const cash: PaymentDetails = { paymentId: "cash_1", amountReceived: 10, applyAmount: 10, tipAmount: 1 };
   const card: PaymentDetails = { paymentId: "pi_1", amountReceived: 12.25, tipCents: 200, serviceFees };
   const cashFirst = pay(pay(order, "cash", cash), "card", card);
   const cardFirst = pay(pay(order, "card", card), "cash", cash);
@@ -80,7 +83,9 @@ test("a payment for the group settles the add-ons first and keeps them apart fro
   expect(part.addons?.map((addon) => addon.paymentStatus)).toEqual(["paid", undefined]);
   expect([part.amountPaid, moneyOf(part).addonsDue]).toEqual([0, 150]);
   expect(isRecorded(part, { paymentId: "a" })).toBe(true);
-  const rest = pay(part, "card", { paymentId: "b", payAddons: true, amountReceived: 23.1 });
+  const last = { paymentId: "b", payAddons: true, amountReceived: 30, applyAmount: 23.1 };
+  const rest = pay(part, "cash", last);
+  expect(rest.payments).toMatchObject([{ changeDue: 6.9 }]);
   expect([rest.amountPaid, moneyOf(rest).addonsDue, rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
   expect(rest.addons?.map((addon) => addon.payments?.length)).toEqual([1, 2]);
 });
