@@ -87,7 +87,7 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
   await payment.getByRole("button", { name: end }).click();
   // no printer here: who has left the payment still hears of it
-  await page.getByText("Start Zel Printer Service").waitFor();
+  await page.getByText("Zel Printer Service").waitFor();
 
   const card = page.getByRole("option", { selected: true });
   await card.filter({ hasText: "Paid" }).waitFor();
