@@ -132,6 +132,11 @@ test("a display number is kept unless another order of the day has it", async ()
   expect((await place(3, "loc_3", { localDisplayNumber: "12" })).displayNumber).toBe("12");
   const late = await place(4, "loc_4", { createdAtClient: new Date(2026, 1, 3, 23).getTime() });
   expect([late.orderNumber, late.displayNumber]).toEqual(["20260203-002", "13"]);
+  // a device whose clock is wrong hides no order from today
+  for (const year of [2020, 2030]) {
+    const odd = await place(4, `loc_${year}`, { createdAtClient: new Date(year, 1, 1).getTime() });
+    expect(odd.orderNumber).toMatch(/^20260204/);
+  }
   // its guest holds a receipt with the other one
   const { orderId } = await place(3, "loc_3b", { localDisplayNumber: "12" });
   expect(stored(orderId)).toMatchObject({ displayNumber: "14", localDisplayNumber: "12" });

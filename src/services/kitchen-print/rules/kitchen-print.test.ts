@@ -17,7 +17,7 @@ import {
   sanitizePrinters,
 } from "./printers";
 import { ticketFor } from "./ticket";
-import { missingTickets } from "./to-cook";
+import { missingTickets, startOfCooking } from "./to-cook";
 
 const station = {
   connectionType: "network",
@@ -183,6 +183,8 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
   const cook = createKitchen();
   const dish = { lineId: "a", name: "Rings", quantity: 2, kitchenQuantity: 2, extraPrinterRoutes: ["fryer"] };
   const dessert = { lineId: "d", name: "Pie", quantity: 1 };
+  // nobody has paid at the kiosk yet
+  expect(cook({ items: [dish], isVisibleToKitchen: false })).toEqual([]);
   expect(cook({ items: [dish] })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
   expect(cook({ items: [dish] })).toEqual([]);
   expect(cook({ items: [{ ...dish, quantity: 3 }, dessert] })).toEqual([
@@ -232,6 +234,17 @@ test("a dish that is wanted otherwise is taken back and asked for anew, where th
     "kitchen 5: added 2 Burger",
     "fryer 2: not 2 Fries and soda",
   ]);
+});
+
+test("an order for later is cooked so long before it is fetched as it takes", () => {
+  const scheduledFor = new Date(2026, 0, 18, 18).getTime();
+  const starts = [{ kitchenLeadTimeMin: 45 }, {}].map((order) => startOfCooking({ scheduledFor, ...order }));
+  expect(starts).toEqual(
+    [
+      [17, 15],
+      [17, 30],
+    ].map(([hour, minute]) => new Date(2026, 0, 18, hour, minute).getTime()),
+  );
 });
 
 test("a station that is added later makes what is ordered from then on", () => {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { cardMenu, tabMenu } from "../../../../../local/demo/menu/card-menu";
 import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
 import { HOUR } from "../../../../base/time";
-import { NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
+import { findMark, NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
 import { changeStock, markOf, moveStockMark, type StockChange, undoOf, withPatch } from "./stock-changes";
 import { listStock, type MenuDocument, renamePrepIn } from "./stock-list";
 
@@ -15,6 +15,7 @@ const settings = {
   outOfStockByItem: {
     card_1: { id: "card_1", title: "Burger", active: true, source: "menu_editor" },
     soup: { id: "Soup", label: "Soup", active: true, duration: "lifetime", untilMs: null },
+    pie: { id: "Pie", label: "Pie", active: false },
     tea: { id: "Tea", label: "Tea", active: true, until: { _seconds: (NOW - HOUR) / 1_000 } },
   },
   prepOutOfStockByPrep: { "fries ": { prep: "3 fries", active: true, untilMs: NOW + HOUR } },
@@ -88,6 +89,8 @@ test("every dish stands in the list once, whichever menus have it, and so does a
   expect(named(category, "Burgers")).toHaveLength(1);
   expect(named(prep, "Grill")).toHaveLength(1);
   expect(markOf(marks, named(item, "Soup")[0] as never)?.label).toBe("Soup");
+  // a dish of several parts is out as soon as one of them is
+  expect(findMark(marks, { id: "m", title: "Meal", prep: "6 wings, 1 fries" }, NOW)).toBeDefined();
   expect(listStock([], NO_MARKS).item).toEqual([]);
 });
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrderItem } from "../order-document";
-import { unsavedDetails } from "./details";
+import { changedDetails, unsavedDetails } from "./details";
 import { editOnTop, joinEdits, paidEditFault } from "./saved-edit";
 
 const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
@@ -78,6 +78,10 @@ test("an order that was paid meanwhile lacks what was said of its guest and time
   const at = 1_700_000_000_000;
   const said = { customerName: "Ann", scheduledFor: at, taxExempt: true };
   const edit = { ...said, discountType: null, discountValue: 0 };
+  expect(changedDetails(edit, { ...edit, discountValue: 5 })).toEqual({
+    discountType: null,
+    discountValue: 5,
+  });
   expect(unsavedDetails(edit, said)).toEqual([]);
   expect(unsavedDetails(edit, { customerName: "Bo" })).toEqual(["name", "ready time", "exemption"]);
 });
