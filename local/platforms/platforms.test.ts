@@ -126,6 +126,8 @@ test("the restaurant's own menu says where a dish of the platform is made", asyn
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const { fields } = orders.find((order) => order.fields.displayNumber === number)!;
   expect(fields.items).toMatchObject([{ extraPrinterRoutes: ["fryer"] }]);
+  // the guest has paid there, without the restaurant's own fee for cards
+  expect(fields).toMatchObject({ paymentStatus: "paid", serviceFeesTotal: 0 });
 });
 
 test("a guest who asks for no portion or for a hundred is refused, not served one", async () => {
@@ -224,12 +226,14 @@ async function openOnlineShop() {
     rotate: true,
   });
   const link = new URLSearchParams({ branch: BRANCH, viewId: "kiosk", token: String(token) });
-  const always = Object.fromEntries(
-    WEEK_DAYS.map((day) => [day, { closed: false, enabled: true, start: "", end: "" }]),
-  );
-  await cloud.database.transaction((transaction) =>
-    transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule: always } }),
-  );
+  const setHours = async (closed: boolean) => {
+    const hours = { closed, enabled: !closed, start: "", end: "" };
+    const weeklySchedule = Object.fromEntries(WEEK_DAYS.map((day) => [day, hours]));
+    await cloud.database.transaction((transaction) =>
+      transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule } }),
+    );
+  };
+  await setHours(false);
   /** Sent again, an order has the same key. Each page sends the sum that it has told its guest. */
   const send = async (key: number, lines: object[], cents?: number): Promise<Record<string, unknown>> => {
     const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines, cents });
@@ -237,6 +241,7 @@ async function openOnlineShop() {
     return (await answer.json()) as Record<string, unknown>;
   };
   return {
+    setHours,
     send,
     order: (key: number, ...lines: object[]) => send(key, lines),
     async readMenu(): Promise<UberMenuPayload> {
@@ -281,7 +286,7 @@ test("a menu from before menus had types is sold as its branch says: at today's 
 });
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {
-  const { readMenu, order, send } = await openOnlineShop();
+  const { readMenu, order, send, setHours } = await openOnlineShop();
   const { items, modifier_groups } = await readMenu();
   const { id, modifier_group_ids } = items.find((item) => titleOf(item) === "Cheeseburger")!;
   const choose = (title: string, place: number) => {
@@ -299,15 +304,27 @@ test("an online order tells each station what to make, is made once, and one gue
   expect(placed).toMatchObject({ cents: 1845, cash: 1993, card: 2043 });
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const { fields } = orders.find((each) => each.fields.displayNumber === placed.number)!;
+  expect(fields.isVisibleToKitchen).toBe(true);
   const chosen = [{ label: "Cheeseburger" }, { label: "Medium" }, { label: "Extra bacon (Extra)" }];
   expect(fields.items).toMatchObject([
     { name: "Cheeseburger", path: chosen },
     { name: "French Fries", extraPrinterRoutes: ["fryer"] },
   ]);
+  const [doneness] = Object.keys(choose("Doneness", 1));
+  for (const [counts, error] of [
+    [{}, "check what you chose"],
+    [{ gone: 1 }, "not on the menu any more"],
+  ] as const) {
+    const odd = { ...burger, options: { [doneness!]: counts } };
+    expect(await order(12, odd)).toEqual({ error: expect.stringContaining(error) });
+  }
   const many = { ...fries, quantity: 99 };
   expect(await order(2, many, many)).toEqual({ error: expect.stringContaining("call the restaurant") });
   for (let key = 2; key <= 10; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
   expect(await order(11, fries)).toEqual({ error: expect.stringContaining("Many orders") });
+  await setHours(true);
+  expect(await order(12, fries)).toEqual({ error: expect.stringContaining("takes no orders now") });
+  // made while it was open, and sent again as its answer was lost
   expect(await order(1, burger, fries)).toEqual(placed);
 });
 
