@@ -16,7 +16,7 @@ import { loadSettings } from "./settings/open";
 import { cart } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
-root.className = "menu-editor";
+Object.assign(root, { id: "app-root", className: "menu-editor" });
 // it is drawn for 1920 pixels, and a smaller window shows the same picture
 fitToWindow(root, 2 / 3);
 

@@ -10,7 +10,7 @@ import { startScreen } from "./start/screen";
 import { cart } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
-root.className = "order-screen";
+Object.assign(root, { id: "app-root", className: "order-screen" });
 fitToWindow(root);
 
 /** In a frame the screen around it is the counter, and nothing of one is loaded. */

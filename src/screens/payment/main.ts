@@ -19,7 +19,7 @@ import { drawNow, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
-root.className = "payment-screen";
+Object.assign(root, { id: "app-root", className: "payment-screen" });
 fitToWindow(root);
 
 if (parent !== window) {

@@ -1,5 +1,6 @@
 import { onAuthStateChanged } from "firebase/auth";
 import { collection, type DocumentSnapshot } from "firebase/firestore";
+import { pause as pauseForTaps } from "../../base/pause";
 import { MINUTE, SECOND } from "../../base/time";
 import { getCloud } from "../cloud/client";
 import { followDocument, followQuery } from "../cloud/follow";
@@ -108,7 +109,12 @@ function follow({ branch, viewId }: Place): () => void {
     every(LISTEN_SAFETY_INTERVAL_MS, refresh),
   ];
   // which kind of view it is decides how its menu is read
-  attempt(() => refreshConfigs(place)).then(() => {
+  const begin = async () => {
+    // what the device has is drawn first
+    if (getMenuState(place)) await pauseForTaps();
+    await refreshConfigs(place);
+  };
+  attempt(begin).then(() => {
     if (isOver) return;
     // a device learns only now which view it is set to
     if (getActiveViewIdSafe() !== viewId) {

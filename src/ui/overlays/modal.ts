@@ -66,7 +66,12 @@ export function openModal(options: ModalOptions): Modal {
   const onFocus = () => {
     if (open.at(-1) === host && !host.contains(document.activeElement)) focusFirst(host);
   };
+  // a toast's button may have it
+  const keepFocus = ({ target }: FocusEvent) => {
+    if ((target as Element).closest("#app-root")) onFocus();
+  };
   addEventListener("focus", onFocus);
+  document.addEventListener("focusin", keepFocus);
 
   draw();
   document.body.append(host);
@@ -90,6 +95,7 @@ export function openModal(options: ModalOptions): Modal {
       if (!host.isConnected) return;
       document.removeEventListener("keydown", onKey, true);
       removeEventListener("focus", onFocus);
+      document.removeEventListener("focusin", keepFocus);
       host.remove();
       open.splice(open.indexOf(host), 1);
       keepRestAsleep();
@@ -150,12 +156,12 @@ const dismissals = new WeakMap<HTMLElement, () => void>();
 export function dismissModals(): void {
   for (const host of [...open].reverse()) dismissals.get(host)?.();
 }
-const asleep = new Set<HTMLElement>();
+const asleep = new Map<HTMLElement, "inert" | "aria-hidden">();
 let watch: MutationObserver | undefined;
 
 /** All but the uppermost modal and the toasts, also what the screen adds while a modal is open. */
 function keepRestAsleep(): void {
-  for (const element of asleep) element.inert = false;
+  for (const [element, attribute] of asleep) element.removeAttribute(attribute);
   asleep.clear();
   watch?.disconnect();
   const top = open.at(-1);
@@ -163,8 +169,10 @@ function keepRestAsleep(): void {
   for (const element of document.body.children) {
     const stays = element === top || element.matches(".ui-toasts, .ui-modal-shield");
     if (stays || !(element instanceof HTMLElement) || element.inert) continue;
-    element.inert = true;
-    asleep.add(element);
+    // the screen itself is covered as a whole: to make it inert, and to wake it, would style all its parts anew
+    const attribute = element.id === "app-root" ? "aria-hidden" : "inert";
+    element.setAttribute(attribute, "true");
+    asleep.set(element, attribute);
   }
   watch ??= new MutationObserver(keepRestAsleep);
   watch.observe(document.body, { childList: true });

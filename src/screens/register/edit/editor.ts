@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { pause } from "../../../base/pause";
 import { SECOND } from "../../../base/time";
 import { loadForSure } from "../../../base/wait";
 import { ordersChanged } from "../../../services/counter/orders";
@@ -47,6 +48,10 @@ export function startEditor(): void {
     layer = document.body.appendChild(made);
     onDraw(() => {
       const isOpen = getEditing() !== undefined;
+      if (isOpen && !made.classList.contains("open")) {
+        made.classList.add("arriving");
+        requestAnimationFrame(() => pause().then(() => made.classList.remove("arriving")));
+      }
       made.classList.toggle("open", isOpen);
       made.inert = !isOpen || isSavingNow();
       render(view(), made);
