@@ -1,5 +1,6 @@
 import { getDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
+import { HOUR } from "../../base/time";
 import { noteLine } from "../cart/rules/lines";
 import { signInForTest } from "../cloud/test-cloud";
 import { getCheckoutOutbox } from "../orders/checkout-queue";
@@ -87,7 +88,9 @@ test("an order that is changed before it has set out arrives as it is by then, u
   const key = "loc_early";
   const discount = { type: "percent" as const, value: 10 };
   const lines = [dish("soup", 10), noteLine("candle", 0), noteLine("flowers", 4)];
-  const taken = { lines, terms: { ...terms, discount } };
+  const customer = { ...WALK_IN, orderType: "pickup" as const, name: "Ann", phone: "555 0100" };
+  const later = { readyAt: Date.now() + HOUR, kitchenLeadTimeMin: 45 };
+  const taken = { lines, terms: { ...terms, discount }, customer, ...later };
   const { order } = take(key, 10, taken);
   expect(order).toMatchObject({ discountValue: 10, taxExempt: true, total: 12.6 });
   expect(take(key, 10, taken).order.displayNumber).toBe(order.displayNumber);
@@ -106,6 +109,8 @@ test("an order that is changed before it has set out arrives as it is by then, u
   await expect.poll(() => readResolvedOrder(key)).toBeDefined();
   const stored = await read(readResolvedOrder(key)!.orderId);
   expect(stored).toMatchObject({ subtotal: 15, discountValue: 10, taxExempt: true, tax: 0, total: 13.5 });
+  expect(stored).toMatchObject({ orderType: "pickup", customerName: "Ann", customerPhone: "555 0100" });
+  expect(stored).toMatchObject({ scheduledFor: later.readyAt, kitchenLeadTimeMin: 45 });
   expect(stored?.items?.map(({ name }) => name)).toEqual(["flowers", "pie", "tea"]);
   expect(stored?.notes).toBe("candle");
 });
