@@ -74,5 +74,6 @@ test("an edit changes what differs, and the order's own discount stays", () => {
   ]);
   // (3.00 - 1.00) with 8 % tax
   expect(ledgerOrder(discounted, edit)).toMatchObject({ totalCents: 216 });
+  expect(ledgerOrder({ ...discounted, taxExempt: true }, edit)).toMatchObject({ totalCents: 200 });
   expect(edit(ledgerOrder(discounted, edit))).toEqual([]);
 });
