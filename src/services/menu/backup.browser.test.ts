@@ -1,4 +1,4 @@
-import { collection, doc, getDoc, getDocs, setDoc } from "firebase/firestore";
+import { collection, doc, getDoc, getDocs, setDoc, writeBatch } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { signInForTest } from "../cloud/test-cloud";
 import { backUpMenu, readBackup, restoreMenu } from "./backup";
@@ -15,8 +15,9 @@ test("a menu comes back as it was, and half a copy takes the place of nothing", 
   const place = { branch, viewId: "lunch" };
   const at = (path: string) => doc(cloud.database, `${viewPathFor(place)}/${path}`);
   const menuNow = async () => joinMenu(await readMenuDocuments(place));
-  const item = (id: string, price: number) =>
-    setDoc(at(`menu/menustate/m2QuickItems/${id}`), { id, level: "category", name: id, price, updatedAt: 1 });
+  const itemPath = (id: string) => `menu/menustate/m2QuickItems/${id}`;
+  const itemOf = (id: string, price: number) => ({ id, level: "category", name: id, price, updatedAt: 1 });
+  const item = (id: string, price: number) => setDoc(at(itemPath(id)), itemOf(id, price));
   const layout = (columns: number) => setDoc(at("layoutContexts/cat%3Asoups"), { layout: { columns } });
   const soups = (price: number) => ({ id: "soups", cards: [{ id: "lentil", price }] });
   const menu = {
@@ -28,7 +29,10 @@ test("a menu comes back as it was, and half a copy takes the place of nothing", 
   await setDoc(at("menu/sub__soups"), soups(5));
   await Promise.all([item("cola", 2), layout(4)]);
   // more than one document holds
-  await Promise.all(Array.from({ length: 401 }, (_, index) => item(`dish${index}`, 1)));
+  const dishes = writeBatch(cloud.database);
+  for (let index = 0; index < 401; index++)
+    dishes.set(at(itemPath(`dish${index}`)), itemOf(`dish${index}`, 1));
+  await dishes.commit();
 
   expect(await readBackup(place)).toBe(undefined);
   await backUpMenu(place, say);
@@ -55,7 +59,7 @@ test("a menu comes back as it was, and half a copy takes the place of nothing", 
     soups: soups(5),
     new: { id: "new", cards: [{ id: "pie", price: 3 }] },
   });
-  const priceOf = async (id: string) => (await getDoc(at(`menu/menustate/m2QuickItems/${id}`))).get("price");
+  const priceOf = async (id: string) => (await getDoc(at(itemPath(id)))).get("price");
   expect([await priceOf("cola"), await priceOf("added")]).toEqual([2, 3]);
   expect((await getDoc(at("layoutContexts/cat%3Asoups"))).get("layout")).toEqual({ columns: 4 });
 
