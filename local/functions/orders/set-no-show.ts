@@ -28,7 +28,10 @@ export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) =>
     }
     const tickets = [{ path: found.path, fields: found.order }, ...addedTickets(transaction, branch, found)];
     if (tickets.some(({ fields }) => isOrderPaymentLockedForEdit(fields))) {
-      throw new Refusal("failed-precondition", "Money was taken for this order. Refund the payment instead.");
+      throw new Refusal(
+        "failed-precondition",
+        "Money was taken for this order, so it cannot be voided. Note cash that you give back as a Payout (Settings).",
+      );
     }
     const by = { cancelledBy, noshowBy: account };
     for (const { path, fields } of tickets) {
