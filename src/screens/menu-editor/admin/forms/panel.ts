@@ -100,15 +100,18 @@ export async function openEditCardPanel({ card: { id }, page }: CardOnScreen): P
 }
 
 function show(next: Panel | undefined): void {
+  const wasOpen = panel !== undefined;
   panel = next;
   // two forms of one card would be one too many
   if (next) openCard(undefined);
   setEdited(next?.opened && { id: next.id, page: next.page, viewId: next.viewId });
   redraw();
-  // once all is drawn, so that the screen is laid out once
+  const focus = () => panel && host.querySelector<HTMLElement>("#addTitle")?.focus();
   requestAnimationFrame(() => {
-    host.querySelector(".card-panel-fields")?.scrollTo({ top: 0 });
-    if (panel) host.querySelector<HTMLElement>("#addTitle")?.focus();
+    // a new form begins at its top
+    if (wasOpen) host.querySelector(".card-panel-fields")?.scrollTo({ top: 0 });
+    // it would lay out the screen once more before anybody sees the form
+    setTimeout(focus);
   });
 }
 

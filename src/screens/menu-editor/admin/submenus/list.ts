@@ -31,6 +31,9 @@ interface Row {
   opened: string;
 }
 
+/** They stand in the first frame, and the rest in the pause after it. */
+const IN_SIGHT = 10;
+
 export function openSubmenuList(): void {
   const { viewId, menu } = getState();
   const shown = () => shownPage(getState().flow);
@@ -39,6 +42,7 @@ export function openSubmenuList(): void {
   let note = "Loading...";
   let sought = "";
   let busy = "";
+  let standing = IN_SIGHT;
 
   const read = async () => {
     try {
@@ -90,7 +94,7 @@ export function openSubmenuList(): void {
   const body = () => {
     const text = sought.trim().toLowerCase();
     const found = rows?.filter(({ id, name }) => `${name}\n${id}`.toLowerCase().includes(text)) ?? [];
-    if (found.length > 0) return html`<ul>${repeat(found, ({ id }) => id, row)}</ul>`;
+    if (found.length > 0) return html`<ul>${repeat(found.slice(0, standing), ({ id }) => id, row)}</ul>`;
     return html`<p class="submenu-quick-list-empty">${rows?.length ? "No matching submenus." : note}</p>`;
   };
   const seek = ({ currentTarget }: Event) => {
@@ -110,7 +114,11 @@ export function openSubmenuList(): void {
       </div>
       <div id="submenuQuickListBody" aria-busy=${rows || note !== "Loading..." ? nothing : "true"}>${body()}</div>`,
   });
-  void pause().then(read);
+  void pause().then(() => {
+    standing = Number.POSITIVE_INFINITY;
+    modal.redraw();
+    return read();
+  });
 }
 
 /** The one on screen first. */
