@@ -251,7 +251,7 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   expect(order.isVisibleToKitchen).toBe(true);
   expect(order.payments).toMatchObject([{ at: early }, { at: noon }]);
   expect(order.paidAt).toBeDefined();
-  await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order.");
+  await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order");
   await expect(call("deleteOrderByPin", { orderId, pin: "0000" })).rejects.toThrow();
   expect(stored(orderId)).toEqual(order);
 });
