@@ -21,8 +21,9 @@ export async function openEditor(
   return page;
 }
 
+/** Also behind a dialog, which hides the menu from screen readers. */
 export const card = (page: Page, name: string) =>
-  page.getByRole("main").locator(".photo-card").filter({ hasText: name });
+  page.getByRole("main", { includeHidden: true }).locator(".photo-card").filter({ hasText: name });
 
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 

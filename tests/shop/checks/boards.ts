@@ -86,7 +86,8 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   const paid = sumOf(payments);
   const isRight =
     shown.length === 1 &&
-    toCents(row!.amountPaid ?? 0) >= paid &&
+    // a cent more than an order costs counts as rounded, also when it grows later
+    toCents(row!.amountPaid ?? 0) >= paid - 1 &&
     // a till may know only one of those that were merged
     (order.sources !== undefined || (!wrong && toCents(row!.total ?? 0) === costOf(order, row!)));
   if (isRight) return;
