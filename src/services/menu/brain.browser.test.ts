@@ -217,6 +217,9 @@ test("the sync goes where the screen goes, but not for a choice that is taken ba
   expect(priceNow()).toBeUndefined();
   look();
   await waitFor(priceNow).toBe(2);
+  // once news come live, no first reading is still on its way
+  await writeElsewhere(menuPathFor(view(second)), menuAt(5));
+  await waitFor(priceNow).toBe(5);
 
   localStorage.setItem("restaurantUid", "somebody else");
   look();
@@ -226,7 +229,7 @@ test("the sync goes where the screen goes, but not for a choice that is taken ba
   goTo(first);
   look();
   await waitFor(priceNow).toBe(4);
-  expect(Brain.getMenuState({ viewId: second })?.kioskMenuData.cards?.[0]?.price).toBe(2);
+  expect(Brain.getMenuState({ viewId: second })?.kioskMenuData.cards?.[0]?.price).toBe(5);
 });
 
 test("menus leave room for orders, and none leaves the screen for want of room", () => {

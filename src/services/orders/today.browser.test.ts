@@ -77,6 +77,10 @@ const half = (paymentId: string) => ({ paymentId, applyAmount: 5, amount: 5 });
 const queueHalf: Step = () => {
   queuePayment({ clientOrderId: "loc_1", paymentType: "cash", paymentDetails: half("here") });
 };
+const queueCard: Step = () => {
+  const details = { paymentIntentId: "pi_1", amountReceived: 10 };
+  queuePayment({ clientOrderId: "loc_1", paymentType: "card", paymentDetails: details });
+};
 const unlinked = { clientOrderId: undefined };
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
 const sent: Step = () => removeTask(QUEUES.payments, "pay");
@@ -139,6 +143,7 @@ test.each<[string, Step[], string]>([
     "K1 10 pending, 5 due",
   ],
   ["half was paid, and the device had lost the order", [queueHalf, cloud(copy(1))], "K1 10 pending, 5 due"],
+  ["a card was charged, and only the queue knows of it", [queueCard, cloud(copy(1))], "K1 10 paid"],
   ["edited, then a copy from before", [take, edit(12.5), wait(MINUTE), cloud(copy(1))], "K1 12.5 pending"],
   [
     "edited, and the cloud rounds otherwise",
@@ -224,6 +229,19 @@ test("what waits in the queues is on the board, also when the device went off be
   expect(await shown()).toEqual([["loc_1", 2, 5, 5]]);
   patchTask(QUEUES.orders, "order", order(3, 15));
   expect(await shown()).toEqual([["loc_1", 3, 5, 10]]);
+});
+
+test("an order that waits without its totals costs an exempt guest no tax", async () => {
+  const cartItems = [{ itemId: "soup", name: "Soup", quantity: 1, price: 10, totalPrice: 10 }];
+  for (const [clientOrderId, taxExempt] of [
+    ["loc_1", true],
+    ["loc_2", false],
+  ] as const) {
+    const metadata = { taxRate: 8, taxExempt, createdAtClient: noon };
+    enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId, cartItems, metadata } });
+  }
+  const store = await open();
+  expect(["loc_1", "loc_2"].map((orderId) => store.find({ orderId })?.total)).toEqual([10, 10.8]);
 });
 
 test("a storage that hangs keeps nobody from the orders", async () => {
