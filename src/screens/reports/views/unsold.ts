@@ -62,10 +62,7 @@ export function noShows({ sales, employees }: Run): TemplateResult {
               { title: "Created", cell: ({ order }) => timeText(getOrderCreatedAtForDisplay(order)) },
               { title: "Sent", cell: sentText },
               { title: "Voided", cell: ({ order }) => timeText(getOrderVoidedAtForDisplay(order)) },
-              {
-                title: "By",
-                cell: ({ order }) => whoVoided(order, employees),
-              },
+              { title: "By", cell: ({ order }) => whoVoided(order, employees) },
             ],
           })}
         </div>`,
@@ -82,12 +79,12 @@ function isListedNoShow({ order }: Sale): boolean {
   );
 }
 
-/** Orders name an employee by the id, the name or an e-mail address. */
 /** A till says by which account it was done, and beside it who has shown a PIN for that. */
 function whoVoided({ noshowBy, cancelledBy }: Sale["order"], employees: Run["employees"]): string {
   return employees.get(textOf(noshowBy)) ?? employeeName(cancelledBy || noshowBy, employees);
 }
 
+/** Orders name an employee by the id, the name or an e-mail address. */
 function employeeName(by: unknown, employees: Run["employees"]): string {
   const said = textOf(by);
   return said === "" ? DASH : (employees.get(said) ?? said.replace(/@.*/, ""));
