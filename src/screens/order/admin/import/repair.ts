@@ -56,11 +56,6 @@ function tellOfLost(): void {
         .map(titleOf)
     : [];
   if (lost.length === 0) return;
-  showToast(
-    `No tap leads to: ${joinNames(lost, 5)}. Open them by "Find Item" and choose a parent.`,
-    "warning",
-    {
-      ttlMs: -1,
-    },
-  );
+  const text = `No tap leads to: ${joinNames(lost, 5)}. Open them by "Find Item" and choose a parent.`;
+  showToast(text, "warning", { ttlMs: -1 });
 }
