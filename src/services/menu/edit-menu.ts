@@ -102,6 +102,12 @@ export function editMenu(
   });
 }
 
+/** Runs an edit anew, with the menu as it is by then, as long as somebody else was faster. */
+export async function beginAgain(work: () => Promise<string[]>, failed: string): Promise<void> {
+  for (let tries = 0; tries < 3; tries++) if ((await work()).length === 0) return;
+  throw new Error(failed);
+}
+
 /**
  * Gives all submenus documents of their own, which makes room in a menu document that has grown too large. Answers whether
  * the account may do so; else only what nobody reads has gone.

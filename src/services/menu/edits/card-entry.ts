@@ -1,6 +1,7 @@
 import { messageOf } from "../../../base/text";
 import { NO_ANSWER } from "../../cloud/client";
 import {
+  beginAgain,
   type editMenu,
   isFirestoreDocSizeExceededError,
   MaybeSavedError,
@@ -83,12 +84,6 @@ export function removeCard(home: CardHome, edit: CardSave["edit"], option?: stri
     () => edit((menu) => withoutCard(menu, home, option)),
     "Somebody else is changing this menu. Try again in a moment.",
   );
-}
-
-/** With the menu as it is by then, as long as somebody else was faster. */
-export async function beginAgain(work: () => Promise<string[]>, failed: string): Promise<void> {
-  for (let tries = 0; tries < 3; tries++) if ((await work()).length === 0) return;
-  throw new Error(failed);
 }
 
 /** What has sold out stays so under its new name: marks go by names. */

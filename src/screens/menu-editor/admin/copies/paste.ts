@@ -2,11 +2,11 @@ import { firstText, messageOf, recordOf, textOf } from "../../../../base/text";
 import { getCloud } from "../../../../services/cloud/client";
 import { clearPastedCards, readCopiedCards } from "../../../../services/menu/copied-cards";
 import {
+  beginAgain,
   editMenu,
   isFirestoreDocSizeExceededError,
   isFirestorePermissionDeniedError,
 } from "../../../../services/menu/edit-menu";
-import { beginAgain } from "../../../../services/menu/edits/card-entry";
 import { getBranchSafe } from "../../../../services/menu/place";
 import { beforePaste } from "../../../../services/menu/rules/cards/before-paste";
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";

@@ -1,8 +1,12 @@
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { NO_ANSWER } from "../../../../services/cloud/client";
-import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../../services/menu/edit-menu";
-import { beginAgain, findStoredCard } from "../../../../services/menu/edits/card-entry";
+import {
+  beginAgain,
+  isFirestoreDocSizeExceededError,
+  MaybeSavedError,
+} from "../../../../services/menu/edit-menu";
+import { findStoredCard } from "../../../../services/menu/edits/card-entry";
 import { isOutOfStock, renameStockMark } from "../../../../services/menu/out-of-stock";
 import { type CardPatch, patchedForm, withCardPatch } from "../../../../services/menu/rules/cards/save-card";
 import { cardFormOf, checkCard, NEW_SUBMENU } from "../../../../services/menu/rules/editing/card-form";
