@@ -103,7 +103,10 @@ export function editMenu(
 }
 
 /** Runs an edit anew, with the menu as it is by then, as long as somebody else was faster. */
-export async function beginAgain(work: () => Promise<string[]>, failed: string): Promise<void> {
+export async function beginAgain(
+  work: () => Promise<string[]>,
+  failed = "Somebody else is changing this menu. Try again in a moment.",
+): Promise<void> {
   for (let tries = 0; tries < 3; tries++) if ((await work()).length === 0) return;
   throw new Error(failed);
 }

@@ -80,10 +80,7 @@ async function send({ viewId, entry, edit }: CardSave, made = ""): Promise<void>
 /** Takes a card or category out of its menu, or one option out of a choice. What it opens stays in the menu. */
 export function removeCard(home: CardHome, edit: CardSave["edit"], option?: string): Promise<void> {
   // older menus change as a whole with it, and somebody may have changed another part of them
-  return beginAgain(
-    () => edit((menu) => withoutCard(menu, home, option)),
-    "Somebody else is changing this menu. Try again in a moment.",
-  );
+  return beginAgain(() => edit((menu) => withoutCard(menu, home, option)));
 }
 
 /** What has sold out stays so under its new name: marks go by names. */

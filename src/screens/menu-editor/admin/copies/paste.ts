@@ -50,10 +50,7 @@ export async function pasteCopied(): Promise<void> {
       return pasteCards(menu, pasted, place, newIdsOf(seed));
     };
     // a submenu that somebody has just deleted is made anew
-    await beginAgain(
-      () => editMenu({ branch, viewId }, change, { to: "own" }),
-      "Somebody else is changing this menu. Try again in a moment.",
-    );
+    await beginAgain(() => editMenu({ branch, viewId }, change, { to: "own" }));
   } catch (error) {
     console.warn("[PASTE] Error:", error);
     await showMessage(failureOf(error, { branch, viewId }, copied?.from), "Paste");
