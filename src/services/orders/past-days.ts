@@ -111,12 +111,14 @@ export function followPastDays(
     tell();
   };
   const readKept = async () => {
+    const isNeeded = () => !isOver && !isRead && known.size === 0;
+    if (!isNeeded()) return;
     const [from, to] = [days.start, days.end].map((time) => Timestamp.fromMillis(time));
     const made = [where("createdAt", ">=", from), where("createdAt", "<=", to)];
     const newest = query(orders, ...made, orderBy("createdAt", "desc"), limit(MOST_PAST_ORDERS));
     const { docs } = await getDocsFromCache(newest);
     // an empty cache is no empty day
-    if (isOver || known.size > 0 || docs.length === 0) return;
+    if (!isNeeded() || docs.length === 0) return;
     for (const document of docs) keep(document.id, document.data());
     tell();
   };
