@@ -123,7 +123,7 @@ const noHeader = {
 test.each([
   [
     "a receipt: options with counts and prices, a part payment, an unpaid add-on ticket",
-    delivery,
+    { ...delivery, localDisplayNumber: "12" },
     profile("customer"),
     `
 Harbour Grill

@@ -1,4 +1,5 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
+import { getDisplayNumber } from "../../../orders/rules/numbers";
 import type { OrderDoc } from "../../../orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../orders/rules/order-row";
 import { stateOf } from "../../../orders/rules/state";
@@ -114,7 +115,8 @@ function writeOrder(sheet: Sheet, order: PrintedOrder): void {
   } else writeOrderLine(sheet, label, type);
   // guest and kitchen may hold a receipt of before, and the dishes are made once
   const before = textOf(order.localDisplayNumber);
-  if (label !== "" && before !== "") sectionLine(sheet, "showOrderNumber", `(was #${before})`);
+  const isOther = before !== "" && before !== getDisplayNumber(order as OrderDoc);
+  if (label !== "" && isOther) sectionLine(sheet, "showOrderNumber", `(was #${before})`);
   setBold(sheet, false);
   setNormalSize(sheet);
 }
