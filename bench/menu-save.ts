@@ -1,5 +1,5 @@
 import { BRANCH } from "../local/demo/restaurant";
-import { openAdminMode, openDemoTill } from "./page";
+import { openAdminMode, openDemoTill, spreadOf } from "./page";
 
 /**
  * From the tap that changes a card until the cloud has it, in a menu editor beside the open shell, on a slow till: within a
@@ -27,8 +27,5 @@ for (let run = 0; run < 11; run++) {
   await page.waitForTimeout(1_000);
 }
 const [first = 0, ...others] = times;
-others.sort((one, other) => one - other);
-console.log(
-  `a change of the menu is saved: first ${first.toFixed(0)} ms, then ${others[5]!.toFixed(0)} ms, slowest ${others.at(-1)!.toFixed(0)} ms`,
-);
+console.log(`a change of the menu is saved: first ${first.toFixed(0)} ms, then ${spreadOf(others)}`);
 await till.close();

@@ -1,4 +1,4 @@
-import { openDemoTill } from "./page";
+import { openDemoTill, spreadOf } from "./page";
 import { tapThrough } from "./taps-page";
 
 /**
@@ -19,8 +19,7 @@ const held = await memory();
 const rounds: Map<string, number>[] = [];
 while (rounds.length < ROUNDS) rounds.push(await tapThrough(page));
 for (const name of rounds[0]!.keys()) {
-  const times = rounds.map((round) => round.get(name)!).sort((one, other) => one - other);
-  console.log(`${name}: ${times[ROUNDS >> 1]!.toFixed(0)} ms, slowest ${times.at(-1)!.toFixed(0)} ms`);
+  console.log(`${name}: ${spreadOf(rounds.map((round) => round.get(name)!))}`);
 }
 console.log(`${ROUNDS} more rounds hold ${((await memory()) - held).toFixed(1)} MB more`);
 await till.close();

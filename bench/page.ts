@@ -73,6 +73,12 @@ async function measureOnce(
   }
 }
 
+/** The time in the middle and the slowest one. */
+export function spreadOf(times: readonly number[]): string {
+  const sorted = times.toSorted((one, other) => one - other);
+  return `${sorted[sorted.length >> 1]!.toFixed(0)} ms, slowest ${sorted.at(-1)!.toFixed(0)} ms`;
+}
+
 /** A counter of the demo restaurant at its board, with today's pages. */
 export interface DemoTill {
   page: Page;

@@ -1,5 +1,5 @@
 import type { Frame } from "playwright";
-import { openDemoTill } from "./page";
+import { openDemoTill, spreadOf } from "./page";
 
 /** On a slow till: from a key of the payment screen's keypad until the amount is drawn, within a frame. */
 
@@ -22,7 +22,7 @@ for (let run = 0; run < RUNS; run++) {
   await payment.getByRole("button", { name: "Back" }).click();
   await page.waitForTimeout(500);
 }
-tell("a key of the keypad", keys);
+console.log(`a key of the keypad: ${spreadOf(keys)}`);
 await till.close();
 
 function typeKey(frame: Frame, key: string): Promise<number> {
@@ -36,10 +36,4 @@ function typeKey(frame: Frame, key: string): Promise<number> {
     if (tender() === before) throw new Error("The key was not there in the next frame.");
     return performance.now() - begin;
   }, key);
-}
-
-function tell(subject: string, times: number[]): void {
-  times.sort((one, other) => one - other);
-  const [middle = 0, slowest = 0] = [times[times.length >> 1], times.at(-1)];
-  console.log(`${subject}: ${middle.toFixed(0)} ms, slowest ${slowest.toFixed(0)} ms`);
 }

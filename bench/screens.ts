@@ -1,5 +1,5 @@
 import type { Page } from "playwright";
-import { openDemoTill } from "./page";
+import { openDemoTill, spreadOf } from "./page";
 
 /**
  * The menu editor and the register on a slow till: from each tap until what it opens is drawn. What opens in front stands
@@ -103,9 +103,7 @@ for (const [screen, taps] of Object.entries(SCREENS)) {
   }
   await till.devtools.send("Emulation.setCPUThrottlingRate", { rate: 1 });
   for (const [name, [first = 0, ...others]] of times) {
-    others.sort((one, other) => one - other);
-    const [middle, slowest] = [others[ROUNDS >> 1]!, others.at(-1)!].map(Math.round);
-    console.log(`${screen}, ${name}: ${middle} ms, slowest ${slowest} ms, first ${Math.round(first)} ms`);
+    console.log(`${screen}, ${name}: ${spreadOf(others)}, first ${Math.round(first)} ms`);
   }
 }
 await till.close();

@@ -1,4 +1,4 @@
-import { openDemoTill } from "./page";
+import { openDemoTill, spreadOf } from "./page";
 
 /** From the tap on Settings until its tiles are drawn, over a board of 500 orders on a slow till: one frame, 16 ms of work. */
 
@@ -24,8 +24,5 @@ for (let run = 0; run < 11; run++) {
   await page.waitForTimeout(500);
 }
 const [first = 0, ...others] = times;
-others.sort((one, other) => one - other);
-console.log(
-  `Settings: first ${first.toFixed(0)} ms, then ${others[5]!.toFixed(0)} ms, slowest ${others[9]!.toFixed(0)} ms`,
-);
+console.log(`Settings: first ${first.toFixed(0)} ms, then ${spreadOf(others)}`);
 await till.close();

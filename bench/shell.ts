@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { openDemoTill } from "./page";
+import { openDemoTill, spreadOf } from "./page";
 
 /**
  * What a device waits for when the shell starts: at most 350 KB of compressed script, and a board of 500 orders within
@@ -31,10 +31,7 @@ for (let run = 0; run < 7; run++) {
       .then((time) => time.jsonValue() as Promise<number>),
   );
 }
-times.sort((one, other) => one - other);
-console.log(
-  `the board without an answer of the cloud: ${times[3]!.toFixed(0)} ms, slowest ${times[6]!.toFixed(0)} ms`,
-);
+console.log(`the board without an answer of the cloud: ${spreadOf(times)}`);
 
 await till.close();
 

@@ -1,5 +1,5 @@
 import type { Page } from "playwright";
-import { openDemoTill } from "./page";
+import { openDemoTill, spreadOf } from "./page";
 
 /**
  * From its address until a page can be used, on a slow till: the first time on this device, and then within a second. What
@@ -27,10 +27,8 @@ for (const [name, usable] of Object.entries(PAGES)) {
     await page.reload({ waitUntil: "commit" });
     times.push((await timeUntil(page, usable)).ms);
   }
-  times.sort((one, other) => one - other);
-  const [middle, slowest] = [times[ROUNDS >> 1]!, times.at(-1)!].map(Math.round);
   console.log(
-    `${name}: first ${Math.round(first.ms)} ms with ${first.kilobytes} KB, then ${middle} ms, slowest ${slowest} ms`,
+    `${name}: first ${Math.round(first.ms)} ms with ${first.kilobytes} KB, then ${spreadOf(times)}`,
   );
   await page.close();
 }
