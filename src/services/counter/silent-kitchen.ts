@@ -55,14 +55,14 @@ export function watchKitchen(): () => Promise<void> {
 }
 
 /** When the kitchen should have asked for its first tickets. One from a kiosk may have waited for its cash. */
-const begunAt = (order: TodayOrderRow) =>
+const firstTicketAt = (order: TodayOrderRow) =>
   Math.max(readTime(order.createdAt) ?? 0, readTime(order.sentToKitchenAt) ?? 0, startOfCooking(order));
 
 const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
   Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
 
 function isUnheard(order: TodayOrderRow, askedAt: number, until: number): boolean {
-  const newsAt = Math.max(begunAt(order), changedAt(order));
+  const newsAt = Math.max(firstTicketAt(order), changedAt(order));
   if (newsAt <= askedAt || newsAt > until || newsAt < until - HOUR) return false;
   // what the cloud does not have yet, no screen can ask for
   const { source, pendingEdit } = order.__v2LocalMeta;
@@ -72,7 +72,7 @@ function isUnheard(order: TodayOrderRow, askedAt: number, until: number): boolea
 /** None for a change that no station has to hear of, such as the guest's name. */
 async function findTrouble(order: TodayOrderRow, askedAt: number): Promise<TicketTrouble[]> {
   // what is on a bill that was split or merged, the kitchen may have had before
-  const isNew = begunAt(order) > askedAt && sourcesOf(order).length === 0;
+  const isNew = firstTicketAt(order) > askedAt && sourcesOf(order).length === 0;
   const orders = listOrders();
   const jobs = isNew ? [] : await Promise.all([...originsOf(order, orders)].map(readJobsOf));
   const kitchen = { printers: getKitchenPrinters(), jobs: jobs.flat(), orders };
