@@ -55,7 +55,7 @@ export function followPastDays(
   const known = new Map<string, { order: TodayOrder; row: TodayOrderRow }>();
   /** By news that came since; nobody may take them for gone. */
   const changed = new Set<string>();
-  let [isCut, isRead, isOver] = [false, false, false];
+  let [isCut, isRead, isTold, isOver] = [false, false, false, false];
 
   const keep = (id: string, fields: object) => {
     const before = known.get(id);
@@ -64,6 +64,7 @@ export function followPastDays(
   };
   const tell = () => {
     if (isOver) return;
+    isTold = true;
     const rows = Array.from(known.values(), ({ row }) => row);
     rows.sort((one, other) => getBoardDateMs(other) - getBoardDateMs(one));
     take({ orders: rows.slice(0, MOST_PAST_ORDERS), isCut, fromCache: !isRead });
@@ -111,14 +112,13 @@ export function followPastDays(
     tell();
   };
   const readKept = async () => {
-    const isNeeded = () => !isOver && !isRead && known.size === 0;
-    if (!isNeeded()) return;
+    if (isOver || isTold) return;
     const [from, to] = [days.start, days.end].map((time) => Timestamp.fromMillis(time));
     const made = [where("createdAt", ">=", from), where("createdAt", "<=", to)];
     const newest = query(orders, ...made, orderBy("createdAt", "desc"), limit(MOST_PAST_ORDERS));
     const { docs } = await getDocsFromCache(newest);
     // an empty cache is no empty day
-    if (!isNeeded() || docs.length === 0) return;
+    if (isOver || isTold || docs.length === 0) return;
     for (const document of docs) keep(document.id, document.data());
     tell();
   };
@@ -130,7 +130,7 @@ export function followPastDays(
       } catch (error) {
         if (isOver) return;
         await readKept().catch(() => {});
-        if (known.size === 0) failed(messageOf(error));
+        if (!isTold) failed(messageOf(error));
         await delay(TRY_AGAIN_AFTER);
       }
     }
