@@ -145,7 +145,10 @@ document.addEventListener("click", async ({ target }) => {
   if ("close" in button.dataset) dialog.close();
   if (button.id !== "order") return;
   button.disabled = true;
+  // what is added meanwhile would be forgotten, or all be ordered twice
+  document.body.inert = true;
   const answer = await sendOrder(lines).catch(() => ({ error: "The restaurant cannot be reached. Try again." }));
+  document.body.inert = false;
   const text = document.getElementById("said");
   text.className = answer.error ? "bad" : "good";
   text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + ".";
