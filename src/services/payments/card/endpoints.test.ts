@@ -1,24 +1,39 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HOUR, SECOND } from "../../../base/time";
 import { callCards } from "./endpoints";
 
 vi.mock("../../platform/settings", () => ({
   readSettings: () => ({ cardFunctions: "https://cards.test/{function}" }),
 }));
 
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("location", { href: "https://till.test/" });
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
+const call = (name: string, method: "GET" | "POST") =>
+  callCards({ name, method, branch: "main", isTest: false, fields: {} });
+
 test.each([
   ["fastCardPay", "POST", 503],
   ["getPiStatus", "GET", 401],
 ] as const)("after a failure of the server, %s by %s ends with %i", async (name, method, http) => {
-  vi.useFakeTimers();
-  vi.stubGlobal("location", { href: "https://till.test/" });
   const answers = [503, 401];
   vi.stubGlobal("fetch", async () => Response.json({ ok: false }, { status: answers.shift()! }));
-  const reply = callCards({ name, method, branch: "main", isTest: false, fields: {} });
+  const reply = call(name, method);
   await vi.runAllTimersAsync();
   expect((await reply).http).toBe(http);
+});
+
+test("a clock that is set back keeps no card waiting", async () => {
+  vi.stubGlobal("fetch", async () => Response.json({ ok: true }));
+  await Promise.all([call("fastCardPay", "POST"), vi.runAllTimersAsync()]);
+  vi.setSystemTime(Date.now() - HOUR);
+  const reply = call("fastCardPay", "POST");
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(await Promise.race([reply, undefined])).toMatchObject({ http: 200 });
 });

@@ -31,7 +31,11 @@ const PAUSE_WHEN_TURNED_AWAY = 2 * MINUTE;
 /** The browser does not tell a request that was turned away from one that got lost. */
 const PAUSE_AFTER_SILENCE = 45 * SECOND;
 
-let sentAt = 0;
+/**
+ * By `performance.now()`: after the clock was set back an hour, a start would wait that long, and then light up the reader
+ * for a guest who is gone.
+ */
+let sentAt = Number.NEGATIVE_INFINITY;
 let pausedUntil = 0;
 
 /**
@@ -47,18 +51,18 @@ export async function callCards(request: CardRequest): Promise<Reply> {
 }
 
 async function sendOnce(request: CardRequest): Promise<Reply> {
-  if (Date.now() < pausedUntil) return { http: 429, body: { ok: false, error: "RATE_LIMITED" } };
-  const now = Date.now();
+  const now = performance.now();
+  if (now < pausedUntil) return { http: 429, body: { ok: false, error: "RATE_LIMITED" } };
   const wait = Math.max(0, sentAt + MIN_GAP - now);
   sentAt = now + wait;
   await delay(wait);
   try {
     const response = await send(request);
-    if (response.status === 429) pausedUntil = Date.now() + PAUSE_WHEN_TURNED_AWAY;
+    if (response.status === 429) pausedUntil = performance.now() + PAUSE_WHEN_TURNED_AWAY;
     return { http: response.status, body: await response.json().catch(() => undefined) };
   } catch (error) {
     // without a network nothing was turned away, and the next request may go out as soon as there is one
-    if (navigator.onLine && !readSettings().localCloud) pausedUntil = Date.now() + PAUSE_AFTER_SILENCE;
+    if (navigator.onLine && !readSettings().localCloud) pausedUntil = performance.now() + PAUSE_AFTER_SILENCE;
     console.warn(`[PAYMENT] ${request.name} got no answer:`, messageOf(error));
     return {};
   }
@@ -107,7 +111,7 @@ async function ping(): Promise<void> {
   const key = PINGED_AT + getStoredDeviceId();
   const now = Date.now();
   const isWarm = Math.abs(now - Number(readText(key))) < 15 * MINUTE;
-  if (isWarm || now < pausedUntil || !navigator.onLine) return;
+  if (isWarm || performance.now() < pausedUntil || !navigator.onLine) return;
   writeText(key, String(now));
   const branch = findRestaurantContext()?.branch ?? "";
   await send({ name: PING, branch, isTest: isPaymentTestModeEnabled(), fields: { warmup: true } });
