@@ -1,4 +1,4 @@
-import { keysWith, remove, writeText } from "../../base/store";
+import { keysWith, remove, type Stored, writeText } from "../../base/store";
 import { BRAIN_PREFIX, LAYOUT_KEYS } from "../menu/copies";
 import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 
@@ -17,17 +17,23 @@ const PROBE = "__ps:quota-probe:v1";
 /** An order on its way to the cloud, with its payment. */
 const NEEDED = 10_000;
 
-/** Answers whether there is room now. Only copies are ever removed: no queue, no draft, no setting. */
-export function makeRoom(): boolean {
-  for (const find of COPIES) {
-    if (hasRoom()) return true;
-    for (const key of find()) remove(key);
-  }
-  return hasRoom();
+/** For what is worth more than the copies: they go when the device has no room for it. */
+export function writeForSure(key: string, text: string): Stored {
+  const stored = writeText(key, text);
+  return stored === "full" && makeRoom(key.length + text.length) ? writeText(key, text) : stored;
 }
 
-function hasRoom(): boolean {
-  const stored = writeText(PROBE, "x".repeat(NEEDED));
+/** Answers whether there is room now. Only copies are ever removed: no queue, no draft, no setting. */
+export function makeRoom(length = NEEDED): boolean {
+  for (const find of COPIES) {
+    if (hasRoom(length)) return true;
+    for (const key of find()) remove(key);
+  }
+  return hasRoom(length);
+}
+
+function hasRoom(length: number): boolean {
+  const stored = writeText(PROBE, "x".repeat(length));
   remove(PROBE);
   return stored === "stored";
 }

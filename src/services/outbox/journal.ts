@@ -4,7 +4,7 @@ import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { DAY, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { decodeTask, OUTBOX, readEntries } from "./entries";
-import { makeRoom } from "./headroom";
+import { writeForSure } from "./headroom";
 
 /**
  * A browser writes the small store to the disk up to half a minute late, so a device that goes off in that time
@@ -182,8 +182,7 @@ function restore(key: string, text: string | undefined): boolean {
   // nobody knows any more whether it was tried since
   const attempts = task && Math.max(task.attempts, task.refusals + 1);
   const restored = task ? JSON.stringify({ ...task, attempts }) : text;
-  const isStored = () => writeText(key, restored) === "stored";
-  return isStored() || (makeRoom() && isStored());
+  return writeForSure(key, restored) === "stored";
 }
 
 /**

@@ -253,12 +253,13 @@ test("two pages that own one queue send each task once, and hear of new ones", a
   expect(sent).toEqual(["a", "b", "c"]);
 });
 
-test("an order finds room where copies of menus stand", () => {
+test("a long order finds room where copies of menus stand", () => {
   localStorage.setItem("zel:menuBundle:v1:menu", "x".repeat(3_000_000));
-  localStorage.setItem("settings", "x".repeat(2_242_000));
-  queueWork({ orderId: "x".repeat(1_000) });
+  // a small one would still fit
+  localStorage.setItem("settings", "x".repeat(2_222_000));
+  queueWork({ orderId: "x".repeat(30_000) });
   expect(listTasks(queue)).toHaveLength(1);
-  expect(localStorage.getItem("settings")).toHaveLength(2_242_000);
+  expect(localStorage.getItem("settings")).toHaveLength(2_222_000);
 });
 
 test("a device without room says so, and loses nothing that it had", async () => {

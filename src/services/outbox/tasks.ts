@@ -4,7 +4,7 @@ import { timedId } from "../../base/ids";
 import { onStoreChange, remove, type Stored } from "../../base/store";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
-import { makeRoom } from "./headroom";
+import { writeForSure } from "./headroom";
 import { noteChange, noteNew } from "./journal";
 import { isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
 import type { Queue, TaskOf, WorkOf } from "./rules/work";
@@ -51,11 +51,7 @@ export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = cu
     nextAttemptAt: now,
     lastError: null,
   };
-  // it is worth more than the copies of what the cloud has
-  const isStored = () => keepTask(queue, task) === "stored";
-  if (!isStored() && !(makeRoom() && isStored())) {
-    throw new Error(NOT_SAVED);
-  }
+  if (keepTask(queue, task) !== "stored") throw new Error(NOT_SAVED);
   announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: task as TaskOf });
   return task;
 }
@@ -166,7 +162,7 @@ export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | 
 function keepTask(queue: Queue, task: OutboxTask): Stored {
   const key = taskKey(queue, task.id);
   const note = readEntry(key) ? noteChange : noteNew;
-  const stored = writeTask(queue, task);
+  const stored = writeForSure(key, JSON.stringify(task));
   if (stored === "stored") note(key);
   return stored;
 }

@@ -7,9 +7,10 @@ import { idsOf } from "../orders/rules/money/taken";
 import type { UpdatePaymentResponse } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
 import { failureOf, NotYetError } from "../outbox/failure";
+import { makeRoom } from "../outbox/headroom";
 import { startOutbox } from "../outbox/outbox";
 import type { PaymentWork } from "../outbox/rules/work";
-import { QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
+import { NOT_SAVED, QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
 import { checkTotals } from "./check-totals";
 import { sendPayout } from "./payouts";
 
@@ -46,6 +47,8 @@ async function sendPayment(work: PaymentWork): Promise<UpdatePaymentResponse> {
  * payment stands, and the queue sends it on.
  */
 export async function askForPayment(work: PaymentWork): Promise<void> {
+  // else it would be recorded there, and here be told as failed
+  if (!makeRoom()) throw new Error(NOT_SAVED);
   try {
     await withLimit(sendPayment(work), 12 * SECOND);
   } catch (error) {

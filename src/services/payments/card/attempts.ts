@@ -1,7 +1,8 @@
 import type { Cents } from "../../../base/money";
-import { keysWith, readJson, readText, remove, type Stored, writeText } from "../../../base/store";
+import { keysWith, readJson, readText, remove, type Stored } from "../../../base/store";
 import { asRecord, isRecord, textOf } from "../../../base/text";
 import { findRestaurantContext } from "../../identity/context";
+import { writeForSure } from "../../outbox/headroom";
 import { noteChange } from "../../outbox/journal";
 import type { PaymentWork } from "../../outbox/rules/work";
 import type { OpenCharge } from "../rules/card/tap";
@@ -42,7 +43,7 @@ export function keepAttempt(attempt: CardAttempt): Stored {
   const key = ATTEMPTS + attempt.key;
   const text = JSON.stringify(attempt);
   if (readText(key) === text) return "stored";
-  const stored = writeText(key, text);
+  const stored = writeForSure(key, text);
   if (stored === "stored") noteChange(key);
   return stored;
 }
