@@ -82,6 +82,8 @@ const queueCard: Step = () => {
   queuePayment({ clientOrderId: "loc_1", paymentType: "card", paymentDetails: details });
 };
 const unlinked = { clientOrderId: undefined };
+const name = change({ customerName: "Ann" });
+const settle: Step = (store) => store.settleChanges();
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
 const sent: Step = () => removeTask(QUEUES.payments, "pay");
 const confirmCard: Step = (store) =>
@@ -165,6 +167,16 @@ test.each<[string, Step[], string]>([
     [take, edit(12.5), wait(-9 * MINUTE), cloud(copy(1))],
     "K1 10 pending",
   ],
+  [
+    "a name that was just sent, before any copy has it",
+    [cloud(copy(1)), name, settle],
+    "K1 10 pending for Ann",
+  ],
+  [
+    "the same was done elsewhere, and taken back, while the own change still waits",
+    [take, queue, edit(12.5), cloud(copy(1, { total: 12.5 })), cloud(copy(2))],
+    "K1 12.5 pending",
+  ],
   ["more was ordered after it was paid", [take, pay, cloud(copy(1, paid)), edit(15)], "K1 15 pending, 5 due"],
   [
     "lines came without a total, then half was taken off",
@@ -187,9 +199,9 @@ test.each<[string, Step[], string]>([
 ])("%s", async (_, steps, shown) => {
   const store = await open();
   for (const step of steps) step(store);
-  const texts = store.listForRender().map(({ id, total, paymentStatus, remainingDue, amountPaid }) => {
-    const due = amountPaid && remainingDue ? `, ${remainingDue} due` : "";
-    return `${id} ${total} ${paymentStatus}${due}`;
+  const texts = store.listForRender().map(({ id, total, customerName, ...paid }) => {
+    const due = paid.amountPaid && paid.remainingDue ? `, ${paid.remainingDue} due` : "";
+    return `${id} ${total} ${paid.paymentStatus}${due}${customerName ? ` for ${customerName}` : ""}`;
   });
   expect(texts).toEqual([shown]);
 });

@@ -3,6 +3,7 @@ import { textOf, wordOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
 import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
+import { type OrderDetails, unsavedDetails } from "../edits/details";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { editOnTop, haveSameLines, joinEdits } from "../edits/saved-edit";
 import { costOf, moneyOf } from "../money/money";
@@ -120,6 +121,7 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
     return Math.max(takenFor(copy).all, moneyOf(copy).paid) >= toldAmounts(patch, copy.total).all;
   }
   if (kind === "void") return copy.noshow === true;
+  if (unsavedDetails(patch as OrderDetails, copy).length > 0) return false;
   const edited = startItems ? editedLines(copy, change) : patch;
   const isShown = !startItems || haveSameLines(edited.items ?? [], copy.items ?? []);
   return isShown && (edited.total === undefined || Math.abs(costOf(copy).total - costOf(edited).total) <= 2);
