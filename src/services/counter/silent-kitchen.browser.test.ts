@@ -1,64 +1,96 @@
 import { doc, setDoc, Timestamp } from "firebase/firestore";
-import { expect, test } from "vitest";
-import { MINUTE } from "../../base/time";
+import { beforeAll, expect, test } from "vitest";
+import { DAY, MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
-import { signInForTest } from "../cloud/test-cloud";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { takeKitchenPrinters } from "../kitchen-print/printers";
 import { TodayOrdersStore } from "../orders/today";
 import { showOrders } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
 
-test("when the kitchen's screen goes off, the counter says which orders and changes nobody has asked for", async () => {
-  const { uid, branch } = await signInForTest();
+let own: SignedInForTest;
+let store: TodayOrdersStore;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  const { uid, branch } = own;
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
-  takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen", isMain: true, groupIds: ["__all__"] }] });
-  const ago = (minutes: number) => Timestamp.fromMillis(Date.now() - minutes * MINUTE);
-  const order = (displayNumber: string, minutes: number, more = {}) => ({
-    id: `K${displayNumber}`,
-    displayNumber,
-    createdAt: ago(minutes),
-    isVisibleToKitchen: true,
-    items: [soup(1)],
+  store = await TodayOrdersStore.open({ uid, branch });
+  showOrders(store);
+});
+
+const ago = (minutes: number) => Timestamp.fromMillis(Date.now() - minutes * MINUTE);
+const soup = (quantity: number) => ({ lineId: "soup", name: "Soup", quantity });
+const order = (displayNumber: string, minutes: number, more = {}) => ({
+  id: `K${displayNumber}`,
+  displayNumber,
+  createdAt: ago(minutes),
+  isVisibleToKitchen: true,
+  items: [soup(1)],
+  ...more,
+});
+const askFor = (id: string, minutes: number, more = {}) =>
+  setDoc(doc(branchCollection("printJobs"), id), {
+    requestedAt: ago(minutes),
+    printEngine: "kv2",
     ...more,
   });
-  const soup = (quantity: number) => ({ lineId: "soup", name: "Soup", quantity });
-  const store = await TodayOrdersStore.open({ uid, branch });
-  const later = { scheduledFor: Date.now() + 60 * MINUTE };
-  const changed = { items: [soup(2)], editedAt: ago(7) };
-  store.upsertFromCloudList([
-    ...[order("1", 20), order("2", 8), order("3", 1), order("4", 8, later)],
-    ...[order("5", 30, changed), order("6", 30, { customerName: "Ann", editedAt: ago(7) })],
-    order("6-A", 8, { parentOrderId: "K6" }),
-  ]);
-  showOrders(store);
-  const askFor = (id: string, minutes: number, more = {}) =>
-    setDoc(doc(branchCollection("printJobs"), id), {
-      requestedAt: ago(minutes),
-      requestedByDeviceId: "screen",
-      printEngine: "kv2",
-      ...more,
-    });
+
+/** A counter that is opened now: the orders of which it says that the kitchen lacks them. */
+function openCounter(): () => Promise<string[]> {
   const missing = new Map<string, string>();
   ticketTroubles.listen((trouble) => {
     if (trouble.sentence === undefined) missing.delete(trouble.jobId);
     else missing.set(trouble.jobId, trouble.order);
   });
-
   const look = watchKitchen();
-  const lookAgain = async () => {
+  return async () => {
     await look();
-    return [...missing.values()];
+    return [...missing.values()].sort();
   };
-  expect(await lookAgain()).toEqual([]);
+}
+
+test("where nobody has asked for a ticket today, the counter says so unless the kitchen prints by itself", async () => {
+  store.upsertFromCloudList([order("0", 8)]);
+  expect(await openCounter()(), "no kitchen printers").toEqual([]);
+  takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen", isMain: true, groupIds: ["__all__"] }] });
+  expect(await openCounter()(), "no screen").toEqual(["0"]);
+  const screen = doc(branchCollection("devices"), "screen");
+  await setDoc(screen, { type: "kitchen", runtimeLastSeenAt: ago(1) });
+  expect(await openCounter()(), "a screen that prints by itself").toEqual([]);
+  await setDoc(screen, { type: "kitchen", runtimeLastSeenAt: ago(20) });
+  await askFor("yesterday", DAY / MINUTE);
+  expect(await openCounter()(), "a screen that is off since yesterday").toEqual(["0"]);
+  store.dropDeleted("K0");
+});
+
+test("when the kitchen's screen goes off, the counter says which orders and changes nobody has asked for", async () => {
+  const later = { scheduledFor: Date.now() + 60 * MINUTE };
+  const changed = { items: [soup(2)], editedAt: ago(7) };
+  const renamed = order("6", 30, { customerName: "Ann", editedAt: ago(7) });
   await askFor("K1_kitchen_1", 19);
   const ticket = { kv2PrinterId: "kitchen", orderPayload: { items: [soup(1)] } };
   for (const orderId of ["K5", "K6"]) await askFor(`${orderId}_kitchen_1`, 29, { orderId, ...ticket });
   await askFor("receipt", 0, { printEngine: "", requestedByMode: "panel" });
-  await askFor("again", 0, { requestedByDeviceId: null });
-  expect((await lookAgain()).sort()).toEqual(["2", "5"]);
+
+  store.upsertFromCloudList([renamed]);
+  const look = openCounter();
+  expect(await look()).toEqual([]);
+  await own.setFaults({ connection: "silent" });
+  expect(await look(), "the cloud is asked once about a guest's name").toEqual([]);
+  await own.setFaults({});
+
+  store.upsertFromCloudList([
+    ...[order("1", 20), order("2", 8), order("3", 1), order("4", 8, later), order("5", 30, changed)],
+    order("6-A", 8, { parentOrderId: "K6" }),
+    order("7", DAY / MINUTE, { sentToKitchenAt: ago(8) }),
+  ]);
+  expect(await look()).toEqual(["2", "5", "7"]);
+  // as at midnight
+  store.dropDeleted("K7");
   // it is known to be off by now
-  expect((await lookAgain()).sort()).toEqual(["2", "3", "5"]);
+  expect(await look()).toEqual(["2", "3", "5", "7"]);
   await askFor("K2_kitchen_1", 0);
-  expect(await lookAgain()).toEqual([]);
+  expect(await look()).toEqual([]);
 });

@@ -1,55 +1,76 @@
 import { getDocsFromServer, limit, orderBy, query, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
-import { HOUR, MINUTE, readTime } from "../../base/time";
+import { HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { askForDocuments } from "../cloud/follow";
+import { isDeviceAtWork } from "../devices/heartbeat";
+import { isDeviceActive } from "../devices/rules/device-types";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
-import { getKitchenPrinters } from "../kitchen-print/printers";
+import { getKitchenPrinters, kitchenPrintersChanged } from "../kitchen-print/printers";
 import type { PrintJob } from "../kitchen-print/rules/job";
 import { missingTickets, originsOf, startOfCooking } from "../kitchen-print/rules/to-cook";
 import { getDisplayNumber } from "../orders/rules/numbers";
-import { orderIdOf } from "../orders/rules/order-row";
-import { sourcesOf } from "../orders/rules/successors";
+import { getOrderDateMs, orderIdOf } from "../orders/rules/order-row";
 import type { TodayOrderRow } from "../orders/today";
 import { readSettings } from "../platform/settings";
-import { listOrders } from "./orders";
+import { findOrder, listOrders } from "./orders";
 
 /** A screen that is on asks within seconds, one that had no connection a little later. */
 const LATE = 3 * MINUTE;
+/** As long as its screen would still have a ticket printed. */
+const NEWS_FOR = 12 * HOUR;
 
 /**
- * The kitchen's screen asks the counters for each ticket. While it is off no station gets any, and the counters have to
+ * The kitchen's screen asks the counters for each ticket. While none is on no station gets any, and the counters have to
  * say so. The function given back looks for orders, and changes of them, that it should have asked for.
  */
 export function watchKitchen(): () => Promise<void> {
-  const told = new Set<string>();
-  let lastAskedAt = 0;
+  /** By the trouble, its order as it was then. */
+  const told = new Map<string, TodayOrderRow>();
+  /** What was found out of an order holds until it changes, or the kitchen is heard of again. */
+  let known = new WeakMap<TodayOrderRow, TicketTrouble | "no trouble">();
+  let heardAt = 0;
   let isOff = false;
-  return async () => {
+  const forget = () => {
+    known = new WeakMap();
+  };
+  kitchenPrintersChanged.listen(forget);
+  const findNews = () => {
     const now = currentTime();
-    const findNews = () => {
-      // once it is known to be off, nobody waits to hear of the next order
-      const patience = isOff ? 0 : LATE;
-      return listOrders().filter((order) => isUnheard(order, lastAskedAt, now - patience));
-    };
+    // at midnight they leave the board, and the kitchen lacks them all the same
+    const ofYesterday = [...told.values()].filter(
+      (order) => getOrderDateMs(order) < startOfDay(now) && !findOrder({ orderId: orderIdOf(order) }),
+    );
+    // once it is known to be off, nobody waits to hear of the next order
+    const until = now - (isOff ? 0 : LATE);
+    return [...listOrders(), ...ofYesterday].filter(
+      (order) => known.get(order) !== "no trouble" && isUnheard(order, heardAt, until),
+    );
+  };
+  return async () => {
+    if (getKitchenPrinters().length === 0) return;
     if (findNews().length > 0) {
-      const askedAt = await readLastAsked();
-      isOff &&= askedAt === lastAskedAt;
-      lastAskedAt = askedAt;
+      const lastHeardAt = await readLastSign();
+      if (lastHeardAt > heardAt) {
+        isOff = false;
+        heardAt = lastHeardAt;
+        forget();
+      }
     }
-    // a kitchen that has not asked for any today prints by itself, or nobody works there
-    const news = now - lastAskedAt < 12 * HOUR ? findNews() : [];
-    const troubles = (await Promise.all(news.map((order) => findTrouble(order, lastAskedAt)))).flat();
-    isOff = troubles.length > 0;
-    for (const jobId of told) {
-      if (troubles.some((trouble) => trouble.jobId === jobId)) continue;
+    const troubles = new Map<string, TicketTrouble>();
+    for (const order of findNews()) {
+      const found = known.get(order) ?? (await findTrouble(order)) ?? "no trouble";
+      known.set(order, found);
+      if (found === "no trouble") continue;
+      troubles.set(found.jobId, found);
+      if (!told.has(found.jobId)) ticketTroubles.emit(found);
+      told.set(found.jobId, order);
+    }
+    isOff = troubles.size > 0;
+    for (const jobId of told.keys()) {
+      if (troubles.has(jobId)) continue;
       told.delete(jobId);
       ticketTroubles.emit({ jobId });
-    }
-    for (const trouble of troubles) {
-      if (told.has(trouble.jobId)) continue;
-      told.add(trouble.jobId);
-      ticketTroubles.emit(trouble);
     }
   };
 }
@@ -61,25 +82,22 @@ const firstTicketAt = (order: TodayOrderRow) =>
 const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
   Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
 
-function isUnheard(order: TodayOrderRow, askedAt: number, until: number): boolean {
+function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolean {
   const newsAt = Math.max(firstTicketAt(order), changedAt(order));
-  if (newsAt <= askedAt || newsAt > until || newsAt < until - HOUR) return false;
+  if (newsAt <= heardAt || newsAt > until || newsAt < until - NEWS_FOR) return false;
   // what the cloud does not have yet, no screen can ask for
   const { source, pendingEdit } = order.__v2LocalMeta;
   return source === "cloud" && !pendingEdit;
 }
 
 /** None for a change that no station has to hear of, such as the guest's name. */
-async function findTrouble(order: TodayOrderRow, askedAt: number): Promise<TicketTrouble[]> {
-  // what is on a bill that was split or merged, the kitchen may have had before
-  const isNew = firstTicketAt(order) > askedAt && sourcesOf(order).length === 0;
+async function findTrouble(order: TodayOrderRow): Promise<TicketTrouble | undefined> {
   const orders = listOrders();
-  const jobs = isNew ? [] : await Promise.all([...originsOf(order, orders)].map(readJobsOf));
-  const kitchen = { printers: getKitchenPrinters(), jobs: jobs.flat(), orders };
-  if (missingTickets(order, kitchen).length === 0) return [];
+  const jobs = (await Promise.all([...originsOf(order, orders)].map(readJobsOf))).flat();
+  if (missingTickets(order, { printers: getKitchenPrinters(), jobs, orders }).length === 0) return undefined;
   // the next change of the same order is news again
   const jobId = `${orderIdOf(order)} ${changedAt(order)}`;
-  return [{ jobId, order: getDisplayNumber(order), sentence: sentence(isNew) }];
+  return { jobId, order: getDisplayNumber(order), sentence: sentence(jobs.length === 0) };
 }
 
 async function readJobsOf(orderId: string): Promise<PrintJob[]> {
@@ -87,17 +105,23 @@ async function readJobsOf(orderId: string): Promise<PrintJob[]> {
   return (await awaitAnswer(askForDocuments(own))).docs.map((job) => job.data() as PrintJob);
 }
 
-async function readLastAsked(): Promise<number> {
+/** When the kitchen was last heard of; 0 when it never was. */
+async function readLastSign(): Promise<number> {
   // without the receipts that counters have printed in the kitchen
   const tickets = query(branchCollection("printJobs"), where("printEngine", "==", "kv2"));
-  const newest = query(tickets, orderBy("requestedAt", "desc"), limit(30));
-  const { docs } = await awaitAnswer(getDocsFromServer(newest));
-  // a ticket that a counter has begun anew names nobody
-  return readTime(docs.find((job) => job.get("requestedByDeviceId"))?.get("requestedAt")) ?? 0;
+  const newest = query(tickets, orderBy("requestedAt", "desc"), limit(1));
+  const [job] = (await awaitAnswer(getDocsFromServer(newest))).docs;
+  const askedAt = readTime(job?.get("requestedAt")) ?? 0;
+  const now = currentTime();
+  if (now - askedAt < NEWS_FOR) return askedAt;
+  // one that is on and has not asked for any today prints by itself
+  const screens = query(branchCollection("devices"), where("type", "==", "kitchen"));
+  const devices = (await awaitAnswer(getDocsFromServer(screens))).docs.map((device) => device.data());
+  return devices.some((device) => isDeviceActive(device) && isDeviceAtWork(device, now)) ? now : askedAt;
 }
 
 function sentence(isNew: boolean): string {
   const errand = isNew ? "Bring the receipts there" : "Tell the cooks what has changed";
-  const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch it on";
-  return `The kitchen's screen is off. ${errand}, and ${remedy}. Its own tickets come later.`;
+  const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch one on";
+  return `No screen is on in the kitchen. ${errand}, and ${remedy}. The tickets come later.`;
 }

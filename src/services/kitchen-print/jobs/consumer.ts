@@ -270,9 +270,8 @@ function openAgain(job: Job): Promise<void> {
     if ((await transaction.get(refOf(job))).data()?.status !== "error") return;
     transaction.update(refOf(job), {
       status: "pending",
-      requestedAt: serverTimestamp(),
       // the kitchen's screen may be off by now: its last request says since when
-      requestedByDeviceId: null,
+      askedAgainAt: serverTimestamp(),
       claimedByDeviceId: deleteField(),
       claimedAt: deleteField(),
       ...outcomeGone(),

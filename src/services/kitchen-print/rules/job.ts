@@ -14,6 +14,8 @@ export interface PrintJob {
   orderId: string;
   orderNumber: string | null;
   requestedAt: unknown;
+  /** When a counter asked for it once more. */
+  askedAgainAt?: unknown;
   requestedByDeviceId: string | null;
   /** "panel" when a counter asks a kitchen device; everything else is for a counter. */
   requestedByMode: string;
@@ -86,9 +88,9 @@ function plain(value: unknown): unknown {
   return Object.fromEntries(fields.map(([name, part]) => [name, plain(part)]));
 }
 
-/** Counted from when it was asked for. One that the cloud has not dated yet is new. */
-export function ageOf({ requestedAt }: Partial<PrintJob>, now: number): number {
-  return now - (readTime(requestedAt) ?? now);
+/** Counted from when it was last asked for. One that the cloud has not dated yet is new. */
+export function ageOf({ requestedAt, askedAgainAt }: Partial<PrintJob>, now: number): number {
+  return now - (readTime(askedAgainAt ?? requestedAt) ?? now);
 }
 
 export function orderNumberText(order: Record<string, unknown>, given?: unknown): string | null {
