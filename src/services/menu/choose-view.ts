@@ -5,13 +5,18 @@ import { chooseView, isCardView, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import { startAutoSync } from "./sync";
 
+/** For a view whose menu this device has never shown. */
+export async function fetchQuickMenu(place: Place): Promise<void> {
+  if (!isCardView(place.viewId) && !getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
+}
+
 /**
  * From which view this device's New Order sells. A menu that is not on the device yet comes first: else there would be
  * nothing to sell from. Call it with an empty cart only, as the lines in it stand in the menu that they began with.
  */
 export async function sellFromView(place: Place, name: string): Promise<{ isChosen: boolean; says: string }> {
   try {
-    if (!isCardView(place.viewId) && !getM2QuickMenu(place)) await refreshM2QuickMenuFromFirestore(place);
+    await fetchQuickMenu(place);
   } catch (error) {
     const says = `New Order keeps its menu, as "${name}" could not be loaded: ${messageOf(error)}`;
     return { isChosen: false, says };

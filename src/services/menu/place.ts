@@ -80,8 +80,22 @@ export function chooseEditorView(viewId: string): void {
 
 /** For the order screen of this device. Says whether the device could store it. */
 export function chooseView(viewId: string): boolean {
-  return writeText(branchKey(orderScreenKey()), viewId) === "stored";
+  const isStored = writeText(branchKey(orderScreenKey()), viewId) === "stored";
+  if (isStored) arrangedView = "";
+  return isStored;
 }
+
+let arrangedView = "";
+
+/**
+ * Takes this order screen to a view that is still being put together; "" takes it back. It is stored nowhere: the device
+ * sells from the one that was chosen, also after a reload in between.
+ */
+export function arrangeView(viewId: string): void {
+  arrangedView = viewId;
+}
+
+export const isViewOnlyArranged = () => arrangedView !== "";
 
 soldHere.views = () => {
   const chosen = keysWith(VIEW_KEYS.orderScreen).map(readText);
@@ -100,6 +114,7 @@ export function forgetChosenView(): void {
  */
 export function getActiveViewIdSafe(fallback = "main"): string {
   if (/\/new-panel(\.html)?$/.test(location.pathname)) return getEditorView();
+  if (arrangedView !== "") return arrangedView;
   const address = new URLSearchParams(location.search);
   const asked = firstText(address.get("view"), address.get("viewId"));
   const chosen = chosenView(orderScreenKey());

@@ -1,9 +1,10 @@
 import { doc, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
+import { branchSettingsPath } from "../cloud/rules/branch-settings";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { branchKey } from "../identity/branch-key";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
-import { deviceConfigCacheKey, getActiveViewIdSafe, getEditorView } from "./place";
+import { chooseEditorView, deviceConfigCacheKey, getActiveViewIdSafe, getEditorView } from "./place";
 import { addView, cloneView, readEditorViews, renameView } from "./views";
 
 let own: SignedInForTest;
@@ -60,9 +61,23 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   expect(await cloneView(view("supper"), "Brunch Two", form)).toMatchObject({ kind: "added" });
   for (const reference of begun) expect((await getDoc(reference)).get("hours")).toBe("late");
   expect(await add("Brunch", { madeAt: 8 })).toMatchObject({ kind: "taken" });
+  // two people at the same moment
+  const picnics = await Promise.all([1, 2].map((madeAt) => add("Picnic", { madeAt })));
+  expect(picnics.map(({ kind }) => kind).sort()).toEqual(["added", "taken"]);
   // in a second window of the menu editor
   localStorage.setItem(branchKey("newPanelCurrentView"), "supper");
   expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);
+  // where guests stand, the newest may be half made
+  await setDoc(at(branchSettingsPath(own.branch)), { kioskViewId: "supper" });
+  for (const [mode, first] of [
+    ["new_panel", "supper"],
+    ["", "picnic"],
+  ]) {
+    localStorage.setItem("displayMode", mode!);
+    chooseEditorView("gone");
+    await readEditorViews();
+    expect(getEditorView()).toBe(first);
+  }
   await expect(renameView(view("gone"), "Gone")).rejects.toThrow("deleted");
   expect((await getDoc(at(viewPathFor(view("gone"))))).exists()).toBe(false);
 });

@@ -1,9 +1,12 @@
 import { type DocumentSnapshot, doc, serverTimestamp, type Transaction } from "firebase/firestore";
+import { randomText } from "../../base/ids";
 import { messageOf, naturalOrder, textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { awaitAnswer, changeTogether } from "../cloud/branch";
+import { askBranchSettings } from "../cloud/branch-settings";
 import { callFunction, getCloud } from "../cloud/client";
 import { readRecords } from "../cloud/records";
+import { getDeviceMode } from "../devices/binding";
 import { refreshView } from "./configs";
 import { menuPathFor, quickMenuMetaPathFor, READ_LIMIT, readDocument, viewPathFor } from "./documents";
 import { chooseEditorView, cloudPlaceOf, getBranchSafe, getEditorView, type Place } from "./place";
@@ -51,11 +54,16 @@ export async function readOrderViews(branch = getBranchSafe()): Promise<View[]> 
   return views.filter(({ systemType }) => (systemType || usual) === "m2");
 }
 
-/** Those that the menu editor lists. It is at the newest one until somebody chooses, and when its own is gone. */
+/**
+ * Those that the menu editor lists. It is at the newest one until somebody chooses, and when its own is gone. Where guests
+ * stand it is the one of the kiosks: the newest may be half made.
+ */
 export async function readEditorViews(branch = getBranchSafe()): Promise<View[]> {
   const views = (await readViews(branch)).filter(({ systemType }) => systemType === "new_panel");
-  const isThere = views.some(({ id }) => id === getEditorView());
-  if (!isThere && views[0]) chooseEditorView(views[0].id);
+  if (views.some(({ id }) => id === getEditorView())) return views;
+  const { kioskViewId } = getDeviceMode() === "new_panel" ? await askBranchSettings(branch) : {};
+  const first = views.find(({ id }) => id === kioskViewId) ?? views[0];
+  if (first) chooseEditorView(first.id);
   return views;
 }
 
@@ -78,21 +86,18 @@ interface AddOptions {
   madeAt?: number;
 }
 
-/** Views that forms have begun to make where none was. */
-const begun = new Set<string>();
+const thisPage = randomText(6);
+
+/** Stands in the view that a form has made. After a lost answer the next try knows it from one that somebody else has made. */
+const formOf = ({ madeAt }: AddOptions) => (madeAt === undefined ? {} : { formId: `${madeAt}_${thisPage}` });
 
 /** How it ends where a view stands already; nothing where it is still to be made. */
-function endAt(
-  { view, isThere }: Found,
-  place: Place,
-  { mayReplace = false, madeAt }: AddOptions,
-): AddedView | undefined {
-  const mark = `${madeAt} ${viewPathFor(place)}`;
-  if (!isThere && madeAt !== undefined) begun.add(mark);
-  if (!isThere || mayReplace) return undefined;
-  if (!begun.has(mark)) return { kind: "taken", id: place.viewId };
-  // the same form has made it, and nobody heard so: what it has got since then stays
-  return view.exists() ? { kind: "added", id: place.viewId } : undefined;
+function endAt({ view, isThere }: Found, place: Place, options: AddOptions): AddedView | undefined {
+  if (!isThere || options.mayReplace) return undefined;
+  const { formId } = formOf(options);
+  const isOwn = formId !== undefined && view.get("formId") === formId;
+  // what its own has got since then stays
+  return { kind: isOwn ? "added" : "taken", id: place.viewId };
 }
 
 /**
@@ -127,7 +132,7 @@ export async function cloneView(source: Place, name: string, options: AddOptions
     );
     if (ok !== true) throw new Error("Failed to clone menu data: Unexpected response");
     return changeTogether((transaction) =>
-      writeView(transaction, place, view, { mayReplace: true, merge: true }),
+      writeView(transaction, place, view, { ...options, mayReplace: true, merge: true }),
     ).catch(failWith("Failed to create view doc: "));
   }
 }
@@ -180,7 +185,7 @@ async function writeView(
   const { name, description = "", systemType } = newView;
   const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
   const about = { name: name.trim(), description: description.trim(), systemType, isDefault: false };
-  transaction.set(view.ref, { ...about, ...times }, { merge });
+  transaction.set(view.ref, { ...about, ...times, ...formOf(options) }, { merge });
   // without a document it would show the menu that the branch had before it had views
   if (!menu.exists() && !merge) {
     const { updatedAt } = times;

@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { pause } from "../../../base/pause";
 import { messageOf } from "../../../base/text";
 import {
+  beginAgain,
   isFirestoreDocSizeExceededError,
   isFirestorePermissionDeniedError,
   MaybeSavedError,
@@ -145,26 +146,25 @@ async function arrange(layOut: (menu: Menu) => LaidOut, part: Part): Promise<Arr
   const { viewId, page, isWhole = false } = part;
   const options = { viewId, ...(isWhole && { to: "own" as const }) };
   const what = JSON.stringify(part);
-  for (let tries = 0; tries < 3; tries++) {
-    let before: Menu | undefined;
-    let done: LaidOut | undefined;
-    const change = (menu: Menu) => {
-      done = layOut(menu);
-      before ??= (isSame(done.menu, menu) && unanswered.get(what)) || menu;
-      return done.menu;
-    };
+  const run: { before?: Menu; done?: LaidOut } = {};
+  const change = (menu: Menu) => {
+    run.done = layOut(menu);
+    run.before ??= (isSame(run.done.menu, menu) && unanswered.get(what)) || menu;
+    return run.done.menu;
+  };
+  await beginAgain(async () => {
+    delete run.before;
     const left = await changeMenu(change, options).catch((error) => {
-      if (error instanceof MaybeSavedError && before) unanswered.set(what, before);
+      if (error instanceof MaybeSavedError && run.before) unanswered.set(what, run.before);
       throw error;
     });
     unanswered.delete(what);
-    if (left.length > 0 || !done || !before) continue;
-    const old = before;
-    const moved = isWhole ? old : onlyPage(old, page);
-    const putBack = () => tellSaving(changeMenu((menu) => withPlacesOf(menu, moved), options));
-    return { ...(done as LaidOut), before: old, putBack };
-  }
-  throw new Error("Somebody else is changing this menu. Try again in a moment.");
+    return left;
+  });
+  const { before, done } = run as Required<typeof run>;
+  const moved = isWhole ? before : onlyPage(before, page);
+  const putBack = () => tellSaving(changeMenu((menu) => withPlacesOf(menu, moved), options));
+  return { ...done, before, putBack };
 }
 
 /** On others somebody else may be moving cards meanwhile. */

@@ -1,12 +1,9 @@
 import { CATEGORY } from "../../../services/menu/rules/cards/join";
-import type { CardPosition, MenuCard } from "../../../services/menu/rules/menu-types";
+import type { CardPosition } from "../../../services/menu/rules/menu-types";
 import { placeCard } from "../../../services/menu/rules/places/card-places";
-import { textSizeOf } from "../cards/face";
+import { ownTextSize, type Styled } from "../cards/face";
 import type { CardOnScreen } from "../tools";
 import { changeCard, tellSaving } from "./save";
-
-/** Older cards have the size of their text under another name. */
-type Styled = { style?: MenuCard["style"] & { fontSizePx?: number } };
 
 /** Puts a card where somebody wants it, with the size of its text if there is a new one. */
 export function saveCardPosition(
@@ -19,7 +16,7 @@ export function saveCardPosition(
     (card) => {
       const placed = placeCard(page === undefined ? { ...card, ...CATEGORY } : card, position);
       const { fontSizePx, ...style } = (placed as Styled).style ?? {};
-      const size = menuFontSizePx ?? textSizeOf(style.menuFontSizePx ?? fontSizePx);
+      const size = menuFontSizePx ?? ownTextSize(placed as Styled);
       return size === undefined ? placed : { ...placed, style: { ...style, menuFontSizePx: size } };
     },
     { to: "own" },

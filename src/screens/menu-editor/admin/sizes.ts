@@ -1,5 +1,5 @@
 import { messageOf } from "../../../base/text";
-import type { CardSize, MenuCard } from "../../../services/menu/rules/menu-types";
+import type { CardSize } from "../../../services/menu/rules/menu-types";
 import {
   cardSizeText,
   parseCardSize,
@@ -9,7 +9,7 @@ import {
 } from "../../../services/menu/rules/places/card-places";
 import { positionOf } from "../../../services/menu/rules/places/placement";
 import { askText, showMessage } from "../../../ui/overlays/dialog";
-import { sizeOfCategories, sizeOfPage, textSizeOf } from "../cards/face";
+import { ownTextSize, type Styled, sizeOfCategories, sizeOfPage, textSizeOf } from "../cards/face";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { saveCardPosition } from "./place-card";
@@ -23,12 +23,11 @@ const nameOfPage = ({ page }: CardOnScreen) => (page === undefined ? "main menu"
 
 /** Of a category. One without a size of its own can be written smaller than others, as its name has to fit. */
 function textSizeOn({ card }: CardOnScreen): number {
-  const { style } = card as MenuCard & { style?: { fontSizePx?: number } };
   const title = document.querySelector<HTMLElement>(
     `#menuContainer [data-card-id="${CSS.escape(card.id)}"] .photo-title`,
   );
   return (
-    textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx) ??
+    ownTextSize(card as Styled) ??
     textSizeOf(title?.style.fontSize.replace("px", "")) ??
     sizeOfPage(getState().menu?.main ?? {}, undefined)
   );

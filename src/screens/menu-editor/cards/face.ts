@@ -30,12 +30,19 @@ export function sizeOfPage(main: MenuData, page: MenuSubmenu | undefined): numbe
   return textSizeOf(textSizePx ?? menuFontSize ?? viewFontSize) ?? sizeOfView(main) ?? USUAL_SIZE;
 }
 
-type Styled = { style?: MenuCard["style"] & { fontSizePx?: number }; receiptFontScale?: number };
+/** Older cards have the size of their text under another name. */
+export type Styled = { style?: MenuCard["style"] & { fontSizePx?: number }; receiptFontScale?: number };
 
-function styleOf({ style = {}, receiptFontScale }: Styled, textSize: number) {
+/** Nothing for a card without a size of its own. */
+export function ownTextSize({ style }: Styled): number | undefined {
+  return textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx);
+}
+
+function styleOf(card: Styled, textSize: number) {
+  const { style, receiptFontScale } = card;
   const scale = Number(receiptFontScale ?? 100) || 100;
   return {
-    textSize: textSizeOf(style?.menuFontSizePx ?? style?.fontSizePx) ?? textSize,
+    textSize: ownTextSize(card) ?? textSize,
     textScale: Math.min(300, Math.max(50, scale)) / 100,
     colour: ownColour(style?.backgroundColor, WHITE),
     titleColour: ownColour(style?.titleColor, BLACK),

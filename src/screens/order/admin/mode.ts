@@ -12,6 +12,7 @@ import { startForms } from "./forms/start";
 import { adminHeader } from "./header";
 import { adminModeEnded, selectItem } from "./state";
 import { publishUberFunctions } from "./uber-console";
+import { askToSell } from "./views/selector";
 import "./admin.css";
 
 /**
@@ -24,6 +25,7 @@ let wasOn = false;
 
 export async function toggleAdminMode(): Promise<void> {
   if (getState().isAdminMode) {
+    await askToSell();
     change({ isAdminMode: false });
     return;
   }

@@ -62,7 +62,10 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
         placeholder=${placeholder || nothing}
         .value=${live(form[name] ?? "")}
         @input=${(event: Event) => (waits(event) ? note : changeOnSpot)(spot, typedIn(event))}
-        @change=${(event: Event) => waits(event) && change(typedIn(event))}
+        @change=${(event: Event) => {
+          if (waits(event)) change(typedIn(event));
+          leave();
+        }}
         @blur=${leave}
     /></label>`;
   };
@@ -144,6 +147,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
       aria-label=${placeholder}
       .value=${live(typed[name] ?? (form.levels[name] || usual))}
       @input=${(event: Event) => change({ levels: { [name]: (event.target as HTMLInputElement).value } })}
+      @change=${leave}
       @blur=${leave}
     />`;
     const words = Object.fromEntries(MEASURES.map(([id], at) => [id, `Default L${at + 1}`]));

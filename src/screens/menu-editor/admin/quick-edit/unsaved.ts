@@ -52,6 +52,10 @@ export interface Status {
 }
 
 const PAUSE = 650;
+/** "1" can be the beginning of "12.50", and tills would sell at it. Whoever leaves the field has finished. */
+const PAUSE_IN_PRICE = 3 * SECOND;
+const isPriceBegun = ({ price = "", levels: { price1 = "", price2 = "", price3 = "" } = {} }: CardPatch) =>
+  [price, price1, price2, price3].some((text) => /\d/.test(text) && !/\d[.,]\d\d\s*$/.test(text));
 const TRY_AGAIN_AFTER = 5 * SECOND;
 const NOTHING: Status = { kind: "pending", text: "" };
 
@@ -102,7 +106,7 @@ export function changeOnSpot(spot: Spot, patch: CardPatch): void {
     const last = edits.queue.length > (edits.isSending || edits.isInDoubt ? 1 : 0) ? edits.queue.pop()! : {};
     edits.queue.push(merge(last, sound));
     clearTimeout(edits.timer);
-    edits.timer = setTimeout(() => send(edits), PAUSE);
+    edits.timer = setTimeout(() => send(edits), isPriceBegun(patch) ? PAUSE_IN_PRICE : PAUSE);
   }
   const last = edits.queue.at(-1);
   tell(edits, last ? { kind: "pending", text: saysOf(last).pending } : NOTHING);

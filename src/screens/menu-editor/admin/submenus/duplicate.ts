@@ -1,5 +1,5 @@
 import { messageOf } from "../../../../base/text";
-import { editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
+import { beginAgain, editMenu, MaybeSavedError } from "../../../../services/menu/edit-menu";
 import {
   duplicateSubmenu,
   nameOfDuplicate,
@@ -24,11 +24,15 @@ export async function duplicateShown(): Promise<void> {
   if (from === undefined) return;
   const what = JSON.stringify([viewId, from]);
   try {
+    const end: { made?: Duplicate } = {};
     // somebody else can have duplicated it at the same moment: this one gets the next id
-    let made = await duplicate(viewId, from, what);
-    for (let tries = 1; tries < 3 && made === "taken"; tries++) made = await duplicate(viewId, from, what);
-    if (made === "gone") return await showMessage(`❌ Submenu not found: ${from}`);
-    if (made === "taken") throw new Error("Somebody else is changing this menu. Try again in a moment.");
+    await beginAgain(async () => {
+      const { left, made } = await duplicate(viewId, from, what);
+      Object.assign(end, { made });
+      return left;
+    });
+    const { made } = end;
+    if (!made) return await showMessage(`❌ Submenu not found: ${from}`);
     takeMenu();
     const now = getState();
     if (now.viewId === viewId && shownPage(now.flow) === from) jumpTo(made.id);
@@ -45,10 +49,15 @@ interface Duplicate {
   cards: number;
 }
 
-async function duplicate(viewId: string, from: string, what: string): Promise<Duplicate | "taken" | "gone"> {
+/** Makes none of a submenu that is gone. */
+async function duplicate(
+  viewId: string,
+  from: string,
+  what: string,
+): Promise<{ left: string[]; made?: Duplicate }> {
   const shown = await readMenu(viewId);
   const submenu = shown.kioskSubmenus[from];
-  if (!submenu) return "gone";
+  if (!submenu) return { left: [] };
   const name = nameOfDuplicate(submenu);
   const id = unanswered.get(what) ?? newSubmenuId(shown, name);
   // a try that was given up has arrived
@@ -61,5 +70,5 @@ async function duplicate(viewId: string, from: string, what: string): Promise<Du
   });
   unanswered.delete(what);
   forgetIdsFor(what);
-  return left.length > 0 ? "taken" : { id, name, cards: submenu.cards?.length ?? 0 };
+  return { left, made: { id, name, cards: submenu.cards?.length ?? 0 } };
 }

@@ -2,9 +2,9 @@ import { addView } from "../../../../services/menu/views";
 import { askNewView } from "../../../../services/menu/views/new-view";
 import { showToast } from "../../../../ui/overlays/toast";
 import { adminModeEnded } from "../state";
-import { chooseView, loadViews } from "./selector";
+import { beginView, loadViews } from "./selector";
 
-/** A new view begins with an empty menu, and is the one that is arranged from then on. */
+/** A new view begins with an empty menu. It is arranged from then on, while the counter keeps what it sells. */
 export async function addNewView(): Promise<void> {
   const view = await askNewView({
     title: "Add View",
@@ -18,5 +18,5 @@ export async function addNewView(): Promise<void> {
   if (!view) return;
   showToast(`✅ View "${view.name}" created. ID: ${view.id}`, "success", { ttlMs: 5_200 });
   await loadViews();
-  await chooseView(view.id);
+  await beginView(view.id);
 }

@@ -3,11 +3,15 @@ import { live } from "lit-html/directives/live.js";
 import { readJson, writeJson } from "../../../../base/store";
 import { isRecord } from "../../../../base/text";
 import { findRestaurantContext } from "../../../../services/identity/context";
-import { sellFromView } from "../../../../services/menu/choose-view";
+import { fetchQuickMenu, sellFromView } from "../../../../services/menu/choose-view";
+import { arrangeView, getActiveViewIdSafe, isViewOnlyArranged } from "../../../../services/menu/place";
+import { startAutoSync } from "../../../../services/menu/sync";
 import { readOrderViews, type View } from "../../../../services/menu/views";
+import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { sign } from "../../../../ui/signs";
 import { openView } from "../../menu/menu";
+import { getQuickMenu } from "../../quick/menu";
 import { cart, getState, redraw } from "../../state";
 import { adminModeEnded, selectItem } from "../state";
 
@@ -57,15 +61,51 @@ export async function loadViews(): Promise<void> {
   }
 }
 
+const nameOf = (viewId: string) => views?.find(({ id }) => id === viewId)?.name ?? viewId;
+
+/** Its lines would go out under the new view. */
+function hasOrder(): boolean {
+  if (cart.lines.length === 0) return false;
+  showToast("New Order has an order in it. Send or clear that first.", "warning");
+  redraw();
+  return true;
+}
+
+/** A new view is there to be filled, until somebody wants to sell from it. */
+export async function beginView(viewId: string): Promise<void> {
+  const { branch = "" } = findRestaurantContext() ?? {};
+  await fetchQuickMenu({ branch, viewId }).catch((error) => console.warn("[VIEWS] No menu yet:", error));
+  // an order can have begun meanwhile
+  if (getState().isAdminMode && !hasOrder()) goTo(viewId);
+}
+
+function goTo(viewId: string): void {
+  arrangeView(viewId);
+  startAutoSync();
+  selectItem(undefined);
+  openView(getActiveViewIdSafe());
+}
+
+adminModeEnded.listen(() => isViewOnlyArranged() && goTo(""));
+
+/** For who leaves Admin Mode by hand. An order that begins meanwhile is sold from the menu as it was. */
+export async function askToSell(): Promise<void> {
+  if (!isViewOnlyArranged() || !getQuickMenu()?.items.size) return;
+  const { viewId } = getState();
+  const name = nameOf(viewId);
+  const isReady = await askConfirm({
+    title: `Sell from "${name}"?`,
+    message: `New Order has kept its other menu so far. Later you can choose "${name}" in Admin Mode, under View.`,
+    confirmLabel: "Sell from it now",
+    cancelLabel: "Not yet",
+  });
+  if (isReady) await chooseView(viewId);
+}
+
 export async function chooseView(viewId: string): Promise<void> {
   const { branch = "" } = findRestaurantContext() ?? {};
-  // its lines would go out under the new view
-  if (cart.lines.length > 0) {
-    showToast("New Order has an order in it. Send or clear that first.", "warning");
-    redraw();
-    return;
-  }
-  const name = views?.find(({ id }) => id === viewId)?.name ?? viewId;
+  if (hasOrder()) return;
+  const name = nameOf(viewId);
   opening = viewId;
   redraw();
   const { isChosen, says } = await sellFromView({ branch, viewId }, name);
