@@ -94,10 +94,14 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
   };
 }
 
-/** Beside a choice that is saved at once: nothing when it is taken, else that it waits, and how that ended. */
+/**
+ * Beside a choice that is saved at once: nothing when it is taken, else that it waits, and how that ended. `said` is what
+ * stands there by then: other news stays.
+ */
 export async function tellEnd(
   saving: Promise<unknown>,
   say: (text: string, look?: string) => void,
+  said: () => string,
 ): Promise<void> {
   const tellFailure = (error: unknown) => say(reasonOf(error), "setting-failed");
   try {
@@ -105,7 +109,7 @@ export async function tellEnd(
   } catch (error) {
     if (!(error instanceof UnsentWrite)) return tellFailure(error);
     say(error.message, "setting-waiting");
-    error.end.then(() => say(""), tellFailure);
+    error.end.then(() => said() === error.message && say(""), tellFailure);
   }
 }
 

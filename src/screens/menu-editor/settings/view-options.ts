@@ -59,11 +59,17 @@ export function viewChoice(branch: string, field: string, redraw: () => void) {
     async pick(viewId: string): Promise<void> {
       picked = viewId;
       redraw();
+      const takeBack = () => {
+        // another one may have been chosen since
+        if (picked === viewId) picked = undefined;
+        redraw();
+      };
       try {
         await saveBranchSettings(branch, { [field]: viewId });
       } catch (error) {
-        if (!(error instanceof UnsentWrite)) picked = undefined;
-        redraw();
+        // whether the cloud takes one that waits turns out later
+        if (error instanceof UnsentWrite) error.end.catch(takeBack);
+        else takeBack();
         throw error;
       }
     },

@@ -127,7 +127,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
     const chooseView = (viewId: string) => {
       // the menu that is on its way stays the one that was chosen then
       if (!isRunning) say(`Selected view: ${viewId}`);
-      void tellEnd(choice.pick(viewId), say);
+      void tellEnd(choice.pick(viewId), say, () => getUpload().text);
     };
     return html`<div>
       ${textField({

@@ -248,8 +248,9 @@ export function orderOut({
           options: allViewOptions(views(), thirdPartyView()),
           hint: "Used by Uber / DoorDash / Grubhub incoming orders to backfill kitchen fields (prep / printToKitchen).",
           onInput(chosen) {
-            saySync("");
-            void tellEnd(choice.pick(chosen), saySync);
+            // what runs goes on with the view that was chosen then
+            if (!steps.isRunning("ids")) saySync("");
+            void tellEnd(choice.pick(chosen), saySync, () => sync.text);
           },
         })}
         ${selectField({
