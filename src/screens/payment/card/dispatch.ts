@@ -86,9 +86,10 @@ async function begin(names: string[], isWanted: () => boolean): Promise<void> {
   const tap = { tender: "card" as const, names };
   if (!isFreeFor(tap)) say("Checking last card payment…");
   const answer = await clearTheWay(tap);
-  if (!isShown(names)) return;
+  // a later tap says itself what it waits for
+  if (!isWanted()) return;
   say("");
-  if (answer === "charged" || !isWanted()) return;
+  if (answer === "charged") return;
   const unkept = unkeptCharge(names);
   if (unkept) {
     refuse(unkept);
@@ -194,9 +195,9 @@ const isShown = (names: readonly string[]) => {
 export async function mayTakeCash(tap: Tap, order: TodayOrderRow, isWanted: () => boolean): Promise<boolean> {
   say("Checking last card payment…");
   const answer = await clearTheWay(tap);
-  if (!isShown(tap.names)) return false;
+  if (!isShown(tap.names) || !isWanted()) return false;
   say("");
-  if (answer === "charged" || !isWanted()) return false;
+  if (answer === "charged") return false;
   if (answer === "take") return true;
   const unkept = unkeptCharge(tap.names);
   if (unkept) {
