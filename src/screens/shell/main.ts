@@ -1,6 +1,7 @@
 import "./start/start";
 
 import { SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { installPanelAlertToToast } from "../../services/counter/notices/alerts";
 import { startPastDays } from "../../services/counter/past-days";
 import { startBoard } from "./board/board";
@@ -39,7 +40,10 @@ signInToShell(root, (context, logOut) => {
     () => startPanel({ panel, footer }),
     () => startBoot(context),
     // nobody needs them that early, and they may be needed without a network
-    () => setTimeout(loadSettings, 5 * SECOND, logOut),
+    () =>
+      void delay(5 * SECOND)
+        .then(() => loadSettings(logOut))
+        .catch(console.warn),
     () => openPrinterSetupOnly(logOut),
   ]);
 });

@@ -1,3 +1,4 @@
+import { latePart } from "../../../base/late-part";
 import { showToast } from "../../../ui/overlays/toast";
 
 export interface OpenSettings {
@@ -5,16 +6,11 @@ export interface OpenSettings {
   open(only?: string): void;
 }
 
-let settings: Promise<OpenSettings> | undefined;
-
 /** They are no part of the shell's start: it loads them afterwards, so that they open at once, with or without a network. */
-export function loadSettings(logOut: () => Promise<void>): Promise<OpenSettings> {
-  settings ??= import("./settings").then(({ createSettings }) => createSettings(logOut));
-  settings.catch(() => {
-    settings = undefined;
-  });
-  return settings;
-}
+export const loadSettings = latePart(async (logOut: () => Promise<void>): Promise<OpenSettings> => {
+  const { createSettings } = await import("./settings");
+  return createSettings(logOut);
+});
 
 export async function openSettings(logOut: () => Promise<void>, only?: string): Promise<void> {
   try {
