@@ -27,13 +27,17 @@ export function readerService(cloud: Cloud): Service {
       if (url.pathname === "/reader/charges") {
         const deviceId = url.searchParams.get("device") ?? "";
         const shown = newestCharges(cloud.database, { deviceId, limit: 100 });
+        const branches = [...new Set(shown.map(({ branch }) => branch))];
+        const places = new Map(
+          branches.map((branch) => [branch, restaurantNameOf(cloud.database, branch) || branch]),
+        );
         return sendJson(
           response,
           200,
           shown.map((charge) => ({
             ...charge,
             orderNumber: numberOf(charge, cloud),
-            place: restaurantNameOf(cloud.database, charge.branch) || charge.branch,
+            place: places.get(charge.branch),
           })),
         );
       }
