@@ -1,5 +1,6 @@
 import { doc, getDocs, setDoc, Timestamp } from "firebase/firestore";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { noteClockSlowBy } from "../../base/clock";
 import { DAY, HOUR, MINUTE } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { signInForTest } from "../../services/cloud/test-cloud";
@@ -31,10 +32,18 @@ test("a station without a counter keeps no other one waiting, and an order for l
   await order("yesterday", DAY + MINUTE, { scheduledFor: Date.now() + 2 * HOUR, kitchenLeadTimeMin: 180 });
   await order("tonight", DAY, { scheduledFor: Date.now() + 20 * MINUTE, kitchenLeadTimeMin: 10 });
 
+  vi.useFakeTimers({ toFake: ["setInterval"] });
   const state = await startKitchen(branch, () => {});
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
   await expect.poll(asked).toEqual(["earlier_kitchen_1", "now_kitchen_1", "yesterday_kitchen_1"]);
   await expect
     .poll(() => state.trouble)
     .toBe('Bar has not got its ticket: No counter prints "Bar". Choose one in Settings, Printers.');
+
+  const orders = () => state.orders?.map(({ id }) => id);
+  expect(orders()).toContain("now");
+  noteClockSlowBy(DAY);
+  vi.advanceTimersByTime(MINUTE);
+  // the page stays open, and the next day is one of its own
+  await expect.poll(orders).not.toContain("now");
 });

@@ -2,7 +2,7 @@ import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf, wordOf } from "../../base/text";
-import { HOUR, SECOND, startOfDay } from "../../base/time";
+import { DAY, HOUR, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followQuery } from "../../services/cloud/follow";
@@ -19,11 +19,7 @@ import {
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
 import { deviceForPrinter, type PrintingDevice } from "../../services/kitchen-print/rules/bindings";
-import {
-  orderNumberText,
-  type PrintJob,
-  sanitizeTicketForPrintJob,
-} from "../../services/kitchen-print/rules/job";
+import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import { missingTickets, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
@@ -61,12 +57,11 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     trouble: "",
   };
   let counters = await readCounters(devices);
-  let knowsJobs = false;
 
   const look = async () => {
     draw(kitchen);
     const { orders, jobs } = kitchen;
-    if (!orders || !knowsJobs) return;
+    if (!orders) return;
     const printers = getKitchenPrinters();
     const tickets = orders
       .filter((order) => startOfCooking(order) <= currentTime())
@@ -111,42 +106,22 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const lookInTurn = () => {
     turn = turn.then(look).catch((error) => console.warn("[KITCHEN]", messageOf(error)));
   };
-  // after midnight the last guests of the evening still wait
-  const begin = Math.min(startOfDay(currentTime()), currentTime() - 3 * HOUR);
-  const since = (field: string, time: number) => where(field, ">=", Timestamp.fromMillis(time));
-  const finds = [query(branchCollection("orders"), since("createdAt", begin)), ...scheduledOrders(branch)];
-  const found = new Map<Query, OrderRow[]>();
-  for (const find of finds) {
-    followQuery(
-      find,
-      (result) => {
-        found.set(
-          find,
-          result.docs.map((order) => ({ ...(order.data() as OrderRow), id: order.id })),
-        );
-        if (found.size < finds.length) return;
-        const orders = new Map([...found.values()].flat().map((order) => [order.id, order]));
-        kitchen.orders = [...orders.values()].sort(
-          (one, other) => getOrderDateMs(other) - getOrderDateMs(one),
-        );
-        lookInTurn();
-      },
-      (error) => console.warn("[KITCHEN]", error),
-    );
-  }
-  followQuery(
-    // also the tickets of orders that were taken long before and are changed now
-    query(branchCollection("printJobs"), since("requestedAt", begin - 12 * HOUR)),
-    (result) => {
-      kitchen.jobs = result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id }));
-      knowsJobs = true;
+  const follow = (begin: number) =>
+    followDay(branch, begin, (day) => {
+      Object.assign(kitchen, day);
       lookInTurn();
-    },
-    (error) => console.warn("[KITCHEN]", error),
-  );
+    });
+  let begin = beginOfDay();
+  let endDay = follow(begin);
   followKitchenPrinters(branch);
   kitchenPrintersChanged.listen(lookInTurn);
   setInterval(async () => {
+    // nobody reloads the page, and each day more would make it slow
+    if (beginOfDay() >= begin + DAY) {
+      begin = beginOfDay();
+      endDay();
+      endDay = follow(begin);
+    }
     counters = await getBranchDevicesForPicker([branch])
       .then(readCounters)
       .catch(() => counters);
@@ -162,6 +137,47 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
   window.getKitchenPrintRouteMode = () => "panel";
   return kitchen;
+}
+
+/** After midnight the last guests of the evening still wait. */
+const beginOfDay = () => Math.min(startOfDay(currentTime()), currentTime() - 3 * HOUR);
+
+/** Follows the orders since then and those for later, with the tickets that the kitchen has asked for. */
+function followDay(
+  branch: string,
+  begin: number,
+  take: (day: Required<Pick<Kitchen, "orders" | "jobs">>) => void,
+): () => void {
+  const since = (field: string, time: number) => where(field, ">=", Timestamp.fromMillis(time));
+  const finds = [
+    // also the tickets of orders that were taken long before and are changed now
+    query(branchCollection("printJobs"), since("requestedAt", begin - 12 * HOUR)),
+    query(branchCollection("orders"), since("createdAt", begin)),
+    ...scheduledOrders(branch),
+  ];
+  const found = new Map<Query, { id: string }[]>();
+  const endings = finds.map((find) =>
+    followQuery(
+      find,
+      (result) => {
+        found.set(
+          find,
+          result.docs.map((document) => ({ ...document.data(), id: document.id })),
+        );
+        if (found.size < finds.length) return;
+        const [jobs, ...orders] = finds.map((each) => found.get(each)!) as [Job[], ...OrderRow[][]];
+        const once = new Map(orders.flat().map((order) => [order.id, order]));
+        take({
+          jobs,
+          orders: [...once.values()].sort((one, other) => getOrderDateMs(other) - getOrderDateMs(one)),
+        });
+      },
+      (error) => console.warn("[KITCHEN]", error),
+    ),
+  );
+  return () => {
+    for (const end of endings) end();
+  };
 }
 
 function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {

@@ -83,6 +83,21 @@ interface Consumer {
   end(): void;
 }
 
+/** What this window knows of a job by itself, before the cloud does. */
+interface Known {
+  /** By `performance.now()`: until then it is in hand, or the cloud is to say what has become of it. */
+  restsUntil: number;
+  /** Of a claim that may have arrived, whatever the cloud answered. */
+  claimId?: string;
+  /**
+   * "out" from when it goes to the printer. What has "failed" nobody else has: another try needs no cloud. What the device
+   * had "left" half done when it went off, the cloud has still to hear of.
+   */
+  paper?: "out" | "failed" | "left";
+  /** Set once somebody has seen to its printer. */
+  again?: Job;
+}
+
 /**
  * Prints what others ask this device for. Of its windows one does, so that no ticket comes out twice. `look` goes through
  * the jobs once more: something that it waited for may be known now.
@@ -90,57 +105,41 @@ interface Consumer {
 export function consumeJobs(policy: JobPolicy): Consumer {
   let look = () => {};
   let isAtWork = false;
-  /** By job, the id of a claim that may have arrived, whatever the cloud answered. */
-  const asked = new Map<string, string>();
-  /** Those that a device left half done, and that somebody was told of. */
-  const told = new Set<string>();
-  /** Came out, or failed: until the cloud hears of it, it has them as being printed. */
-  const over = new Set<string>();
-  /** Did not come out here. Nobody else has them: another try needs no cloud. */
-  const failed = new Set<string>();
-  /** Somebody has seen to their printer. */
-  const again = new Map<string, Job>();
-  const tellOfFailure: JobPolicy["failed"] = (job, help, error) => {
-    failed.add(job.id);
-    policy.failed?.(job, help, error);
+  const known = new Map<string, Known>();
+  const knownOf = ({ id }: Job): Known => {
+    const own = known.get(id) ?? { restsUntil: 0 };
+    known.set(id, own);
+    return own;
   };
-  /** By job, what lets go of it. */
-  const inHand = new Map<string, ReturnType<typeof setTimeout> | undefined>();
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
     isAtWork = true;
     /** Each prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
     const busyPrinters = new Set<string>();
     look = () => {
-      for (const job of [...again.values(), ...jobs]) {
-        if (!inHand.has(job.id) && !over.has(job.id)) void take(job);
-      }
+      const again = [...known.values()].flatMap((own) => own.again ?? []);
+      for (const job of [...again, ...jobs])
+        if (knownOf(job).restsUntil <= performance.now()) void take(job, knownOf(job));
     };
-    const take = async (job: Job) => {
+    const take = async (job: Job, own: Known) => {
       const isClaimed = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
-      const isAskedFor = isClaimed && job.claimId !== undefined && job.claimId === asked.get(job.id);
+      const isAskedFor = isClaimed && job.claimId !== undefined && job.claimId === own.claimId;
       // another browser may be this device, too, and be at it
       const isLeft = isClaimed && !isAskedFor && currentTime() - (readTime(job.claimedAt) ?? 0) > MINUTE;
       const isTooOld = ageOf(job, currentTime()) > GIVEN_UP_AFTER;
       const isMine =
         job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
-      const isAgain = again.has(job.id);
-      if (!isAgain && !isAskedFor && !isLeft && !isTooOld && !isMine) return;
-      const isToPrint = isAgain || (!isTooOld && (isMine || isAskedFor));
+      if (!own.again && !isAskedFor && !isLeft && !isTooOld && !isMine) return;
+      const isToPrint = own.again || (!isTooOld && (isMine || isAskedFor));
       const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
       if (isToPrint && busyPrinters.has(printer)) return;
-      inHand.set(job.id, undefined);
+      own.restsUntil = Infinity;
       try {
         if (isToPrint) {
           busyPrinters.add(printer);
-          if (isAgain) noteNextTry(job, policy.deviceId);
-          const outcome = await (isAgain ? Promise.resolve(true) : claim(job, policy.deviceId, asked))
-            .then((isClaimedNow) => {
-              if (!isClaimedNow) return undefined;
-              again.delete(job.id);
-              over.add(job.id);
-              return printJob(job, { ...policy, failed: tellOfFailure });
-            })
+          if (own.again) noteNextTry(job, policy.deviceId);
+          const outcome = await (own.again ? Promise.resolve(true) : claim(job, policy.deviceId, own))
+            .then((isClaimedNow) => (isClaimedNow ? printJob(job, policy, own) : undefined))
             .finally(() => {
               busyPrinters.delete(printer);
               look();
@@ -152,17 +151,16 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           if (!(await areWritesSaved())) throw new Error(NO_ANSWER);
           // without an answer the job may be over, and nobody would hear of it again
           const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
-          if (isBroken && !told.has(job.id)) tellOfFailure(job, undefined, BROKEN_OFF);
-          if (isBroken) told.add(job.id);
+          if (isBroken && !own.paper) {
+            own.paper = "left";
+            policy.failed?.(job, undefined, BROKEN_OFF);
+          }
         }
       } catch (error) {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
       }
-      // until the cloud says what has become of it
-      inHand.set(
-        job.id,
-        setTimeout(() => inHand.delete(job.id), LOOK_AGAIN),
-      );
+      // for its paper this window need not ask the cloud
+      if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + LOOK_AGAIN;
     };
     const endFollowing = followOpenJobs((found) => {
       jobs = found;
@@ -176,19 +174,16 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   });
   return {
     look: () => look(),
-    hasPrinted: ({ id }) => over.has(id) || again.has(id),
+    hasPrinted: (job) => Boolean(knownOf(job).paper ?? knownOf(job).again),
     isAtWork: () => isAtWork,
     async printAgain(job) {
-      if (!failed.delete(job.id)) {
-        // it failed before this window was loaded
-        if (!over.has(job.id) && !again.has(job.id)) await openAgain(job);
-        return;
+      const { paper, again } = knownOf(job);
+      if (paper === "failed" || paper === "left") {
+        known.set(job.id, { again: job, restsUntil: 0 });
+        look();
       }
-      clearTimeout(inHand.get(job.id));
-      inHand.delete(job.id);
-      over.delete(job.id);
-      again.set(job.id, job);
-      look();
+      // it failed before this window was loaded
+      else if (!paper && !again) await openAgain(job);
     },
     end,
   };
@@ -201,7 +196,8 @@ const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].inclu
 const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
 /** Answers what the cloud is to hear of it. */
-async function printJob(job: Job, policy: JobPolicy): Promise<UpdateData<Partial<PrintJob>>> {
+async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<UpdateData<Partial<PrintJob>>> {
+  own.paper = "out";
   const result = await findOrder(job)
     .then((order) => {
       if (!order) throw new Error(`Order not found: ${job.orderId}`);
@@ -214,20 +210,21 @@ async function printJob(job: Job, policy: JobPolicy): Promise<UpdateData<Partial
     policy.printed?.(job);
     return { status: "done", result: plain };
   }
+  own.paper = "failed";
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
   return { status: "error", error, result: plain };
 }
 
 /** One device alone gets it, however many see it at once. */
-function claim(job: Job, deviceId: string, asked: Map<string, string>): Promise<boolean> {
-  const id = asked.get(job.id) ?? timedId("claim");
+function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
+  const id = own.claimId ?? timedId("claim");
   return changeTogether(async (transaction) => {
     const { status, claimedByDeviceId, claimId } = (await transaction.get(refOf(job))).data() ?? {};
     // the answer to the last try got lost, not the try
     if (status === "printing" && claimId === id) return true;
     if (status !== "pending" || claimedByDeviceId) return false;
-    asked.set(job.id, id);
+    own.claimId = id;
     transaction.update(refOf(job), claimBy(deviceId, id));
     return true;
   });

@@ -38,9 +38,13 @@ export function startOfCooking(order: OrderRow): number {
  * What the kitchen does not know of an order yet. A printer gets each unit of a line once, also when its order was taken
  * apart or put together since, and hears of those that were taken back.
  */
-export function missingTickets(order: OrderRow, kitchen: Kitchen): MissingTicket[] {
+export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): MissingTicket[] {
   const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
-  if (stateOf(order) === "no-bill" || !isForKitchen || isOutdated(order, kitchen.jobs)) return [];
+  if (stateOf(order) === "no-bill" || !isForKitchen) return [];
+  const origins = originsOf(order, day.orders);
+  // of all that the day has brought, a few
+  const kitchen = { ...day, jobs: jobs.filter(({ orderId = "" }) => origins.has(orderId)) };
+  if (isOutdated(order, kitchen.jobs)) return [];
   return kitchen.printers.flatMap((printer) => {
     const own = jobsOn(printer, kitchen.jobs).filter(({ orderId }) => orderId === orderIdOf(order));
     // too large for a job: it printed as it then was, and nobody knows how
