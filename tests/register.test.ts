@@ -101,15 +101,24 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.getByText("Amount received ($4.27) is less than total ($8.53).").waitFor();
   await register.getByRole("button", { name: "Cancel", exact: true }).click();
 
-  // an order that goes while it is open is no new one
+  // an order that goes while it is open is no new one, and has its dishes also when the menu comes after that
   await begin(register, "Omar", "Desserts", "Brownie");
   await register.getByRole("button", { name: "Send to Kitchen" }).click();
   const ofOmar = () => orders().find(({ fields }) => fields.customerName === "Omar");
   await expect.poll(ofOmar, { timeout: 15_000 }).toBeDefined();
+  let letMenuCome = () => {};
+  const isGone = new Promise<void>((resolve) => {
+    letMenuCome = resolve;
+  });
+  await register.route("**/m2.html*", (route) => isGone.then(() => route.continue()));
+  await register.reload();
+  await row(register, "Omar").click();
   await register.getByRole("button", { name: "Edit Order" }).click();
-  await register.getByText("ℹ️ Unpaid order").waitFor();
   await cloud.database.transaction((transaction) => transaction.delete(ofOmar()!.path));
+  await register.getByRole("heading", { name: "Order removed" }).waitFor();
+  letMenuCome();
   await register.getByText("This order was removed meanwhile").waitFor();
+  await register.locator("#editOrderCartContainer").getByText("Brownie").waitFor();
   expect(await register.getByRole("button", { name: "Checkout" }).count()).toBe(0);
   await register.getByRole("button", { name: "Back" }).click();
   await row(register, "Rosa").click();
@@ -121,6 +130,8 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   // the page closes while the order is being made, and the order screen does not come back with it
   await register.route("**/m2.html*", (route) => route.abort());
   await register.reload();
+  await register.getByRole("button", { name: "Back" }).click();
+  await register.getByRole("button", { name: "Continue Order" }).click();
   await register.locator("#editOrderCartContainer").getByText("Chocolate Sundae").waitFor();
   await register.unroute("**/m2.html*");
   await register.getByRole("button", { name: "Checkout" }).click();

@@ -3,9 +3,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
+import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
+import { readLine } from "../../../src/services/orders/rules/items/line";
+import { toCloudItem, toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import type {
   OrderDoc,
+  OrderItem,
   PaymentDetails,
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
@@ -212,6 +216,18 @@ test("a line keeps its id and, beside the device's totals, the prices that the g
   expect(stored(orderId)).toMatchObject({ tax: 0.68, taxRate: 8 });
   expect(stored(orderId).items).toMatchObject([{ lineId: "line_1", basePrice: 8, totalPrice: 8.5 }]);
   expect(cloudTotal).toBe(10.26);
+});
+
+test("a dish that nobody has changed is the same in the till's form and in the cloud's", async () => {
+  const path = [{ id: "extras:bacon", label: "Bacon", price: 1.5, groupId: "extras" }];
+  const tapped = { lineId: "line_2", itemId: "burger", name: "Burger", basePrice: 8, path };
+  const line = { ...readLine(tapped), customizationsModified: true };
+  const localTotals = { subtotal: 9.5, tax: 0.95, total: 10.45 };
+  const told = { localTotals, localTotalsPreferred: true };
+  const { orderId } = await place(8, "loc_same", told, [toCloudItem(line)]);
+  const items = stored(orderId).items as OrderItem[];
+  expect(haveSameLines([toOrderItem(line)], items)).toBe(true);
+  expect(haveSameLines([toOrderItem({ ...line, note: "hot" })], items)).toBe(false);
 });
 
 test("payments are recorded once, and the amounts decide the order's state", async () => {

@@ -28,8 +28,9 @@ export function startKiosk(bar: HTMLElement): void {
     "register:openLine": ({ lineId }) => openBorrowedLine(lineId),
   });
   onDraw(() => render(dishButtons(), bar));
-  onDraw(report);
+  // the register says whose lines it wants before it hears of any
   sendMessage(parent, "kiosk:ready", {});
+  onDraw(report);
 }
 
 let told: readonly unknown[] = [];

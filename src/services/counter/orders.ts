@@ -70,10 +70,9 @@ export function showPastOrders(next: typeof past): void {
 }
 
 /** Whoever changes an order of another day finds it among those of today: its payment has to stand on something. */
-export function keepOrder(order: TodayOrderRow): void {
+export function keepOrder(order: TodayOrderRow, isOfOtherDay = past?.orders.includes(order)): void {
   const { id = "" } = order;
-  if (past?.orders.includes(order) && !store?.find({ orderId: id }))
-    store?.upsertFromCloudList([copyOf(order)]);
+  if (isOfOtherDay && !store?.find({ orderId: id })) store?.upsertFromCloudList([copyOf(order)]);
 }
 
 function copyOf({ screenKey, __v2LocalMeta, ...copy }: TodayOrderRow): OrderRow {

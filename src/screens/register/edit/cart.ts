@@ -11,23 +11,23 @@ import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { showRegisterPaidOrderMessage } from "../notices";
 import { formatCurrency } from "../texts";
-import { itemsOf, modeOf, readCart } from "./lines";
+import { modeOf, readCart } from "./lines";
 import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
-import { changeLine, getCart, getEditedOrder, getEditing, openLine } from "./state";
+import { changeLine, getCart, getEditedOrder, getEditing, getItems, getStartItems, openLine } from "./state";
 import { openForChange, takeOff } from "./void";
 
 /** What will be saved, what it costs or what is due, and the ways on that the order's state allows. */
 export function editCart(): TemplateResult {
   const cart = getCart();
   const order = getEditedOrder();
-  const isGone = !order && getEditing()?.orderId !== undefined;
+  const isGone = !order && getEditing()?.order !== undefined;
   if (!cart) return html`<h2>Cart</h2>`;
   const mode = modeOf(cart);
   const lines = readCart(cart);
   const isPaid = isPaidOrder(mode);
   const added = lines.filter(({ stored }) => !stored);
   // what was added after the payment can be taken off again
-  const isChanged = !haveSameLines(getEditing()?.startItems ?? [], itemsOf(cart.cart));
+  const isChanged = !haveSameLines(getStartItems(), getItems());
   const rows = (some: readonly CartLine[]) =>
     cartRows(
       { lines: some, mode, set: () => {} },

@@ -11,14 +11,14 @@ import { askConfirm } from "../../../ui/overlays/dialog";
 import { sign } from "../../../ui/signs";
 import { getOrderTypeDisplay } from "../texts";
 import { editCart } from "./cart";
-import { itemsOf } from "./lines";
 import { openNewOrderCustomerInfoModal } from "./new-order";
 import { checkout, isSavingNow } from "./save";
 import {
   closeEditOrderModal,
-  getCart,
   getEditedOrder,
   getEditing,
+  getItems,
+  getStartItems,
   getWindowName,
   isMenuReady,
   type Menu,
@@ -66,7 +66,7 @@ export function startEditor(): void {
         isFrameReady = true;
         if (!getEditing()?.isInBrowser) takeFrame();
       },
-      "kiosk:cartUpdate": (said) => !browser && takeCart(said),
+      "kiosk:cartUpdate": (said) => !browser && isMenuReady() && takeCart(said),
       "kiosk:checkout": () => checkout(),
     });
     const takeFrame = () => {
@@ -79,13 +79,25 @@ export function startEditor(): void {
     // the network may go before the first order, so the other menu is here by then
     const other = loadForSure(() => import("../browser/browser"));
     const takeBrowser = async () => {
+      const { openBrowser } = await other;
+      // the frame may have come, or the order gone, while the module did
       if (isMenuReady() || !getEditing()) return;
-      browser = (await other).openBrowser();
-      // for the next order
-      if (!isFrameReady) frame.setAttribute("src", frame.src);
+      browser = openBrowser();
+      loadLostFrame();
+    };
+    let isLoaded = false;
+    frame.addEventListener("load", () => {
+      isLoaded = true;
+    });
+    /** For the next order. A frame that is only slow would begin anew. */
+    const loadLostFrame = () => {
+      if (!isLoaded || frame.contentDocument?.querySelector("#app-root")) return;
+      isLoaded = false;
+      frame.setAttribute("src", frame.src);
     };
     showMenu.fill(() => {
       if (!isMenuReady()) setTimeout(takeBrowser, getEditing()?.isInBrowser ? 0 : FRAME_HAS);
+      else loadLostFrame();
     });
     // another counter may pay or cancel what is changed here
     ordersChanged.listen(redraw);
@@ -98,8 +110,8 @@ export function startEditor(): void {
 }
 
 function view() {
-  const { guest, orderId } = getEditing() ?? {};
-  const isNew = orderId === undefined;
+  const { guest, order: edited } = getEditing() ?? {};
+  const isNew = edited === undefined;
   const order = getEditedOrder();
   const number = order ? `#${getDisplayNumber(order)}` : "Order removed";
   const type = guest ? getOrderTypeDisplay({ orderType: guest.orderType }) : "";
@@ -127,9 +139,8 @@ async function leave(): Promise<void> {
 }
 
 function mayLeave(): boolean | Promise<boolean> {
-  const { orderId, startItems = [] } = getEditing() ?? {};
-  const lines = getCart()?.cart ?? [];
-  if (orderId === undefined) {
+  const items = getItems();
+  if (!getEditing()?.order) {
     const question = {
       title: "Leave this order?",
       message: "The current cart will be cleared.",
@@ -137,7 +148,7 @@ function mayLeave(): boolean | Promise<boolean> {
       cancelLabel: "Continue Order",
       dangerous: true,
     };
-    return lines.length === 0 || askConfirm(question);
+    return items.length === 0 || askConfirm(question);
   }
   const question = {
     title: "Discard changes?",
@@ -146,5 +157,5 @@ function mayLeave(): boolean | Promise<boolean> {
     cancelLabel: "Continue Editing",
     dangerous: true,
   };
-  return haveSameLines(startItems, itemsOf(lines)) || askConfirm(question);
+  return haveSameLines(getStartItems(), items) || askConfirm(question);
 }

@@ -19,7 +19,15 @@ import { showRegisterNotice } from "../notices";
 import { openPaymentModal } from "../payment/form";
 import { selectTicket } from "../state";
 import { itemsOf, modeOf } from "./lines";
-import { closeEditOrderModal, getCart, getEditedOrder, getEditing, openLine, redraw } from "./state";
+import {
+  closeEditOrderModal,
+  getCart,
+  getEditedOrder,
+  getEditing,
+  getStartItems,
+  openLine,
+  redraw,
+} from "./state";
 
 /** The order is taken, and paid next. */
 export function checkout(): void {
@@ -36,7 +44,7 @@ export function sendNewOrder(): void {
 function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
   const editing = getEditing();
   const cart = getCart();
-  if (!editing || editing.orderId !== undefined || !cart?.key || !isFinished(cart)) return undefined;
+  if (!editing || editing.order || !cart?.key || !isFinished(cart)) return undefined;
   if (cart.cart.length === 0) {
     showRegisterNotice("Cart is empty. Please add items to the cart first.", { type: "warn" });
     return undefined;
@@ -79,10 +87,9 @@ export const isSavingNow = (): boolean => isSaving;
 
 /** Changes and additions of an order that is there already. What others do to it meanwhile stays. */
 export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
-  const editing = getEditing();
   const cart = getCart();
   const order = getEditedOrder();
-  if (isSaving || !editing || !cart || !order || !isFinished(cart)) return;
+  if (isSaving || !cart || !order || !isFinished(cart)) return;
   if (cart.cart.length === 0) {
     showRegisterNotice("Cannot proceed: Cart is empty. Please add items or cancel.", { type: "warn" });
     return;
@@ -90,7 +97,7 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   isSaving = true;
   redraw();
   try {
-    await save(order, editing.startItems, cart);
+    await save(order, getStartItems(), cart);
     closeEditOrderModal();
     const saved = findOrder({ orderId: order.id }) ?? order;
     selectTicket(saved);

@@ -1,7 +1,11 @@
+import { currentTime } from "../../../base/clock";
 import { createHook } from "../../../base/hook";
 import { randomUuid } from "../../../base/ids";
 import { readJson, readText, remove, takeWindowName, writeJson } from "../../../base/store";
-import { isRecord } from "../../../base/text";
+import { isRecord, recordOf } from "../../../base/text";
+import { endOfDay, startOfDay } from "../../../base/time";
+import { Cart, orderCart } from "../../../services/cart/cart";
+import { orderItemsOf } from "../../../services/cart/rules/lines";
 import { findOrder, getOrdersStore, keepOrder } from "../../../services/counter/orders";
 import type { FrameMessages, KioskCart } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
@@ -11,18 +15,18 @@ import { readLines } from "../../../services/orders/rules/items/line";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
+import { isMadeOrDueOn } from "../../../services/orders/rules/order-list";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { noteChange } from "../../../services/outbox/journal";
 import { createDrawing } from "../../../ui/drawing";
+import { itemsOf } from "./lines";
 
 /** An order that is being made or changed. The menu's frame has its lines; here is for whom they are. */
 export interface Editing {
   /** Of this opening: what the frame says of an earlier one is over. */
   nonce: string;
-  /** The order that is changed; nothing for a new one. */
-  orderId?: string | undefined;
-  /** Its lines as the change began. */
-  startItems: readonly OrderItem[];
+  /** The order that is changed, as it was when the change began; nothing for a new one. */
+  order?: TodayOrderRow | undefined;
   guest: CustomerInfo;
   /** As entered, without a time zone. */
   pickupTime: string;
@@ -71,23 +75,33 @@ export const isMenuReady = (): boolean => menu !== undefined;
 
 /** Nothing for a new order, and for one that another window or the cloud has removed meanwhile. */
 export function getEditedOrder(): TodayOrderRow | undefined {
-  return editing?.orderId === undefined ? undefined : findOrder({ orderId: editing.orderId });
+  return editing?.order && findOrder({ orderId: editing.order.id });
+}
+
+export const getStartItems = (): OrderItem[] => collectItemsFromTicket(editing?.order);
+
+/** What is in its cart. After a reload the device knows that before the menu does. */
+export function getItems(): OrderItem[] {
+  if (cart) return itemsOf(cart.cart);
+  const kept = editing && keptCart(editing);
+  return kept ? orderItemsOf(kept.lines).items : getStartItems();
+}
+
+function keptCart({ nonce, isInBrowser }: Editing): Cart | undefined {
+  const kept = isInBrowser ? new Cart(windowName) : orderCart(windowName);
+  const { session, ...notes } = kept.readNotes();
+  return (isInBrowser ? notes : recordOf(session)).nonce === nonce ? kept : undefined;
 }
 
 export function beginNewOrder(guest: CustomerInfo, pickupTime: string): void {
-  begin({ nonce: randomUuid(), startItems: [], guest, pickupTime });
+  begin({ nonce: randomUuid(), guest, pickupTime });
 }
 
-export function openEditOrderModal(order: TodayOrderRow): void {
-  keepOrder(order);
-  const startItems = collectItemsFromTicket(order);
-  begin({
-    nonce: randomUuid(),
-    orderId: order.id,
-    startItems,
-    guest: readCustomerInfo(order),
-    pickupTime: "",
-  });
+export function openEditOrderModal(shown: TodayOrderRow): void {
+  keepOrder(shown);
+  // the cloud's copy may have come since the row was drawn
+  const order = findOrder({ orderId: shown.id }) ?? shown;
+  begin({ nonce: randomUuid(), order, guest: readCustomerInfo(order), pickupTime: "" });
 }
 
 export function changeGuest(guest: CustomerInfo, pickupTime: string): void {
@@ -100,8 +114,11 @@ export function goOnEditing(): void {
     isRecord(value) && typeof value.nonce === "string" ? (value as unknown as Editing) : undefined,
   );
   if (!open || editing) return;
-  if (open.orderId !== undefined && !findOrder({ orderId: open.orderId })) keepOpen(undefined);
-  else begin(open);
+  const now = currentTime();
+  const today = { start: startOfDay(now), end: endOfDay(now) };
+  // the list of another day is still to come
+  if (open.order) keepOrder(open.order, !isMadeOrDueOn(open.order, today, now));
+  begin(open);
 }
 
 function begin(next: Editing): void {
@@ -109,7 +126,7 @@ function begin(next: Editing): void {
     letGo();
     cart = undefined;
     // midnight takes no order from under somebody's hands
-    letGo = (next.orderId && getOrdersStore()?.keepOpen({ orderId: next.orderId })) || (() => {});
+    letGo = (next.order && getOrdersStore()?.keepOpen({ orderId: next.order.id })) || (() => {});
   }
   editing = next;
   keepOpen(next);
@@ -151,19 +168,22 @@ export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]
   redraw();
 }
 
-/** The last command counts, whenever the menu is there to hear it; each is carried out once. */
+/**
+ * The last command counts, whenever the menu is there to hear it; each is carried out once. So it always names the order as
+ * it was when the change began, also when others have changed or removed it before the menu came.
+ */
 function tellMenu(): void {
-  const order = getEditedOrder();
-  if (!editing || !order) {
-    menu?.("register:reset", { __nonce: editing?.nonce ?? randomUuid() });
+  const { nonce = randomUuid(), order } = editing ?? {};
+  if (!order) {
+    menu?.("register:reset", { __nonce: nonce });
     return;
   }
   const { isLocked } = moneyOf(order);
   menu?.("register:loadOrder", {
-    __nonce: editing.nonce,
+    __nonce: nonce,
     payload: {
       orderId: order.id,
-      items: readLines(editing.startItems).map(({ stored, unitPrice: price, quantity }) => ({
+      items: readLines(getStartItems()).map(({ stored, unitPrice: price, quantity }) => ({
         ...stored,
         price,
         quantity,

@@ -1,5 +1,6 @@
+import { toCents } from "../../../../base/money";
 import { haveSameContent } from "../copies";
-import { readLine, readLines, takeUnits } from "../items/line";
+import { type OrderLine, readLine, readLines, takeUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import { moneyOf } from "../money/money";
 import type { OrderDoc, OrderItem } from "../order-document";
@@ -88,10 +89,19 @@ export function haveSameLines(some: readonly OrderItem[], others: readonly Order
   );
 }
 
-/** By what people see of it: saved anew, a line has other forms of the same. */
+/** By what people see of it: the till, the cloud and whoever saves it anew each write the same line in a form of their own. */
 function isSameLine(one: OrderItem, other: OrderItem): boolean {
-  const [a, b] = readLines([one, other]).map(({ stored, lineId, ...line }) => line);
+  const [a, b] = readLines([one, other]).map(seenOf);
   return haveSameContent(a, b);
+}
+
+function seenOf({ stored, lineId, choices, customizationsModified, path, ...line }: OrderLine): object {
+  return {
+    ...line,
+    unitPrice: toCents(line.unitPrice * line.quantity),
+    basePrice: toCents(line.basePrice),
+    path: path.map(({ id, label, price, count }) => ({ id, label, count, price: toCents(price) })),
+  };
 }
 
 /** The sentences by which every screen knows that an edit of a paid order is refused for good. */
