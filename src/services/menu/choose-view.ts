@@ -13,8 +13,13 @@ export async function fetchQuickMenu(place: Place): Promise<void> {
 /**
  * From which view this device's New Order sells. A menu that is not on the device yet comes first: else there would be
  * nothing to sell from. Call it with an empty cart only, as the lines in it stand in the menu that they began with.
+ * `chosen` is called as soon as it holds; that the cloud knows of it can take longer.
  */
-export async function sellFromView(place: Place, name: string): Promise<{ isChosen: boolean; says: string }> {
+export async function sellFromView(
+  place: Place,
+  name: string,
+  chosen = () => {},
+): Promise<{ isChosen: boolean; says: string }> {
   try {
     await fetchQuickMenu(place);
   } catch (error) {
@@ -25,6 +30,7 @@ export async function sellFromView(place: Place, name: string): Promise<{ isChos
     return { isChosen: false, says: "This device's storage is full, so nothing was saved." };
   }
   startAutoSync();
+  chosen();
   deviceChanges.add({ viewId: place.viewId });
   try {
     await awaitWrite(deviceChanges.send());

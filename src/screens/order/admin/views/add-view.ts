@@ -1,3 +1,5 @@
+import { fetchQuickMenu } from "../../../../services/menu/choose-view";
+import { placeOf } from "../../../../services/menu/place";
 import { addView } from "../../../../services/menu/views";
 import { askNewView } from "../../../../services/menu/views/new-view";
 import { showToast } from "../../../../ui/overlays/toast";
@@ -10,13 +12,18 @@ export async function addNewView(): Promise<void> {
     title: "Add View",
     nameLabel: "Enter view name:",
     hasDescription: true,
-    save: (view, options) => addView({ ...view, systemType: "m2" }, options),
+    async save(view, options) {
+      const added = await addView({ ...view, systemType: "m2" }, options);
+      // else whoever goes on at once would fill the menu that is still on screen
+      if (added.kind === "added") await fetchQuickMenu(placeOf({ viewId: added.id })).catch(() => undefined);
+      return added;
+    },
     askReplace: (id) => `View "${id}" already exists.\nDo you want to overwrite it?\n\nIts dishes stay.`,
     failed: "❌ Failed to add view: ",
     ended: adminModeEnded,
   });
   if (!view) return;
+  beginView(view.id);
   showToast(`✅ View "${view.name}" created. ID: ${view.id}`, "success", { ttlMs: 5_200 });
   await loadViews();
-  await beginView(view.id);
 }

@@ -3,7 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { readJson, writeJson } from "../../../../base/store";
 import { isRecord } from "../../../../base/text";
 import { findRestaurantContext } from "../../../../services/identity/context";
-import { fetchQuickMenu, sellFromView } from "../../../../services/menu/choose-view";
+import { sellFromView } from "../../../../services/menu/choose-view";
 import { arrangeView, getActiveViewIdSafe, isViewOnlyArranged } from "../../../../services/menu/place";
 import { startAutoSync } from "../../../../services/menu/sync";
 import { readOrderViews, type View } from "../../../../services/menu/views";
@@ -72,10 +72,8 @@ function hasOrder(): boolean {
 }
 
 /** A new view is there to be filled, until somebody wants to sell from it. */
-export async function beginView(viewId: string): Promise<void> {
-  const { branch = "" } = findRestaurantContext() ?? {};
-  await fetchQuickMenu({ branch, viewId }).catch((error) => console.warn("[VIEWS] No menu yet:", error));
-  // an order can have begun meanwhile
+export function beginView(viewId: string): void {
+  // an order can have begun while it was made
   if (getState().isAdminMode && !hasOrder()) goTo(viewId);
 }
 
@@ -108,12 +106,12 @@ export async function chooseView(viewId: string): Promise<void> {
   const name = nameOf(viewId);
   opening = viewId;
   redraw();
-  const { isChosen, says } = await sellFromView({ branch, viewId }, name);
-  opening = "";
-  if (isChosen) {
+  const { isChosen, says } = await sellFromView({ branch, viewId }, name, () => {
+    opening = "";
     selectItem(undefined);
     openBetweenOrders(viewId);
-  }
+  });
+  opening = "";
   showToast(says, isChosen ? "info" : "error");
   redraw();
 }
