@@ -30,7 +30,7 @@ function copiedDocuments(page: Page): Promise<string> {
       });
       return request.result;
     };
-    const copy = (await indexedDB.databases()).find(({ name }) => name?.startsWith("firestore/"))!;
+    const copy = (await indexedDB.databases()).find(({ name }) => name?.includes("/corvanta-local/"))!;
     const database = await answerOf(indexedDB.open(copy.name!));
     const documents = database.transaction("remoteDocumentsV14").objectStore("remoteDocumentsV14");
     const paths = await answerOf(documents.getAllKeys());
@@ -262,6 +262,16 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
     localStorage[key] = "{}";
   }, session);
   await expect.poll(() => copiedDocuments(page)).toContain(restaurant.uid);
+  // the device once worked for another project, and has unsent changes of that time
+  await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const opening = indexedDB.open("firestore/[DEFAULT]/another-project/main");
+        opening.onupgradeneeded = () =>
+          opening.result.createObjectStore("mutations", { autoIncrement: true }).add({});
+        opening.onsuccess = () => resolve(opening.result.close());
+      }),
+  );
   for (const wish of ["?freshLogin=1", ""]) {
     await page.goto(`${address}/zuriz-ivere.html${wish}`);
     await logIn(page, next);

@@ -33,7 +33,7 @@ import { closeRestaurant } from "./manager-session";
 /** Other applications of the restaurant keep these on the same device. */
 const LEFT_BY_OTHERS = ["ps:v2:today-", "ps:localDeletedOrders:", "devicePin", "securityPin"];
 
-/** From a logout until the next sign-in: the database's copy belongs to nobody here. */
+/** Until it is gone, or somebody has signed in: the database's copy belongs to nobody here. */
 const COPY_LEFT = "ps:databaseCopyLeft";
 
 /** Only a shell has one from its start. */
@@ -78,22 +78,19 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
 
 /**
  * When somebody else signs in, without a sign-out in between. To be waited for before this window uses the database, as its
- * copy can only go before that.
+ * copy can only go before that: where another window was the first to notice, it has left that to this one.
  */
 export async function forgetFormerAccount(uid: string): Promise<void> {
-  if (!isStoredForOther(uid)) return;
-  forgetAccountOnDevice({ keepsDevice: false });
-  const ledger = loadLedger().then(({ forgetLedger }) => forgetLedger());
-  Promise.all([forgetTodayOrders(), ledger, forgetCopiedCards()]).catch((error) =>
-    console.error("[AUTH] Orders or copied cards not taken from the device:", error),
-  );
-  try {
-    // another window that holds on to it would keep this one waiting
-    if (await withLimit(hasUnsentWrites(), 3 * SECOND)) return;
-    await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
-  } catch (error) {
-    console.warn("[AUTH] The former account's copy of the database stays:", error);
+  if (isStoredForOther(uid)) {
+    forgetAccountOnDevice({ keepsDevice: false });
+    writeText(COPY_LEFT, "1");
+    const ledger = loadLedger().then(({ forgetLedger }) => forgetLedger());
+    await Promise.all([forgetTodayOrders(), ledger, forgetCopiedCards()]).catch((error) =>
+      console.error("[AUTH] Orders or copied cards not taken from the device:", error),
+    );
   }
+  // a window that starts now would take the new copy from under this one
+  if (await forgetLeftDatabaseCopy()) keepDatabaseCopy();
 }
 
 /**
@@ -101,9 +98,14 @@ export async function forgetFormerAccount(uid: string): Promise<void> {
  * that is signed in only.
  */
 async function hasUnsentWrites(): Promise<boolean> {
-  const copy = (await indexedDB.databases()).find(({ name }) => name?.startsWith("firestore/"));
-  if (!copy?.name) return false;
-  const database = await answerOf(indexedDB.open(copy.name));
+  const { name, options } = getCloud().app;
+  // a device that has worked for another project of this address has a copy of that one, too
+  const copy = `firestore/${name}/${options.projectId}/main`;
+  if (!(await indexedDB.databases()).some((database) => database.name === copy)) return false;
+  const opening = indexedDB.open(copy);
+  // it went in between, and the kit could not use one that is made here
+  opening.onupgradeneeded = () => opening.transaction!.abort();
+  const database = await answerOf(opening);
   try {
     return (await answerOf(database.transaction("mutations").objectStore("mutations").count())) > 0;
   } finally {
@@ -142,14 +144,19 @@ async function forgetDatabaseCopy(): Promise<void> {
 
 /**
  * A frame of another window that was still loading during the logout makes the copy anew. So each window takes it away
- * once more when it starts with nobody signed in, before it uses the database itself.
+ * once more when it starts with nobody signed in, before it uses the database itself. Answers whether it has.
  */
-export async function forgetLeftDatabaseCopy(): Promise<void> {
-  if (readText(COPY_LEFT) === undefined) return;
+export async function forgetLeftDatabaseCopy(): Promise<boolean> {
+  const isLeft = () => readText(COPY_LEFT) !== undefined;
   try {
-    await clearIndexedDbPersistence(getCloud().database);
+    // another window may have done it meanwhile, and be using its new copy
+    if (!isLeft() || (await withLimit(hasUnsentWrites(), 3 * SECOND)) || !isLeft()) return false;
+    // one that holds on to the copy would keep this one waiting
+    await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
+    return true;
   } catch (error) {
     console.warn("[AUTH] The copy of the former account stays until the next start:", error);
+    return false;
   }
 }
 

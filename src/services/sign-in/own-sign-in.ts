@@ -249,9 +249,9 @@ export function startOwnSignIn(screen: SignInScreen): void {
       else proceed(user.uid);
       return;
     }
-    if (user) forgetFormerAccount(user.uid);
     // what the screen has read of the account goes with the page
-    if (here && (user || noteSignedOut())) startPageAnew();
+    if (here && user) void forgetFormerAccount(user.uid).finally(startPageAnew);
+    else if (here && noteSignedOut()) startPageAnew();
     else showLogin();
   }
 
