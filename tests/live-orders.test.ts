@@ -9,7 +9,7 @@ import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
 import type { TodayOrdersStore } from "../src/services/orders/today";
 import { startJourneys } from "./journeys";
-import { addRestaurant } from "./local-cloud";
+import { addRestaurant, deleteOrder } from "./local-cloud";
 import { tellShell } from "./order-screen";
 
 declare const __psV2EventOrderStore: OrderStore;
@@ -92,14 +92,29 @@ test("an order that is deleted in the cloud leaves the tills that had it, also t
   const [ann, ben] = [await placeElsewhere("Ann"), await placeElsewhere("Ben")];
   await placeElsewhere("Cleo");
   for (const name of ["Ann", "Ben", "Cleo"]) await order(till, name).waitFor();
-  await changeInCloud(ann.orderId, (transaction, path) => transaction.delete(path));
+  await deleteOrder(cloud, restaurant, ann.orderId);
   await order(till, "Ann").waitFor({ state: "detached" });
   await till.evaluate(() => __psV2TodayOrdersStore.close());
   await till.goto("about:blank");
-  await changeInCloud(ben.orderId, (transaction, path) => transaction.delete(path));
+  await deleteOrder(cloud, restaurant, ben.orderId);
   await till.goto(`${cloud.address}/zuriz-ivere.html`);
   await order(till, "Cleo").waitFor();
   await order(till, "Ben").waitFor({ state: "detached" });
+});
+
+test("an order that nobody has deleted goes once somebody has read that the cloud has lost it", async () => {
+  const till = await openNewTill(restaurant);
+  const { orderId } = await placeElsewhere("Ann");
+  await order(till, "Ann").waitFor();
+  await changeInCloud(orderId, (transaction, path) => transaction.delete(path));
+  await till.getByText("1 order of this counter is missing in the cloud").waitFor();
+  await reload(till);
+  await order(till, "Ann").waitFor();
+  await till.getByRole("button", { name: "Show them" }).click();
+  await till.getByText("Cash $0.00, card $0.00, not paid $10.80.").waitFor();
+  await till.getByRole("button", { name: "I have noted them" }).click();
+  await order(till, "Ann").waitFor({ state: "detached" });
+  await till.getByText("missing in the cloud").waitFor({ state: "detached" });
 });
 
 test("a till whose clock is wrong takes and shows today's orders, and says so until it is right", async () => {

@@ -20,6 +20,7 @@ import type { TestProject } from "vitest/node";
 import { addAccount } from "../local/auth/accounts";
 import type { Database, Fields } from "../local/database/types";
 import { saveEmployee } from "../local/functions/employees";
+import { deleteOrderByPin } from "../local/functions/orders/delete-order";
 import { type Service, sendJson } from "../local/http";
 import { type LocalOptions, type RunningLocal, startLocal } from "../local/server/start";
 import { randomText } from "../src/base/ids";
@@ -88,6 +89,19 @@ export async function addRestaurant(database: Database, record: Fields = {}): Pr
   });
   await saveEmployee(database, branch, { name: "Boss", roleId: "boss", pin: bossPin, isActive: true });
   return restaurant;
+}
+
+/** As somebody does in the reports. Without a trace an order goes only when an older copy of the data is put back. */
+export function deleteOrder(
+  { database, settings }: Pick<RunningLocal, "database" | "settings">,
+  { branch, bossPin: pin }: Pick<TestRestaurant, "branch" | "bossPin">,
+  orderId: string,
+) {
+  const caller = { uid: "owner", email: "", claims: {}, branches: [branch] };
+  return deleteOrderByPin(
+    { orderId, branchCode: branch, pin },
+    { database, settings, caller, now: Date.now },
+  );
 }
 
 /** Runs before the tests in the browser, and tells them by `inject("clouds")` where they get a cloud. */

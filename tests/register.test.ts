@@ -6,6 +6,7 @@ import { moneyOfAll } from "../src/services/orders/rules/money/money";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { logIn } from "./browser";
 import { startDemo } from "./journeys";
+import { deleteOrder } from "./local-cloud";
 
 const { cloud, browser, openCounter } = await startDemo();
 const owner = { email: OWNER.email, password: PASSWORD };
@@ -114,7 +115,7 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.reload();
   await row(register, "Omar").click();
   await register.getByRole("button", { name: "Edit Order" }).click();
-  await cloud.database.transaction((transaction) => transaction.delete(ofOmar()!.path));
+  await deleteOrder(cloud, { branch: BRANCH, bossPin: OWNER_PIN }, ofOmar()!.path.split("/").at(-1)!);
   await register.getByRole("heading", { name: "Order removed" }).waitFor();
   letMenuCome();
   await register.getByText("This order was removed meanwhile").waitFor();

@@ -1,5 +1,6 @@
 import { moneyText } from "../../../src/base/money";
 import { firstText, textOf } from "../../../src/base/text";
+import { deletionEntryOf } from "../../../src/services/orders/rules/ids";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { isKiosk } from "../../access/rules";
 import { addLogEntry } from "../../access/security-log";
@@ -14,7 +15,8 @@ export const deleteOrderByPin: CallableFunction<"deleteOrderByPin"> = async (dat
   if (isKiosk(context.caller)) {
     throw new Refusal("permission-denied", "Orders are deleted at another device, not at a kiosk.");
   }
-  const path = orderPath(branch, readId(data.orderId));
+  const orderId = readId(data.orderId);
+  const path = orderPath(branch, orderId);
   const stored = context.database.get(path)?.fields;
   if (!stored) throw new Refusal("not-found", "Order not found.");
   const number = firstText(stored.displayNumber, stored.orderNumber, data.orderId);
@@ -42,7 +44,8 @@ export const deleteOrderByPin: CallableFunction<"deleteOrderByPin"> = async (dat
       employeeName: textOf(answer.employeeName),
     };
     const { orderNumber, payments } = order;
-    addLogEntry(transaction, branch, { ...entry, ...toChanges({ orderNumber, payments }) });
+    const told = { ...entry, ...toChanges({ orderNumber, payments }) };
+    addLogEntry(transaction, branch, told, deletionEntryOf(orderId));
     transaction.delete(path);
   });
   return { success: true };

@@ -3,12 +3,10 @@ import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { showToast } from "../../ui/overlays/toast";
 import { branchCollection } from "../cloud/branch";
-import { askForDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
 import { resolveCloudOrderId } from "../orders/cloud-order-id";
-import type { OrderDoc } from "../orders/rules/order-document";
+import { fateOf } from "../orders/find-in-cloud";
 import type { OrderRow } from "../orders/rules/order-row";
-import { isDeleted } from "../orders/rules/state";
 import { listDeadLetters, QUEUES, removeTask, type TaskOf } from "../outbox/tasks";
 import { getOrdersStore } from "./orders";
 
@@ -95,6 +93,5 @@ async function findDeletedOrder({
   const { orderId: id, clientOrderId, branchCode } = payload;
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) return undefined;
-  const order = await askForDocument(doc(branchCollection("orders", branchCode || undefined), orderId));
-  return !order.exists() || isDeleted(order.data() as OrderDoc) ? orderId : undefined;
+  return (await fateOf(orderId, branchCode || undefined)) === "deleted" ? orderId : undefined;
 }

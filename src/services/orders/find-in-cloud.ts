@@ -1,8 +1,11 @@
 import { doc, query, where } from "firebase/firestore";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { askForDocument, askForDocuments } from "../cloud/follow";
-import { isLikelyLocalId } from "./rules/ids";
+import { readSettings } from "../platform/settings";
+import { deletionEntryOf, isLikelyLocalId } from "./rules/ids";
+import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
+import { isDeleted } from "./rules/state";
 import type { OrderReference } from "./today-book";
 
 /**
@@ -28,4 +31,17 @@ export async function findInCloud({
     }
   }
   return undefined;
+}
+
+/**
+ * What has become of an order that the cloud once had. "lost": it is gone and nobody has deleted it, so an older copy of the
+ * cloud's data was put back. Fails when the cloud cannot be asked.
+ */
+export async function fateOf(orderId: string, branch?: string): Promise<"there" | "deleted" | "lost"> {
+  const order = await askForDocument(doc(branchCollection("orders", branch), orderId));
+  if (order.exists()) return isDeleted(order.data() as OrderDoc) ? "deleted" : "there";
+  // nobody copies the data of a cloud project by hand, and its log has other names
+  if (!readSettings().localCloud) return "deleted";
+  const entry = doc(branchCollection("securityLogs", branch), deletionEntryOf(orderId));
+  return (await askForDocument(entry)).exists() ? "deleted" : "lost";
 }

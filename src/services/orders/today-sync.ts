@@ -17,7 +17,7 @@ import { messageOf } from "../../base/text";
 import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
-import { askForDocument } from "../cloud/follow";
+import { fateOf } from "./find-in-cloud";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
@@ -30,6 +30,8 @@ type TodaySyncEvent = { branchCode: string } & (
   | { event: "up_to_date" }
   | { event: "snapshot_failed"; message: string; retryInMs: number }
   | { event: "cloud_applied"; reason: string; count: number }
+  /** They were in the cloud, and its data are older than they are now. */
+  | { event: "orders_lost"; orderIds: string[] }
   | { event: "refresh_failed"; reason: string; message: string }
 );
 
@@ -221,19 +223,26 @@ export class TodayOrdersSync {
     return taken;
   }
 
-  /** An order that no live query has any more may be gone; whether it is, only the cloud's own word counts. */
+  /**
+   * An order that no live query has any more may be gone; whether it is, only the cloud's own word counts. One that nobody has
+   * deleted stays until somebody knows of it.
+   */
   private async dropDeleted(results: readonly ReadonlySet<string>[]): Promise<void> {
     const missing = [...this.versions].filter(([id]) => !results.some((found) => found.has(id)));
     for (const [id] of missing) this.versions.delete(id);
+    const { branchCode } = this.store;
+    const lost: string[] = [];
     for (const [id, version] of missing) {
-      const order = doc(branchCollection("orders", this.store.branchCode), id);
       try {
-        if (!(await askForDocument(order)).exists()) this.store.dropDeleted(id);
+        const fate = await fateOf(id, branchCode);
+        if (fate === "deleted") this.store.dropDeleted(id);
+        if (fate === "lost") lost.push(id);
       } catch {
         // asked again with the next news
         this.versions.set(id, version);
       }
     }
+    if (lost.length > 0) announce("ps:v2:today-sync", { branchCode, event: "orders_lost", orderIds: lost });
   }
 
   /** Until an order of another day shows what was changed here. One that cannot be read is asked for again. */

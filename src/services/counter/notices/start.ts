@@ -2,6 +2,7 @@ import type { CounterPage } from "../page";
 import { tellOfDeadDatabase } from "./dead-database";
 import { tellHowWorkEnds } from "./how-work-ends";
 import { tellOfLateOrders } from "./late-orders";
+import { tellOfLostOrders } from "./lost-orders";
 import { tellOfMissingTaxRate } from "./missing-tax-rate";
 import { tellOfPriceMismatches } from "./price-mismatch";
 import { tellOfRefusedEdits } from "./refused-edits";
@@ -17,6 +18,7 @@ export function startNotices(page: CounterPage): void {
   tellOfRefusedWork(page);
   tellOfWaitingPayouts();
   tellOfLateOrders();
+  tellOfLostOrders();
   tellHowWorkEnds();
   tellOfDeadDatabase();
   tellOfMissingTaxRate();

@@ -8,6 +8,9 @@ export function isLikelyLocalId(id: unknown): boolean {
   return /^(loc|draft|client|kv2)_/i.test(textOf(id));
 }
 
+/** The entry of the branch's security log that says who has deleted the order. */
+export const deletionEntryOf = (orderId: string) => `deleted_${orderId}`;
+
 /** What an order number says within its day: "#20260118-007-b" and "7-B" are both "7-B". */
 export function normalizeOrderNumber(value: unknown): string {
   const text = textOf(value).replace(/^#/, "").toUpperCase();
