@@ -54,6 +54,18 @@ test("of an older order only its restaurant marks the payment", () => {
   ]);
 });
 
+test("an unpaid order is voided, hidden or settled by the functions that note who did it", () => {
+  const order = { createdAt: 5, total: 10, paymentStatus: "pending", items: [{ name: "Soup", quantity: 1 }] };
+  const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
+  const own = [{ paymentType: "pay_later" }, { sentToKitchen: true, status: "new" }, { items: [], total: 0 }];
+  expect(own.map(write)).toEqual([true, true, true]);
+  const marks = [
+    ...[{ noshow: true }, { status: "cancelled" }, { deleted: true }, { hiddenInRegister: true }],
+    ...[{ isMergedSource: true }, { source: "OrderOut" }, { paymentStatus: "paid" }, { paidAt: 5 }],
+  ];
+  expect(marks.filter(write)).toEqual([]);
+});
+
 test("a screen changes an order, but neither its day nor what was taken for it, and hides no money", () => {
   const order = { createdAt: 5, note: "", total: 10, payments: [{ amount: 10 }], amountPaid: 10 };
   const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
@@ -70,7 +82,9 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
   const paid = [{ payments: [] }, { amountPaid: 0 }, { cashPaid: 5 }, { paidCents: 2000 }];
   expect([{ createdAt: 1 }, ...paid, ...hidden].filter(write)).toEqual([]);
   expect(mayWrite(till, "branches/A/orders/o", undefined, order)).toBe(false);
-  expect(mayWrite(till, "branches/A/orders/new", { type: "refund", total: -10 })).toBe(false);
-  // nobody has paid for it yet
-  expect(mayWrite(till, "branches/A/orders/o", { createdAt: 5, noshow: true }, { createdAt: 5 })).toBe(true);
+  const given = { items: [{ refunds: [{ total: 50, method: "cash" }] }], total: 1, cardPaid: 1 };
+  const made = [{ type: "refund", total: -10 }, given].map((order) =>
+    mayWrite(till, "branches/A/orders/new", order),
+  );
+  expect(made).toEqual([false, false]);
 });

@@ -74,21 +74,24 @@ const SET_BY_FUNCTIONS = [
 ];
 
 /**
- * How an order stands in the books. Called merged, a delivery platform's own or refunded, it would be missing in the drawer's
- * sum.
+ * How an order stands in the books and on the board. Voided, called merged or a delivery platform's own, hidden, refunded or
+ * marked as paid, nobody would miss its money. Functions do all that, and note who wanted it.
  */
-const bookingOf = (order: Fields) =>
-  [saleKindOf(order), isOrderOutDeliveryOrder(order), moneyOf(order).refunded.total].join();
+function standingOf(order: Fields): string {
+  const { paid, refunded } = moneyOf(order);
+  const isHidden = Boolean(order.hiddenInRegister);
+  return [saleKindOf(order), isOrderOutDeliveryOrder(order), isHidden, paid, refunded.total].join();
+}
 
 function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
-  if (!stored) return saleKindOf(next) !== "refund";
+  if (!stored) return saleKindOf(next) !== "refund" && moneyOf(next).refunded.total === 0;
   // an order for which nothing was taken may say so or not
   const taken = (order: Fields, field: string) => order[field] || null;
   if (SET_BY_FUNCTIONS.some((field) => compareValues(taken(next, field), taken(stored, field)) !== 0))
     return false;
   const { isLocked, total } = moneyOf(stored);
   // for less, what was taken would pass for change, or what is still due be forgotten
-  return !isLocked || (bookingOf(next) === bookingOf(stored) && moneyOf(next).total >= total);
+  return standingOf(next) === standingOf(stored) && (!isLocked || moneyOf(next).total >= total);
 }
 
 const PAYMENT_MARK = ["paymentStatus", "paymentType", "paymentUpdatedBy", "updatedAt"];

@@ -3,7 +3,7 @@ import { SERVER_TIME, type Timestamp, type Transaction } from "../database/types
 
 /** What the security screen lists under "Logs". */
 export interface LogEntry {
-  type: "pin_check" | "staff_change" | "order_delete";
+  type: "pin_check" | "staff_change" | "order_delete" | "order_void";
   approved: boolean;
   action: string;
   requestedPermissionKey: string;

@@ -51,7 +51,7 @@ async function payee(
     const id = textOf(data.employeeId);
     const said = firstText(data.employeeName, id, context.caller.email);
     const shown = { id, pinMark: textOf(data.pinMark), permission: "payOut", said };
-    return { id, name: await nameByMark(branch, shown, context) };
+    return { id, name: (await nameByMark(branch, shown, context)).name };
   }
   const { valid, error, employeeId, employeeName, roleId } = await verifyEmployeePin(
     { pin, branchCode: branch },

@@ -145,8 +145,9 @@ export async function nameByMark(
   branch: string,
   { said, ...shown }: ShownPin & { said: string },
   context: FunctionContext,
-): Promise<string> {
-  return (await findByMark(branch, shown, context))?.name ?? `${said} (not confirmed)`;
+): Promise<{ name: string; isProven: boolean }> {
+  const employee = await findByMark(branch, shown, context);
+  return { name: employee?.name ?? `${said} (not confirmed)`, isProven: employee !== undefined };
 }
 
 /** The employee, if the till was shown the PIN and it allows that. */

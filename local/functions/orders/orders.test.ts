@@ -361,6 +361,11 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   const before = stored(orderId);
   await call("setNoShow", { orderId, employeeName: "Ben" });
   expect(stored(orderId)).toEqual(before);
+  const log = database.query({
+    collection: "branches/MAIN/securityLogs",
+    where: [["type", "==", "order_void"]],
+  });
+  expect(log).toMatchObject([{ fields: { approved: false, employeeName: "Ann (not confirmed)" } }]);
   // another till has taken its cash meanwhile
   const paymentDetails = { paymentId: "cash_late", amountReceived: 5 };
   await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails });

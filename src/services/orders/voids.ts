@@ -1,4 +1,5 @@
 import { textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
 import { callFunction, getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
 import { NotYetError } from "../outbox/failure";
@@ -6,7 +7,9 @@ import { startOutbox } from "../outbox/outbox";
 import { enqueue, QUEUES, type TaskOf } from "../outbox/tasks";
 import type { PinApproval } from "../permissions/pin-check";
 import { resolveCloudOrderId } from "./cloud-order-id";
+import { accountName } from "./edits/writer";
 import { getDisplayNumber } from "./rules/numbers";
+import type { CloudOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 
 /**
@@ -27,6 +30,16 @@ export function queueVoid(order: OrderRow, approval?: PinApproval): void {
     type: "voidOrder",
     payload: { orderId, clientOrderId: order.clientOrderId, ...said },
   });
+}
+
+/**
+ * The guest never came: an order that the cloud has is cancelled at once, with what was added to it after the kitchen had it,
+ * all or nothing. Fails with the reason when it is not.
+ */
+export function deleteOrderGroup(orderId: string): Promise<unknown> {
+  const by = { employeeId: accountName(), employeeName: accountName() };
+  const order = { orderId: orderId as CloudOrderId, noshow: true, reason: "no-show" } as const;
+  return callFunction("setNoShow", { ...order, ...by }, 10 * SECOND);
 }
 
 /** Sends the voids that wait, from its first call on. */

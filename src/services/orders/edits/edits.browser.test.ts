@@ -5,7 +5,8 @@ import { signInForTest } from "../../cloud/test-cloud";
 import { getDisplayNumber } from "../rules/numbers";
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
-import { cancelItemAfterKitchen, createCancelAfterKitchenTicket, deleteOrderGroup } from "./tickets";
+import { deleteOrderGroup } from "../voids";
+import { cancelItemAfterKitchen, createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
 
@@ -71,7 +72,7 @@ test("a guest who never came takes along what was added, unless money was taken"
       hiddenInKitchen: false,
     });
   }
-  await expect(deleteOrderGroup("paid")).rejects.toThrow("already paid");
+  await expect(deleteOrderGroup("paid")).rejects.toThrow("Money was taken");
   // the guest was asked to pay while another counter cancelled it
   await expect(payLater("gone")).rejects.toThrow("cancelled");
   expect(await payLater("paid")).toBe(false);

@@ -8,7 +8,6 @@ import { plainCopy } from "../rules/copies";
 import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
 import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
 import { paidFiguresAfter } from "../rules/money/pay";
-import { linksOfAddedTickets, noShowFields } from "../rules/no-show";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
 import { type OrderRow, orderIdOf } from "../rules/order-row";
@@ -145,26 +144,9 @@ function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[]) {
   };
 }
 
+/** By plain requests: after an outage the live channel comes back later, and the change that waits for it would fail. */
 async function cancelSubIdsOf(orderId: string): Promise<string[]> {
-  const tickets = await findTickets("cancel_after_kitchen", "orderId", orderId);
+  const type = "cancel_after_kitchen";
+  const tickets = await readMatches(branchCollection("orders").path, { type, orderId });
   return tickets.map((ticket) => textOf(ticket.fields.subId));
 }
-
-/** The guest never came: the order is cancelled with what was added to it after the kitchen had it, all or nothing. */
-export function deleteOrderGroup(orderId: string): Promise<void> {
-  return changeTogether(async (transaction) => {
-    const order = await readUnpaidOrder(transaction, orderId, "cancel");
-    const links = linksOfAddedTickets(orderId, order);
-    const found = await Promise.all(
-      links.map(([field, value]) => findTickets("add_after_kitchen", field, value)),
-    );
-    const ids = new Set(found.flat().map(({ id }) => id));
-    for (const id of ids) await readUnpaidOrder(transaction, id, "cancel");
-    const fields = { ...noShowFields(serverTimestamp()), cancelledBy: accountName() };
-    for (const id of [orderId, ...ids]) transaction.update(getOrderRef(id), fields);
-  });
-}
-
-/** By plain requests: after an outage the live channel comes back later, and the change that waits for it would fail. */
-const findTickets = (type: string, field: string, value: string | number) =>
-  readMatches(branchCollection("orders").path, { type, [field]: value });
