@@ -73,7 +73,9 @@ export function cellsOf(
     const before = stored.columns[id] || cols;
     return cell % before < cols ? Math.floor(cell / before) * cols + (cell % before) : undefined;
   });
-  claim(({ cellNumber }) => (cellNumber === undefined ? undefined : cellOfNumber(cellNumber, grid)));
+  claim(({ cellNumber }) =>
+    cellNumber === undefined ? undefined : cellOfNumber(cellNumber, { ...grid, rows }),
+  );
   let next = 0;
   claim(() => {
     while (taken.has(next)) next++;

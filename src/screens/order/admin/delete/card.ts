@@ -21,7 +21,7 @@ async function deleteItem({ id, title }: CardOnScreen): Promise<void> {
   const item = getQuickMenu()?.items.get(id);
   const isMeant = await ask(
     "Delete?",
-    `Delete this item?\n\n${title}${sharedBy(item)}\n\nThis cannot be undone.`,
+    `Delete this item?\n\n${title}${sharedBy(item)}${leftBy(item)}\n\nThis cannot be undone.`,
   );
   if (isMeant) await save("items", id, () => undefined);
 }
@@ -54,6 +54,18 @@ function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): string {
   });
   if (names.length < 2) return "";
   return `\n\nIt goes from all of these: ${joinNames(names)}.`;
+}
+
+/** The dishes of a category stay in the menu, where no cashier gets to them. */
+function leftBy(item: QuickItem | undefined): string {
+  const menu = getQuickMenu();
+  if (!menu || item?.level !== "category") return "";
+  const names = (menu.below.get(item.id) ?? []).flatMap(({ record }) => {
+    const dish = menu.items.get(record.id);
+    return dish && (dish.parentIds?.length ?? 0) < 2 ? [titleOf(dish)] : [];
+  });
+  if (names.length === 0) return "";
+  return `\n\nNobody can order these any more: ${joinNames(names)}. Find Item still has them.`;
 }
 
 /** Orders name an option by its id, and by its label only when it has none. */
