@@ -106,7 +106,8 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await begin(register, "Omar", "Desserts", "Brownie");
   await register.getByRole("button", { name: "Send to Kitchen" }).click();
   const ofOmar = () => orders().find(({ fields }) => fields.customerName === "Omar");
-  await expect.poll(ofOmar, { timeout: 15_000 }).toBeDefined();
+  // the number that the cloud gave it
+  await register.getByRole("heading", { name: /#\d{8}-/ }).waitFor();
   let letMenuCome = () => {};
   const isGone = new Promise<void>((resolve) => {
     letMenuCome = resolve;

@@ -64,6 +64,10 @@ export class TodayOrdersSync {
    * then is newer, also when its time says otherwise: not every writer's clock is right.
    */
   private versions: Versions = new Map();
+  /** What each live query has; nothing of one that has not been answered yet. */
+  private found: (ReadonlySet<string> | undefined)[] = [undefined];
+  /** Orders that were sent from here and whose copy was late. */
+  private readonly late = new Set<string>();
 
   constructor(private readonly store: TodayOrdersStore) {}
 
@@ -83,6 +87,7 @@ export class TodayOrdersSync {
     };
     const settle = setInterval(() => {
       if (this.isCurrent) this.store.settleChanges();
+      this.askForLate();
       this.askForOtherDays();
     }, MINUTE);
     addEventListener("online", lookAgain);
@@ -138,15 +143,17 @@ export class TodayOrdersSync {
     this.isCurrent = false;
     this.versions = this.store.listVersions();
     const finds = [ordersOnBoard(this.store), ...scheduledOrders(this.store.branchCode)];
-    const results = new Map<Query, ReadonlySet<string>>();
+    const found: typeof this.found = finds.map(() => undefined);
+    this.found = found;
     const hear = (find: Query, result: QuerySnapshot, reason: string): Promise<number> => {
       const { fromCache } = result.metadata;
       const changed = result.docChanges().filter(({ type }) => type !== "removed");
       const documents = changed.map(({ doc }) => doc);
       const taken = this.take(documents, reason, fromCache ? "kept copies" : "live");
-      if (!fromCache) results.set(find, new Set(result.docs.map(({ id }) => id)));
-      if (!fromCache && results.size === finds.length)
-        taken.then(() => this.dropDeleted([...results.values()]));
+      if (!fromCache) {
+        found[finds.indexOf(find)] = new Set(result.docs.map(({ id }) => id));
+        taken.then(() => this.dropDeleted());
+      }
       return taken;
     };
     const [today, ...scheduled] = finds as [Query, ...Query[]];
@@ -227,8 +234,9 @@ export class TodayOrdersSync {
    * An order that no live query has any more may be gone; whether it is, only the cloud's own word counts. One that nobody has
    * deleted stays until somebody knows of it.
    */
-  private async dropDeleted(results: readonly ReadonlySet<string>[]): Promise<void> {
-    const missing = [...this.versions].filter(([id]) => !results.some((found) => found.has(id)));
+  private async dropDeleted(): Promise<void> {
+    if (this.found.includes(undefined)) return;
+    const missing = [...this.versions].filter(([id]) => !this.found.some((ids) => ids?.has(id)));
     for (const [id] of missing) this.versions.delete(id);
     const { branchCode } = this.store;
     const lost: string[] = [];
@@ -243,6 +251,16 @@ export class TodayOrdersSync {
       }
     }
     if (lost.length > 0) announce("ps:v2:today-sync", { branchCode, event: "orders_lost", orderIds: lost });
+  }
+
+  /** No news tells of an order that was deleted before its copy came here. */
+  private askForLate(): void {
+    for (const [id, version] of this.store.listVersions()) {
+      if (version !== undefined || this.late.has(id)) continue;
+      this.late.add(id);
+      this.versions.set(id, version);
+    }
+    this.dropDeleted();
   }
 
   /** Until an order of another day shows what was changed here. One that cannot be read is asked for again. */

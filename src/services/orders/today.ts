@@ -251,10 +251,12 @@ export class TodayOrdersStore {
     this.changed("dropDeleted");
   }
 
-  /** When each order's copy from the cloud was last changed there, by the order's id. */
+  /** When each order's copy from the cloud was last changed there, by the cloud's id; nothing while none has come. */
   listVersions(): Versions {
-    const copies = [...this.book.records.values()].filter(({ source }) => source === "cloud");
-    return new Map(copies.map(({ doc }) => [orderIdOf(doc), readTime(doc.updatedAt)]));
+    const versions: Versions = new Map();
+    for (const { cloudId, source, doc } of this.book.records.values())
+      if (cloudId) versions.set(cloudId, source === "cloud" ? readTime(doc.updatedAt) : undefined);
+    return versions;
   }
 
   /** Since when the cloud's orders concern the board: midnight, or the first one that came along from yesterday. */
