@@ -2,8 +2,10 @@ import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { installKitchenPrint } from "../kitchen-print/window";
+import { isCancelled } from "../orders/rules/state";
 import { showPanelFriendlyMessage } from "./notices/messages";
 import { showPanelWarningBanner } from "./notices/warning-banner";
+import { findOrder } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
 
 /** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
@@ -38,6 +40,10 @@ export function startPrintJobs(branch: string): void {
     // those of other counters are still missing
     show(sentence, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
     for (const [, ticket] of tickets) {
+      if (isForNobody(ticket)) {
+        showPanelFriendlyMessage(`Order #${ticket.order} was cancelled: its ticket is not printed.`);
+        continue;
+      }
       ticket.printAgain?.().catch((error) => {
         add(ticket);
         showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");
@@ -55,4 +61,10 @@ export function startPrintJobs(branch: string): void {
     () => lookAtKitchen().catch((error) => console.warn("[KITCHEN]", messageOf(error))),
     30 * SECOND,
   );
+}
+
+/** The kitchen has read by now that the order is cancelled, and would cook what it reads next. */
+function isForNobody({ orderId, printAgain }: TicketTrouble): boolean {
+  const order = orderId && printAgain ? findOrder({ orderId }) : undefined;
+  return order !== undefined && isCancelled(order);
 }

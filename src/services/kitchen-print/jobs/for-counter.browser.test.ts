@@ -42,7 +42,7 @@ test("a ticket of a printer that the till does not print waits, and the till say
 test("a ticket that failed before the till was loaded anew can still be printed again", async () => {
   const { till, stop } = await loadTill("failed", { prints: "grill", status: "error" });
   await expect.poll(() => till.told?.printAgain, { timeout: 10_000 }).toBeDefined();
-  expect(till.told!.order).toBe("12");
+  expect(till.told).toMatchObject({ order: "12", orderId: "1" });
   await till.told!.printAgain!();
   await expect.poll(async () => (await getDoc(till.job)).get("attempts"), { timeout: 10_000 }).toBe(1);
   stop();

@@ -22,6 +22,8 @@ export interface TicketTrouble {
   jobId: string;
   /** Its number, as the kitchen knows it. */
   order: string;
+  /** Where it asks for dishes, and takes none back. */
+  orderId?: string;
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
   /** Set where this device prints it. */
@@ -62,12 +64,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       },
       printed: markPrinted,
       failed: (job, help, error) =>
-        ticketTroubles.emit({
-          jobId: job.id,
-          order: numberOf(job),
-          sentence: help ?? failureText(job, error),
-          printAgain: () => consumer.printAgain(job),
-        }),
+        ticketTroubles.emit(troubleOf(job, help ?? failureText(job, error), () => consumer.printAgain(job))),
     });
     isSeenTo = consumer.hasPrinted;
     isAboutToPrint = takes;
@@ -87,6 +84,14 @@ export function startPanelPrintJobs(branch: string): () => void {
     for (const end of endings) end();
   };
 }
+
+const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printAgain"]): TicketTrouble => ({
+  jobId: job.id,
+  order: numberOf(job),
+  ...(job.orderPayload?.type !== "cancel_after_kitchen" && { orderId: job.orderId }),
+  sentence,
+  ...(printAgain && { printAgain }),
+});
 
 /** As it stands on the ticket and on the board. */
 const numberOf = ({ orderNumber, orderPayload, orderId: id }: Job) =>
@@ -147,7 +152,7 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }: OwnJo
       const before = told.get(job.id);
       // right after a start nobody knows yet what this counter prints
       if (before?.sentence === sentence && (before.printAgain || !printAgain)) continue;
-      const trouble = { jobId: job.id, order: numberOf(job), sentence, ...(printAgain && { printAgain }) };
+      const trouble = troubleOf(job, sentence, printAgain);
       told.set(job.id, trouble);
       ticketTroubles.emit(trouble);
     }
