@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { MINUTE, SECOND } from "../../../base/time";
+import { notedAt } from "../../outbox/journal";
+import { listTasks, QUEUES } from "../../outbox/tasks";
+import { clearTheWay, endCharge, startCharge, takeUpCharges } from "./run";
+
+vi.mock("../../platform/settings", () => ({
+  readSettings: () => ({ cardFunctions: "https://cards.test/{function}" }),
+}));
+
+/** The card processor with one charge. What is out of order answers so, and has done nothing. */
+const cards = { isAtReader: false, isPaid: false, outOfOrder: "" };
+const ANSWERS: Record<string, () => object> = {
+  fastcardpay() {
+    cards.isAtReader = true;
+    return { ok: true, payment_intent: { id: "pi_1" } };
+  },
+  createpi: () => ({ ok: true, payment_intent: { id: "pi_1" } }),
+  getpistatus: () => ({ status: cards.isPaid ? "succeeded" : "requires_payment_method" }),
+  cancelreaderaction() {
+    cards.isAtReader = false;
+    return { ok: true };
+  },
+};
+
+beforeAll(async () => {
+  // a storage that opens takes real time
+  await notedAt("");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "Date"] });
+});
+beforeEach(() => {
+  localStorage.clear();
+  Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
+  Object.assign(cards, { isAtReader: false, isPaid: false, outOfOrder: "" });
+  vi.stubGlobal("fetch", async (address: URL) => {
+    const name = address.pathname.slice(1);
+    return Response.json(name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!());
+  });
+});
+afterAll(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+let orders = 0;
+const charge = (order = `loc_${++orders}`) =>
+  startCharge({
+    names: [order],
+    displayNumber: "1",
+    amountCents: 1000,
+    payment: {
+      clientOrderId: order,
+      paymentStatus: "paid",
+      paymentType: "card",
+      paymentDetails: { amountReceived: 10 },
+    },
+    isTest: false,
+    road: "cloud",
+  });
+const tap = () => ({ tender: "card" as const, names: [`loc_${orders}`] });
+/** Time passes until it is so. */
+const until = (is: () => unknown) =>
+  expect
+    .poll(async () => {
+      await vi.advanceTimersByTimeAsync(SECOND);
+      return is();
+    })
+    .toBeTruthy();
+const booked = () => listTasks(QUEUES.payments).map(({ id }) => id);
+
+test("a guest who pays while the reader does not take the cancel has paid", async () => {
+  const run = charge();
+  expect(() => charge(`loc_${orders}`)).toThrow("already processing");
+  await until(() => cards.isAtReader);
+  cards.outOfOrder = "cancelreaderaction";
+  endCharge(run, "back");
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  cards.isPaid = true;
+  await until(() => run.attempt.charge.end);
+  expect(booked()).toEqual(["pi_1"]);
+});
+
+test("a guest who never comes leaves the reader to the next, and another window leaves it to the guest", async () => {
+  const run = charge();
+  await until(() => cards.isAtReader);
+  vi.resetModules();
+  const other = await import("./run");
+  other.takeUpCharges();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(cards.isAtReader).toBe(true);
+  await until(() => run.attempt.charge.end);
+  expect([cards.isAtReader, await clearTheWay(tap()), booked()]).toEqual([false, "take", []]);
+});
+
+test("a full device charges nobody, and books what was charged by then before anybody pays again", async () => {
+  const room = vi.spyOn(Storage.prototype, "setItem");
+  const full = () => {
+    throw new DOMException("full", "QuotaExceededError");
+  };
+  room.mockImplementation(full);
+  expect(() => charge()).toThrow("storage is full");
+  room.mockRestore();
+  const run = charge();
+  await until(() => cards.isAtReader);
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(full);
+  cards.isPaid = true;
+  await until(() => run.failure);
+  expect(await clearTheWay(tap())).not.toBe("take");
+  vi.restoreAllMocks();
+  expect([await clearTheWay(tap()), booked()]).toEqual(["charged", ["pi_1"]]);
+});
+
+test("a card that has paid in a window which was closed is found before anybody pays again", async () => {
+  const run = charge();
+  await until(() => cards.isAtReader);
+  const { key } = run.attempt;
+  const left = Object.entries(localStorage).find(([name]) => name.includes(key))!;
+  endCharge(run, "back");
+  await until(() => run.attempt.charge.end);
+  const [name, text] = left.map((part) => part.replace(key, "closed"));
+  localStorage.setItem(name!, text!);
+  Object.assign(cards, { isAtReader: true, outOfOrder: "getpistatus" });
+  takeUpCharges();
+  await until(() => !cards.isAtReader);
+  Object.assign(cards, { isPaid: true, outOfOrder: "" });
+  let answer = "";
+  clearTheWay(tap()).then((found) => {
+    answer = found;
+  });
+  await until(() => answer);
+  expect([answer, booked()]).toEqual(["charged", ["pi_1"]]);
+});
