@@ -40,8 +40,8 @@ async function saved(till: Till): Promise<void> {
   await till.screen.getByRole("dialog").waitFor({ state: "detached" });
 }
 
-const menu = "branches/ZEL_MAIN/views/main/menu/menustate";
-const countItems = () => cloud.database.query({ collection: `${menu}/m2QuickItems` }).length;
+const countItems = (view = "main") =>
+  cloud.database.query({ collection: `branches/ZEL_MAIN/views/${view}/menu/menustate/m2QuickItems` }).length;
 
 async function bringIn(till: Till): Promise<void> {
   const chooser = till.page.waitForEvent("filechooser");
@@ -119,4 +119,15 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await press(other, "Lunch");
   await card(other, "Soup of the Day").waitFor({ timeout: 40_000 });
   expect(countItems()).toBe(items + 1);
+
+  // the counter sells on from its menu while somebody fills another
+  await press(owner, "Add View");
+  await owner.screen.locator("#newViewName").fill("Late");
+  await save(owner);
+  await add(owner, "Snacks");
+  await saved(owner);
+  expect(countItems("late")).toBe(1);
+  await press(owner, "Exit Admin");
+  await press(owner, "Not yet");
+  await card(owner, "Lunch").waitFor();
 });
