@@ -1,6 +1,7 @@
 import { doc, getDocs, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { branchCollection } from "../cloud/branch";
+import { callFunction } from "../cloud/client";
 import { signInForTest } from "../cloud/test-cloud";
 import type { CloudOrderId } from "../orders/rules/order-document";
 import { enqueue, listDeadLetters, QUEUES } from "../outbox/tasks";
@@ -8,10 +9,12 @@ import { getPaymentOutbox } from "../payments/send-payment";
 import { followDeadTasks } from "./dead-tasks";
 
 test("a refused payment is reported, and goes only when its order is deleted", async () => {
-  const { uid, branch, setFaults } = await signInForTest();
+  const { uid, branch, bossPin, setFaults } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const voided = { orderNumber: "20260118-001", total: 10, noshow: true, status: "cancelled" };
-  await setDoc(doc(branchCollection("orders"), "voided"), voided);
+  for (const id of ["voided", "deleted"]) await setDoc(doc(branchCollection("orders"), id), voided);
+  const deleted = "deleted" as CloudOrderId;
+  await callFunction("deleteOrderByPin", { orderId: deleted, branchCode: branch, pin: bossPin });
   await setFaults({ calls: [{ name: "updateOrderPayment", refuse: "This payment was taken back." }] });
   followDeadTasks();
   for (const orderId of ["voided", "deleted"]) {
