@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { cp, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -28,10 +28,12 @@ interface Odd {
   /** What the screen does with news. */
   hear?: () => never;
   findCaller?: () => typeof till;
+  /** What it was told last. */
+  resumeToken?: string;
 }
 
 /** A screen that follows the orders whose status is as asked for. */
-function follow(op: string, { hear, findCaller = () => till }: Odd = {}) {
+function follow(op: string, { hear, findCaller = () => till, resumeToken }: Odd = {}) {
   const heard: string[] = [];
   const send = (texts: string[]) => void heard.push(...texts);
   const screen = listen(
@@ -46,7 +48,7 @@ function follow(op: string, { hear, findCaller = () => till }: Odd = {}) {
     parent: `${NAME}/documents/branches/A`,
     structuredQuery: { from: [{ collectionId: "orders" }], where },
   };
-  void screen.receive({ database: NAME, addTarget: { targetId: 2, query } });
+  void screen.receive({ database: NAME, addTarget: { targetId: 2, query, resumeToken } });
   return heard;
 }
 
@@ -74,6 +76,29 @@ test("whoever is taken off a restaurant hears nothing more of it", async () => {
   expect(heard.at(-1)).toMatch(/"REMOVE".*"PERMISSION_DENIED"/);
   await takeOrder("1");
   expect(heard.join()).not.toContain("orders/1");
+});
+
+test("a screen takes an older copy that was put back, though its own documents are newer", async () => {
+  const copy = `${folder}-copy`;
+  const goOn = async (from: string) => {
+    database = await openDatabase(from);
+    listen = createListeners(database, { mayRead, mayWrite, decidesAccess });
+  };
+  const versionIn = (heard: string) => /"updateTime":"(.+?)"/.exec(heard)![1]!;
+  await takeOrder("1");
+  await database.close();
+  await cp(folder, copy, { recursive: true });
+  await goOn(folder);
+  await database.transaction((transaction) => transaction.merge("branches/A/orders/1", { paid: true }));
+  const before = follow("EQUAL").join();
+  await database.close();
+  await rm(folder, { recursive: true });
+  folder = copy;
+  await goOn(folder);
+  const [, resumeToken] = /"resumeToken":"(.+?)"/.exec(before)!;
+  const heard = follow("EQUAL", { resumeToken }).join();
+  expect(heard).not.toContain("paid");
+  expect(versionIn(heard) > versionIn(before)).toBe(true);
 });
 
 test("windows that share a device's copy miss no order of a query that came second", async () => {

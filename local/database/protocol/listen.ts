@@ -5,8 +5,9 @@ import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
 import { noteMissingIndex } from "../store/indexes";
+import { packTime } from "../store/packing";
 import { splitPath } from "../store/store";
-import type { Database, Query, StoredDocument } from "../types";
+import type { Database, Query, StoredDocument, Timestamp } from "../types";
 import { compareTimes } from "../values";
 import type { Channel, Stream } from "./channel";
 import { documentText, listAt, readName, recordAt, timeText } from "./json";
@@ -63,6 +64,10 @@ export function createListeners(
   /** The paths of the latest changes, and how many were there before them. */
   const recent: string[] = [];
   let forgotten = 0;
+  /** The last change before this run, in microseconds. */
+  const begin = microsOf(database.time());
+  /** When a screen has shown that it knows later ones: then somebody has put an older copy of the data back. */
+  let putBackAt: Timestamp | undefined;
 
   database.onCommit((changes) => {
     for (const { path } of changes) recent.push(path);
@@ -158,8 +163,14 @@ export function createListeners(
         return JSON.stringify({ documentDelete: gone });
       }
       const ids = `"targetIds":[${having}],"removedTargetIds":[${losing}]`;
-      return `{"documentChange":{"document":${documentText(root, document)},${ids}}}`;
+      return `{"documentChange":{"document":${documentText(root, asNews(document))},${ids}}}`;
     });
+  }
+
+  /** A client takes no document that seems older than what it has of it. */
+  function asNews(document: StoredDocument): StoredDocument {
+    const isOld = putBackAt !== undefined && microsOf(document.updateTime) <= begin;
+    return isOld ? { ...document, updateTime: putBackAt! } : document;
   }
 
   /**
@@ -171,12 +182,15 @@ export function createListeners(
   }
 
   function resumeToken(): string {
-    return Buffer.from(`${run} ${forgotten + recent.length}`).toString("base64");
+    const known = [run, forgotten + recent.length, microsOf(database.time())];
+    return Buffer.from(known.join(" ")).toString("base64");
   }
+
+  const readToken = (token: unknown) => Buffer.from(String(token), "base64").toString().split(" ");
 
   /** The paths that changed since the client got the token; nothing when that is not known any more. */
   function changedSince(token: unknown): Set<string> | undefined {
-    const [itsRun, position] = Buffer.from(String(token), "base64").toString().split(" ");
+    const [itsRun, position] = readToken(token);
     const known = itsRun === run && Number(position) >= forgotten;
     return known ? new Set(recent.slice(Number(position) - forgotten)) : undefined;
   }
@@ -184,6 +198,8 @@ export function createListeners(
   function follow(target: Target, { resumeToken: token, readTime }: Record<string, unknown>): void {
     const { id, follower, path, query } = target;
     const sights: Sights = new Map();
+    const [itsRun, , lastChange] = readToken(token);
+    if (itsRun !== run && Number(lastChange) > begin) putBackAt ??= database.moment();
     // one document is sent anew: a client that has lost it would take it for deleted
     const missed = token && query && !target.shown ? changedSince(token) : undefined;
     if (missed) {
@@ -288,6 +304,8 @@ function readTarget(root: string, wanted: Record<string, unknown>): Pick<Target,
     ...(query.limit === undefined ? {} : { shown: new Map() }),
   };
 }
+
+const microsOf = (time: Timestamp) => Number(packTime(time));
 
 function byPath(documents: StoredDocument[]): Map<string, StoredDocument> {
   return new Map(documents.map((document) => [document.path, document]));

@@ -145,10 +145,18 @@ export class TodayOrdersSync {
     const finds = [ordersOnBoard(this.store), ...scheduledOrders(this.store.branchCode)];
     const found: typeof this.found = finds.map(() => undefined);
     this.found = found;
+    const unsure = new Set<Query>();
+    // after a copy of the cloud's data was put back
+    const isOlder = (copy: QueryDocumentSnapshot) =>
+      (readTime(copy.get("updatedAt")) ?? Infinity) < (this.versions.get(copy.id) ?? 0);
     const hear = (find: Query, result: QuerySnapshot, reason: string): Promise<number> => {
       const { fromCache } = result.metadata;
       const changed = result.docChanges().filter(({ type }) => type !== "removed");
-      const documents = changed.map(({ doc }) => doc);
+      // as long as the kit asks what became of one document, it calls the news of all others kept copies
+      const older = !fromCache && unsure.has(find) ? result.docs.filter(isOlder) : [];
+      const documents = [...changed.map(({ doc }) => doc), ...older];
+      if (fromCache) unsure.add(find);
+      else unsure.delete(find);
       const taken = this.take(documents, reason, fromCache ? "kept copies" : "live");
       if (!fromCache) {
         found[finds.indexOf(find)] = new Set(result.docs.map(({ id }) => id));
