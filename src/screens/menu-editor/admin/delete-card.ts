@@ -1,12 +1,16 @@
-import { firstText, messageOf } from "../../../base/text";
+import { firstText, joinNames, messageOf } from "../../../base/text";
 import {
   isFirestoreDocSizeExceededError,
   isFirestorePermissionDeniedError,
   MaybeSavedError,
 } from "../../../services/menu/edit-menu";
-import { removeCard } from "../../../services/menu/edits/card-entry";
+import { newestMenu, removeCard } from "../../../services/menu/edits/card-entry";
+import { leadsOf, NO_LEADS } from "../../../services/menu/rules/cards/doubles";
+import { isCategoryLikeCard } from "../../../services/menu/rules/cards/join";
+import { linkOf } from "../../../services/menu/rules/cards/links";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
 import { askConfirm, showMessage } from "../../../ui/overlays/dialog";
+import { nameOf } from "../flow/card";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { cardDeleted } from "./forms/edited";
@@ -30,7 +34,7 @@ export async function deleteCard({ card, page }: CardOnScreen): Promise<void> {
     });
     if (!approval) return;
   }
-  const message = `Delete this card?\n\n${called}\n\nThis cannot be undone.`;
+  const message = `Delete this card?\n\n${called}${leftBy({ card, page }, viewId)}\n\nThis cannot be undone.`;
   if (!(await askConfirm({ title: "Delete?", message, confirmLabel: "Delete", dangerous: true }))) return;
   openCard(undefined);
   try {
@@ -40,6 +44,17 @@ export async function deleteCard({ card, page }: CardOnScreen): Promise<void> {
     console.error("[DELETE] Failed to delete card:", error);
     await showMessage(explain(error));
   }
+}
+
+/** The dishes of a category stay in the menu, where no guest gets to them. */
+function leftBy({ card, page }: CardOnScreen, viewId: string): string {
+  const menu = newestMenu(viewId);
+  if (!menu || (page !== undefined && !isCategoryLikeCard(card))) return "";
+  const submenu = linkOf(card, page === undefined);
+  const names = (menu.kioskSubmenus[submenu]?.cards ?? []).map(nameOf);
+  const { categories, cards } = leadsOf(menu).get(submenu) ?? NO_LEADS;
+  if (names.length === 0 || categories.length + cards.length > 1) return "";
+  return `\n\nNobody can order these any more: ${joinNames(names)}. The list of submenus still has them.`;
 }
 
 function explain(error: unknown): string {
