@@ -1,0 +1,22 @@
+import { moneyText } from "../../../base/money";
+import { askConfirm } from "../../../ui/overlays/dialog";
+import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
+import { getDisplayNumber } from "../../orders/rules/numbers";
+import { findOrder } from "../orders";
+
+/** Tells what the books lack, and how far the drawer and the reports are apart. Answers whether somebody has noted it. */
+export function readLostOrders(ids: readonly string[]): Promise<boolean> {
+  const orders = ids.flatMap((orderId) => findOrder({ orderId }) ?? []);
+  const { cash, card, due } = moneyOfAll(orders);
+  const lines = orders.map((order) => {
+    const { total, due: open } = moneyOf(order);
+    return `#${getDisplayNumber(order)}: ${moneyText(total)}${open > 0 ? " (not paid)" : ""}`;
+  });
+  const sums = `Cash ${moneyText(cash)}, card ${moneyText(card)}, not paid ${moneyText(due)}.`;
+  return askConfirm({
+    title: "Missing in the cloud",
+    message: [...lines, "", sums, "Once you have noted them, they leave this counter."].join("\n"),
+    confirmLabel: "I have noted them",
+    cancelLabel: "Later",
+  });
+}
