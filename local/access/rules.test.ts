@@ -61,7 +61,8 @@ test("an unpaid order is voided, hidden or settled by the functions that note wh
   expect(own.map(write)).toEqual([true, true, true]);
   const marks = [
     ...[{ noshow: true }, { status: "cancelled" }, { deleted: true }, { hiddenInRegister: true }],
-    ...[{ isMergedSource: true }, { source: "OrderOut" }, { paymentStatus: "paid" }, { paidAt: 5 }],
+    ...[{ isMergedSource: true }, { source: "uber" }, { paymentStatus: "paid" }, { paidAt: 5 }],
+    ...[{ scheduledFor: 4e12 }, { createdAtClient: 1 }],
   ];
   expect(marks.filter(write)).toEqual([]);
 });
@@ -80,7 +81,8 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
     { items: [{ name: "Soup", quantity: 1, refunds: [{ total: 10, method: "cash" }] }] },
   ];
   const paid = [{ payments: [] }, { amountPaid: 0 }, { cashPaid: 5 }, { paidCents: 2000 }];
-  expect([{ createdAt: 1 }, ...paid, ...hidden].filter(write)).toEqual([]);
+  const moved = [{ createdAt: 1 }, { paidAt: 1 }, { updatedAt: 1 }];
+  expect([...moved, ...paid, { tipCents: 500 }, ...hidden].filter(write)).toEqual([]);
   expect(mayWrite(till, "branches/A/orders/o", undefined, order)).toBe(false);
   const given = { items: [{ refunds: [{ total: 50, method: "cash" }] }], total: 1, cardPaid: 1 };
   const made = [{ type: "refund", total: -10 }, given].map((order) =>

@@ -1,7 +1,7 @@
 import { moneyOf } from "../../src/services/orders/rules/money/money";
 import { isOrderOutDeliveryOrder } from "../../src/services/orders/rules/order-kinds";
 import { saleKindOf } from "../../src/services/orders/rules/sales/kinds";
-import type { Fields } from "../database/types";
+import type { Fields, Timestamp } from "../database/types";
 import { compareValues } from "../database/values";
 import type { Caller } from "../functions/types";
 
@@ -48,8 +48,14 @@ export function mayRead(caller: Caller | undefined, path: string, stored?: Field
   return top === "devices" && id !== "" && (!stored || isOwnDevice(caller, stored));
 }
 
-/** `next` is the document as the write would leave it, nothing when the write deletes it. */
-export function mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean {
+/** `next` is the document as the write would leave it at that time, nothing when the write deletes it. */
+export function mayWrite(
+  caller: Caller | undefined,
+  path: string,
+  next?: Fields,
+  stored?: Fields,
+  time?: Timestamp,
+): boolean {
   if (!caller || !mayRead(caller, path, stored)) return false;
   const [top, branch = "", collection = ""] = path.split("/");
   if (top === "devices") return !next || isOwnDevice(caller, next);
@@ -57,13 +63,18 @@ export function mayWrite(caller: Caller | undefined, path: string, next?: Fields
   if (top !== "branches" || !WRITTEN_BY_SCREENS.has(collection)) return false;
   if (collection === "roles" && !caller.staffApprovers?.[branch]) return false;
   // an order goes only by the function that asks for a PIN, its money is written by functions alone
-  if (collection === "orders" && (!next || !keepsMoney(next, stored))) return false;
+  if (collection === "orders" && (!next || !keepsMoney(next, stored, time))) return false;
   return !(CLOSED_TO_KIOSKS.has(collection) && isKiosk(caller));
 }
 
-/** What was taken for a stored order, and the day that it counts for. */
+/** What was taken for a stored order, who has sold it, and the day that it counts for. */
 const SET_BY_FUNCTIONS = [
+  "source",
   "createdAt",
+  "createdAtClient",
+  "scheduledFor",
+  "scheduledReadyAt",
+  "paidAt",
   "payments",
   "paymentsV2",
   "amountPaid",
@@ -78,20 +89,26 @@ const SET_BY_FUNCTIONS = [
  * marked as paid, nobody would miss its money. Functions do all that, and note who wanted it.
  */
 function standingOf(order: Fields): string {
-  const { paid, refunded } = moneyOf(order);
+  const { cash, card, other, tips, refunded } = moneyOf(order);
   const isHidden = Boolean(order.hiddenInRegister);
-  return [saleKindOf(order), isOrderOutDeliveryOrder(order), isHidden, paid, refunded.total].join();
+  const kinds = [saleKindOf(order), isOrderOutDeliveryOrder(order), isHidden];
+  return [...kinds, cash, card, other, tips, refunded.total].join();
 }
 
-function keepsMoney(next: Fields, stored: Fields | undefined): boolean {
+function keepsMoney(next: Fields, stored: Fields | undefined, time: Timestamp | undefined): boolean {
   if (!stored) return saleKindOf(next) !== "refund" && moneyOf(next).refunded.total === 0;
   // an order for which nothing was taken may say so or not
   const taken = (order: Fields, field: string) => order[field] || null;
   if (SET_BY_FUNCTIONS.some((field) => compareValues(taken(next, field), taken(stored, field)) !== 0))
     return false;
+  if (standingOf(next) !== standingOf(stored)) return false;
   const { isLocked, total } = moneyOf(stored);
+  // part payments count for the day of the last change
+  const isTimely = [stored.updatedAt, time].some(
+    (at) => compareValues(taken(next, "updatedAt"), at ?? null) === 0,
+  );
   // for less, what was taken would pass for change, or what is still due be forgotten
-  return standingOf(next) === standingOf(stored) && (!isLocked || moneyOf(next).total >= total);
+  return !isLocked || (isTimely && moneyOf(next).total >= total);
 }
 
 const PAYMENT_MARK = ["paymentStatus", "paymentType", "paymentUpdatedBy", "updatedAt"];

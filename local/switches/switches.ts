@@ -146,8 +146,8 @@ export function createSwitches(): Switches {
     wrapAccess: ({ mayRead, mayWrite }) => ({
       lateBy,
       mayRead: (caller, path, stored) => !isRefused(path, "read", stored) && mayRead(caller, path, stored),
-      mayWrite: (caller, path, next, stored) =>
-        !isRefused(path, next ? "write" : "delete", next) && mayWrite(caller, path, next, stored),
+      mayWrite: (caller, path, next, ...rest) =>
+        !isRefused(path, next ? "write" : "delete", next) && mayWrite(caller, path, next, ...rest),
     }),
     service: {
       name: "switches",

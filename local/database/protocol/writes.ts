@@ -23,8 +23,14 @@ export type DocumentUse = "read" | "write" | "delete";
 export interface Access {
   /** `stored` is the document as it stands, if there is one. */
   mayRead(caller: Caller | undefined, path: string, stored?: Fields): boolean;
-  /** `next` is the document as the write would leave it, nothing when the write deletes it. */
-  mayWrite(caller: Caller | undefined, path: string, next?: Fields, stored?: Fields): boolean;
+  /** `next` is the document as the write would leave it at that time, nothing when the write deletes it. */
+  mayWrite(
+    caller: Caller | undefined,
+    path: string,
+    next?: Fields,
+    stored?: Fields,
+    time?: Timestamp,
+  ): boolean;
   /** Whether what an account may reach can depend on this document. */
   decidesAccess?(path: string): boolean;
   /** Hears of each write within its transaction, to log it there. */
@@ -85,7 +91,7 @@ export async function commitWrites(
         : { results: [] };
       const allowed = verify
         ? access.mayRead(caller, path, stored?.fields)
-        : access.mayWrite(caller, path, fields, stored?.fields);
+        : access.mayWrite(caller, path, fields, stored?.fields, transaction.time);
       if (!allowed) throw permissionDenied();
       const condition = recordAt(write, "currentDocument");
       if (condition.exists === true && deletedHere.has(path)) {

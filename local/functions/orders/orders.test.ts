@@ -376,6 +376,7 @@ test("a no-show takes along what was added after the kitchen had the order, all 
 
 test("refusals say what is wrong", async () => {
   await expect(place(7, "loc_7", {}, [])).rejects.toThrow("The order has no items.");
+  await expect(place(7, "loc_7", {}, [{ ...soup, quantity: 1e9 }])).rejects.toThrow("too large");
   await expect(call("updateOrderPayment", { orderId: "loc_none", paymentType: "cash" })).rejects.toThrow(
     "Order not found",
   );

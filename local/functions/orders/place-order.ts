@@ -15,6 +15,7 @@ import { readTaxRate, storedTotals } from "../../../src/services/orders/rules/to
 import { SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
+import { readAmount } from "./amounts";
 import { takeNumbers } from "./day-numbers";
 import { readItems } from "./items";
 import { readMetadata } from "./metadata";
@@ -51,6 +52,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     const priced = priceOrder(transaction, unpriced);
     // the guest has been told the device's totals, and its prices where it sends them
     const totals = localTotals ? storedTotals(localTotals) : priced.totals;
+    readAmount(totals.total, "total");
     const lines = priced.lines.map((line, place) => {
       const { basePrice, unitPrice, isPriced } = requested[place]!;
       return localTotals && isPriced ? { ...line, basePrice, unitPrice } : line;
