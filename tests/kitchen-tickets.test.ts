@@ -7,11 +7,13 @@ import { startDemo } from "./journeys";
 
 const { cloud, browser, openCounter } = await startDemo();
 
+const PRINT_SERVICE = "http://127.0.0.1:17810/**";
+
 /** In place of the counter's print service: which printers got a ticket, and the ones without paper. */
 async function takePapers(context: BrowserContext) {
   const papers: string[] = [];
   const empty = new Set<string>();
-  await context.route("http://127.0.0.1:17810/**", async (route) => {
+  await context.route(PRINT_SERVICE, async (route) => {
     const { printerName, ipAddress } = route.request().postDataJSON();
     const printer = printerName || ipAddress;
     const isOut = empty.has(printer);
@@ -68,4 +70,13 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor({ state: "detached" });
   expect(papers).toHaveLength(5);
   expect(cloud.database.get(`branches/${BRANCH}/printJobs/left`)?.fields.status).toBe("error");
+
+  // loaded anew in the middle of a print, the counter does not know whether it came out, and says no other thing
+  const isPrinting = new Promise((resolve) => counter.route(PRINT_SERVICE, resolve));
+  await sendToKitchen("Cheeseburger");
+  await isPrinting;
+  await page.reload();
+  await page.getByRole("option").first().waitFor();
+  await kitchen.getByText("kitchen: printing").waitFor();
+  expect(await page.getByText("was not reached").count()).toBe(0);
 });

@@ -53,7 +53,7 @@ export function startPrintJobs(branch: string): void {
   ticketTroubles.listen((trouble) => {
     for (const [sentence, { tickets }] of troubles)
       if (tickets.delete(trouble.jobId)) show(sentence, tickets);
-    if (trouble.sentence !== undefined) add(trouble);
+    if (trouble.sentence !== undefined && !isForNobody(trouble)) add(trouble);
   });
   startPanelPrintJobs(branch);
   const lookAtKitchen = watchKitchen();
@@ -64,7 +64,7 @@ export function startPrintJobs(branch: string): void {
 }
 
 /** The kitchen has read by now that the order is cancelled, and would cook what it reads next. */
-function isForNobody({ orderId, printAgain }: TicketTrouble): boolean {
-  const order = orderId && printAgain ? findOrder({ orderId }) : undefined;
+function isForNobody({ orderId }: TicketTrouble): boolean {
+  const order = orderId ? findOrder({ orderId }) : undefined;
   return order !== undefined && isCancelled(order);
 }

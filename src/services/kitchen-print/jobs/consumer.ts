@@ -15,6 +15,7 @@ import { timedId } from "../../../base/ids";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, MINUTE, readTime, SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
 import {
   areWritesSaved,
   awaitAnswer,
@@ -43,6 +44,8 @@ export interface JobPolicy {
 }
 
 const LOOK_AGAIN = 10 * SECOND;
+/** A page that is being left is gone by then. */
+const LEAVING = 2 * SECOND;
 /** A ticket that old would only be cooked by mistake. */
 const GIVEN_UP_AFTER = 12 * HOUR;
 
@@ -210,6 +213,8 @@ async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<Update
     policy.printed?.(job);
     return { status: "done", result: plain };
   }
+  // a page that is loaded anew breaks its prints off, and the next one tells of them
+  await delay(LEAVING);
   own.paper = "failed";
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
