@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { page } from "vitest/browser";
 import { signInForTest } from "../cloud/test-cloud";
 import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { TodayOrdersStore } from "../orders/today";
@@ -32,4 +33,8 @@ test("once there is paper again, nothing is printed for an order that was cancel
   await expect.poll(again).not.toBeNull();
   again()!.click();
   expect(printed).toEqual(["first", "taken back"]);
+
+  ticketTroubles.emit({ jobId: "of another till", order: "2", sentence: "Still waiting." });
+  await expect.element(page.getByText("Order #2: Still waiting.")).toBeVisible();
+  expect(JSON.stringify(localStorage), "by the next start it may be out").not.toContain("Still waiting.");
 });

@@ -1,9 +1,9 @@
-import { getDocsFromServer, limit, orderBy, query, where } from "firebase/firestore";
+import { type DocumentData, getDocsFromServer, limit, orderBy, query, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { askForDocuments } from "../cloud/follow";
-import { isDeviceAtWork } from "../devices/heartbeat";
+import { isSilentDevice } from "../devices/heartbeat";
 import { isDeviceActive } from "../devices/rules/device-types";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters, kitchenPrintersChanged } from "../kitchen-print/printers";
@@ -117,7 +117,9 @@ async function readLastSign(): Promise<number> {
   // one that is on and has not asked for any today prints by itself
   const screens = query(branchCollection("devices"), where("type", "==", "kitchen"));
   const devices = (await awaitAnswer(getDocsFromServer(screens))).docs.map((device) => device.data());
-  return devices.some((device) => isDeviceActive(device) && isDeviceAtWork(device, now)) ? now : askedAt;
+  const isOn = (device: DocumentData) =>
+    isDeviceActive(device) && device.runtimeLastSeenAt && !isSilentDevice(device, now);
+  return devices.some(isOn) ? now : askedAt;
 }
 
 function sentence(isNew: boolean): string {
