@@ -47,7 +47,7 @@ test("what the owner arranges at one till stands on the other between two guests
   await tap(other, "Cheeseburger");
   await enterAdminMode(owner);
   await changePlaces(owner, "Bacon Burger", "Classic Burger");
-  expect(await cellOf(owner, "Bacon Burger")).toBe("1 / 1");
+  await expect.poll(() => cellOf(owner, "Bacon Burger")).toBe("1 / 1");
   const corner = (await owner.screen.locator("#m2RectRed .m2p-resize-handle").boundingBox())!;
   await drag(owner, corner, { x: corner.x + 40 - 2 * 165, y: corner.y + 14 });
   await expect.poll(() => owner.screen.locator("#m2RectRed").getAttribute("style")).toContain("width:60%");

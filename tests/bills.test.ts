@@ -138,8 +138,10 @@ test("a discount is given on an order of yesterday, and taken back; what the clo
   await dialog().waitFor();
   await page.keyboard.type("10");
   await page.keyboard.press("Enter");
-  await page.getByLabel("Payment").getByText("Applying discount…").waitFor();
-  expect(await action("Pay").getAttribute("aria-disabled")).toBe("true");
+  await Promise.all([
+    page.getByLabel("Payment").getByText("Applying discount…").waitFor(),
+    action("Pay").and(page.locator("[aria-disabled=true]")).waitFor(),
+  ]);
   await card("$9.72").waitFor();
   letNewsPass();
   await action("Discount").click();
@@ -154,7 +156,7 @@ test("a discount is given on an order of yesterday, and taken back; what the clo
   await dialog().getByRole("button", { name: "5", exact: true }).click();
   await dialog().getByRole("button", { name: "Confirm" }).click();
   await toast("Discount failed: the cloud does not answer.").waitFor({ timeout: 20_000 });
-  expect(await action("Pay").getAttribute("aria-disabled")).not.toBe("true");
+  await action("Pay").and(page.locator(":not([aria-disabled=true])")).waitFor();
 });
 
 test("a card that has paid without anybody here knowing is found, and pays once", async () => {

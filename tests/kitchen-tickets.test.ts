@@ -63,7 +63,8 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await sendToKitchen("Sides", "Onion Rings");
   await page.getByText(/^Order #\d+: Fryer is out of paper. Put in a new roll/).waitFor();
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor();
-  expect(papers).toHaveLength(4);
+  // the other ticket of this order comes out all the same
+  await expect.poll(() => papers.length).toBe(4);
   empty.clear();
   await page.getByRole("button", { name: "Print again" }).click();
   await expect.poll(() => papers.slice(4)).toEqual(["192.168.1.51"]);

@@ -65,6 +65,7 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
 
   await page.getByRole("button", { name: "New Order" }).dblclick();
   await order.getByText("Cheeseburger").click();
+  await order.locator(".cart-item").waitFor();
   const total = () => order.locator("#cartTotal").innerText();
   const price = await total();
   // the order that is half done is there again, and also once the till was switched off

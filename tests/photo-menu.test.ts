@@ -63,7 +63,7 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", refuse: "write" }] });
   await drag(owner, "Drinks", { x: -20, y: 0 });
   await owner.getByText("❌ Not saved").waitFor();
-  expect(await edgesOf(owner, "Drinks")).toBe(after);
+  await expect.poll(() => edgesOf(owner, "Drinks")).toBe(after);
   cloud.switches.set({});
 
   const daily = menuOf("kiosk");
@@ -78,14 +78,14 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await press(owner, "OK");
   await card(owner, "Drinks").waitFor();
   // also when nobody has heard of the first try, and the second finds all in place
+  const cloned = menuOf("sunday");
   cloud.switches.set({
-    documents: [{ path: "branches/*/views/sunday/menu/*", late: "write", lateMs: 11_000 }],
+    documents: [{ path: "branches/*/views/sunday/menu/*", late: "write", lateMs: 13_000 }],
   });
   await press(owner, "Auto Layout");
   await owner.getByText("it is not known yet").waitFor();
   await press(owner, "OK");
-  const laidOut = menuOf("sunday");
-  await expect.poll(() => menuOf("sunday")).not.toEqual(laidOut);
+  await expect.poll(() => menuOf("sunday")).not.toEqual(cloned);
   cloud.switches.set({});
   for (const [answer, isBack] of [
     ["Undo", true],

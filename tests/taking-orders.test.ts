@@ -190,8 +190,7 @@ test("a change that is discarded takes its discount back, which others have seen
   const heard = () => (ordersOf("Dora Back")[0] as { savedEdits?: string[] }).savedEdits?.length;
   await expect.poll(heard).toBe(3);
   expect(ordersOf("Dora Back")[0]?.total).toBe(28.08);
-  const card = till.page.getByRole("option").filter({ hasText: "Dora Back" });
-  expect(await card.innerText()).toContain("$28.08");
+  await till.page.getByRole("option").filter({ hasText: "Dora Back" }).getByText("$28.08").waitFor();
 });
 
 test("a paid order keeps its lines and its money, and owes what is added, also while the cloud is silent", async () => {

@@ -8,6 +8,7 @@ import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { fitToWindow } from "../../../ui/fit";
 import { askConfirm } from "../../../ui/overlays/dialog";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { sign } from "../../../ui/signs";
 import { getOrderTypeDisplay } from "../texts";
 import { editCart } from "./cart";
@@ -48,7 +49,10 @@ export function startEditor(): void {
     layer = document.body.appendChild(made);
     onDraw(() => {
       const isOpen = getEditing() !== undefined;
-      if (isOpen && !made.classList.contains("open")) {
+      const wasOpen = made.classList.contains("open");
+      // whoever tapped Send to Kitchen twice would else take a payment, or print a receipt
+      if (isOpen !== wasOpen) ignoreSecondTap();
+      if (isOpen && !wasOpen) {
         made.classList.add("arriving");
         requestAnimationFrame(() => pause().then(() => made.classList.remove("arriving")));
       }

@@ -12,6 +12,7 @@ import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { dueOfAll } from "../../../services/payments/rules/due";
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { ticketsOf } from "../state";
 import { formatCurrency, longNumberOf } from "../texts";
 import { takeSimulatedCard } from "./card";
@@ -45,6 +46,8 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   const choose = (way: Tender) => () => {
     tender = way;
     modal.redraw();
+    // the next form has other buttons there
+    ignoreSecondTap();
   };
   const cash = cashForm(form);
   const isAddon = order.isAddon || order.type === "addon";
