@@ -1,6 +1,6 @@
 import { signOut } from "firebase/auth";
 import { clearIndexedDbPersistence, terminate } from "firebase/firestore";
-import { keysWith, readText, remove, writeText } from "../../base/store";
+import { keysWith, readText, remove, withLock, writeText } from "../../base/store";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
@@ -33,8 +33,10 @@ import { closeRestaurant } from "./manager-session";
 /** Other applications of the restaurant keep these on the same device. */
 const LEFT_BY_OTHERS = ["ps:v2:today-", "ps:localDeletedOrders:", "devicePin", "securityPin"];
 
-/** Until it is gone, or somebody has signed in: the database's copy belongs to nobody here. */
+/** From a logout, or a change of the account without one, until the next sign-in: the database's copy belongs to nobody here. */
 const COPY_LEFT = "ps:databaseCopyLeft";
+const BY_LOGOUT = "1";
+const BY_CHANGE = "2";
 
 /** Only a shell has one from its start. */
 const loadLedger = () => import("../ledger/op-log");
@@ -64,7 +66,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     await closeRestaurant();
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
-    if (isSaved) writeText(COPY_LEFT, "1");
+    if (isSaved) writeText(COPY_LEFT, BY_LOGOUT);
     const copies = [forgetCopiedCards(), isSaved && forgetDatabaseCopy()];
     await Promise.allSettled([forgetTodayOrders(), forgetLedger(), ...copies]);
     startPageAnew();
@@ -83,14 +85,13 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
 export async function forgetFormerAccount(uid: string): Promise<void> {
   if (isStoredForOther(uid)) {
     forgetAccountOnDevice({ keepsDevice: false });
-    writeText(COPY_LEFT, "1");
+    writeText(COPY_LEFT, BY_CHANGE);
     const ledger = loadLedger().then(({ forgetLedger }) => forgetLedger());
     await Promise.all([forgetTodayOrders(), ledger, forgetCopiedCards()]).catch((error) =>
       console.error("[AUTH] Orders or copied cards not taken from the device:", error),
     );
   }
-  // a window that starts now would take the new copy from under this one
-  if (await forgetLeftDatabaseCopy()) keepDatabaseCopy();
+  if (readText(COPY_LEFT) === BY_CHANGE) await forgetLeftDatabaseCopy();
 }
 
 /**
@@ -144,20 +145,21 @@ async function forgetDatabaseCopy(): Promise<void> {
 
 /**
  * A frame of another window that was still loading during the logout makes the copy anew. So each window takes it away
- * once more when it starts with nobody signed in, before it uses the database itself. Answers whether it has.
+ * once more when it starts with nobody signed in, before it uses the database itself.
  */
-export async function forgetLeftDatabaseCopy(): Promise<boolean> {
-  const isLeft = () => readText(COPY_LEFT) !== undefined;
-  try {
+export async function forgetLeftDatabaseCopy(): Promise<void> {
+  if (readText(COPY_LEFT) === undefined) return;
+  const forget = async () => {
     // another window may have done it meanwhile, and be using its new copy
-    if (!isLeft() || (await withLimit(hasUnsentWrites(), 3 * SECOND)) || !isLeft()) return false;
+    const left = readText(COPY_LEFT);
+    if (left === undefined || (await withLimit(hasUnsentWrites(), 3 * SECOND))) return;
     // one that holds on to the copy would keep this one waiting
     await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
-    return true;
-  } catch (error) {
-    console.warn("[AUTH] The copy of the former account stays until the next start:", error);
-    return false;
-  }
+    if (left === BY_CHANGE) remove(COPY_LEFT);
+  };
+  await withLock("databaseCopy", forget).catch((error) =>
+    console.warn("[AUTH] The copy of the former account stays until the next start:", error),
+  );
 }
 
 /** Whoever has signed in has a copy of their own. */
