@@ -158,13 +158,14 @@ export function cardButton(id: CardButtonId, card: CardOnScreen, hasRoom = true)
   const { className, label, title, sign, hasWord = sign === undefined, isOn } = CARD_BUTTONS[id];
   const [word = "", tip] = [label, title].map((text) => (typeof text === "string" ? text : text(card)));
   const on = isOn?.(card);
+  const busy = isBusy(keyOf(id, card));
   return html`<button
     type="button"
     class=${on ? `${className} active` : className}
     title=${tip || nothing}
     aria-label=${hasWord ? word : tip || word}
     aria-pressed=${on === undefined ? nothing : String(on)}
-    aria-busy=${isBusy(keyOf(id, card)) ? "true" : nothing}
+    aria-busy=${busy ? "true" : nothing}
     @click=${() => tapCardButton(id, card)}
-  >${sign}${hasWord && (hasRoom || !sign) ? word : nothing}</button>`;
+  >${busy && sign ? html`<span class="ui-spinner"></span>` : sign}${hasWord && (hasRoom || !sign) ? word : nothing}</button>`;
 }
