@@ -112,7 +112,7 @@ test("an order that nobody has deleted goes once somebody has read that the clou
   await order(till, "Ann").waitFor();
   await till.getByRole("button", { name: "Show them" }).click();
   await till.getByText("Cash $0.00, card $0.00, not paid $10.80.").waitFor();
-  await till.getByRole("button", { name: "I have noted them" }).click();
+  await till.getByRole("button", { name: "Noted" }).click();
   await order(till, "Ann").waitFor({ state: "detached" });
   await till.getByText("missing in the cloud").waitFor({ state: "detached" });
 });

@@ -16,7 +16,7 @@ export function readLostOrders(ids: readonly string[]): Promise<boolean> {
   return askConfirm({
     title: "Missing in the cloud",
     message: [...lines, "", sums, "Once you have noted them, they leave this counter."].join("\n"),
-    confirmLabel: "I have noted them",
+    confirmLabel: "Noted",
     cancelLabel: "Later",
   });
 }
