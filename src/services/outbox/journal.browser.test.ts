@@ -57,6 +57,8 @@ test.each<[string, (() => void)[], string[]]>([
   await recoverUnsentWork();
   const found = listTasks(queue).map(({ payload }) => payload.cartItems[0]?.name);
   expect(found).toEqual(left);
+  // it may have been on its way
+  expect(patchTask(queue, "order", {})).toBe(left.length > 0 ? "sent" : "missing");
   // else its cart would be sold again
   expect(await notedAt(taskKey(queue, "order"))).toBeDefined();
 });
@@ -107,6 +109,10 @@ test("cash that was sent right before a power cut goes out again, as no copy of 
   await expect.poll(last).toMatchObject({ text: expect.stringContaining("loc_1") });
   removeTask(QUEUES.payments, "cash");
   await expect.poll(last).toMatchObject({ text: undefined });
+  const { change } = (await last()) as { change: number };
+  // the other windows note it, too
+  removeTask(QUEUES.payments, "cash");
+  await expect.poll(last).toMatchObject({ change: change + 1 });
   records.close();
   localStorage.clear();
   Object.assign(localStorage, onDisk);

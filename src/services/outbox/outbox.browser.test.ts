@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { writeTask } from "./entries";
+import { MINUTE } from "../../base/time";
+import { taskKey, writeTask } from "./entries";
 import { NotYetError } from "./failure";
 import { LocalOutbox } from "./outbox";
 import type { OutboxTask } from "./rules/task";
@@ -9,6 +10,7 @@ import {
   listDeadLetters,
   listTasks,
   type OutboxEvent,
+  patchTask,
   QUEUES,
   removeTask,
   requeueDeadLetters,
@@ -25,6 +27,7 @@ interface Said {
   amount?: number;
   orderId?: string;
   items?: string[];
+  timeoutMs?: number;
 }
 const queueWork = (said: Said, id?: string) =>
   enqueue(queue, { id, type: "updateOrderPayment", payload: said as PaymentWork }, now);
@@ -43,7 +46,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-test("work waits for its own account and branch", async () => {
+test("work waits for its own account and branch, and for a network", async () => {
   const sent: string[] = [];
   const outbox = outboxWith(async (id) => sent.push(id));
   pay("of ann", 1);
@@ -51,12 +54,17 @@ test("work waits for its own account and branch", async () => {
   await outbox.flush();
   signIn("bob");
   pay("of bob", 2);
+  expect(listTasks(queue).map(({ id }) => id)).toEqual(["of bob"]);
   await outbox.flush();
   signIn("ann", "SECOND");
   await outbox.flush();
   expect(sent).toEqual(["of bob"]);
   signIn("ann");
-  expect(listTasks(queue).map(({ id }) => id)).toEqual(["of ann"]);
+  vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  await outbox.flush();
+  // after an attempt nobody could take it back
+  expect(listTasks(queue)).toMatchObject([{ id: "of ann", attempts: 0 }]);
+  vi.restoreAllMocks();
   await outbox.flush();
   expect(sent).toEqual(["of bob", "of ann"]);
 });
@@ -77,6 +85,38 @@ test("what changes while it is being sent stays changed", async () => {
   await outbox.flush();
   expect(sent).toEqual([1, 9, 2]);
   expect([...listTasks(queue), ...listDeadLetters(queue)]).toEqual([]);
+});
+
+test("a late answer ends what was sent, not what has taken its place", async () => {
+  let answer = () => {};
+  const sent: unknown[] = [];
+  const outbox = outboxWith(async (_, { amount }) => {
+    sent.push(amount);
+    if (amount === 1) await new Promise<void>((resolve) => (answer = resolve));
+  });
+  queueWork({ amount: 1, timeoutMs: 20 }, "changed");
+  await outbox.flush();
+  expect(patchTask(queue, "changed", {})).toBe("sent");
+  pay("changed", 2);
+  answer();
+  await outbox.flush();
+  expect(sent).toEqual([1, 2]);
+});
+
+test("what has failed goes out again by itself", async () => {
+  let tries = 0;
+  const outbox = new LocalOutbox({
+    storageKey: queue,
+    flushIntervalMs: 10,
+    now: () => (now += MINUTE),
+    async handler() {
+      if (tries++ === 0) throw new Error("refused");
+    },
+  });
+  outbox.start();
+  pay("a", 1);
+  await expect.poll(() => [tries, listTasks(queue)]).toEqual([2, []]);
+  outbox.stop();
 });
 
 test("the lines of an order end as they were changed last, also when the first change was late", async () => {
@@ -165,8 +205,13 @@ test("a cloud that is silent gets one request at a time, once that is known", as
 test("what has waited for an order goes as soon as the cloud has it, from whichever queue", async () => {
   const edits = QUEUES.orderEdits;
   let isCreated = false;
-  const waits = async () => {
-    if (!isCreated) throw new NotYetError("The order comes first");
+  let answer = () => {};
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  const waits = async ({ id }: OutboxTask) => {
+    const isThere = isCreated;
+    // still under way when the order gets there
+    if (id === "payment") await late;
+    if (!isThere) throw new NotYetError("The order comes first");
   };
   const others = [queue, edits].map(
     (storageKey) => new LocalOutbox({ storageKey, handler: waits, now: () => now }),
@@ -188,6 +233,7 @@ test("what has waited for an order goes as soon as the cloud has it, from whiche
   });
   enqueue(QUEUES.orders, { type: "placeOrder", payload: { clientOrderId: "loc_1", cartItems: [] } }, now);
   await orders.flush();
+  answer();
   // the pause between two attempts never ends here
   await expect
     .poll(() => [...listTasks(queue), ...listTasks(edits)].map(({ id }) => id))
@@ -242,15 +288,21 @@ test("two pages that own one queue send each task once, and hear of new ones", a
     await new Promise((resolve) => setTimeout(resolve, 5));
     sent.push(id);
   };
-  const pages = [1, 2].map(() => new LocalOutbox({ storageKey, handler }));
+  const pages = [1, 2].map(() => new LocalOutbox({ storageKey, handler, flushIntervalMs: MINUTE }));
   for (const page of pages) page.start();
   for (const id of ["a", "b", "c"]) {
     enqueue(storageKey, { id, type: "placeOrder", payload: { clientOrderId: id, cartItems: [] } });
   }
+  const left = { ...localStorage };
   await expect.poll(() => sent.length).toBe(3);
+  const [key, task] = Object.entries(left).find(([name]) => name === taskKey(storageKey, "c"))!;
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  frame.contentWindow!.localStorage.setItem(key, task);
+  await expect.poll(() => sent.length).toBe(4);
+  frame.remove();
   await Promise.all(pages.map((page) => page.flush()));
   for (const page of pages) page.stop();
-  expect(sent).toEqual(["a", "b", "c"]);
+  expect(sent).toEqual(["a", "b", "c", "c"]);
 });
 
 test("a long order finds room where copies of menus stand", () => {

@@ -127,7 +127,7 @@ function wake(queue: Queue, task: TaskOf): void {
 /** Ends the waiting of all work for an order, in whichever queue it stands; without names, that of all work. */
 export function hurryOrder(names?: readonly string[], now = currentTime()): void {
   for (const [key, task] of readEntries()) {
-    if (task.deadAt || task.nextAttemptAt <= now || (names && !isOfOrder(task, names))) continue;
+    if (task.nextAttemptAt <= now || (names && !isOfOrder(task, names))) continue;
     wake(queueOf(key, task), { ...task, nextAttemptAt: now });
   }
 }

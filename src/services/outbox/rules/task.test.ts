@@ -61,7 +61,10 @@ test("only what was refused 200 times is given up; a day without Internet gives 
   expect(fail(offline, 199, false).deadAt).toBeUndefined();
   const dead = fail(offline, 200, false);
   expect(dead).toMatchObject({ deadAt: "2026-01-18T12:00:00.000Z", deadReason: "Order is closed" });
+  expect(dead.isRefused).toBeFalsy();
   expect(revived(dead, NOW)).toMatchObject({ attempts: 1_440, refusals: 0 });
   const decided = { message: "It is paid", unanswered: false, isFinal: true };
-  expect(afterFailure(task, decided, NOW, 0).deadReason).toBe("It is paid");
+  const refused = afterFailure(task, decided, NOW, 0);
+  expect(refused).toMatchObject({ deadReason: "It is paid", isRefused: true });
+  expect(revived(refused, NOW).isRefused).toBeFalsy();
 });
