@@ -65,7 +65,7 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   const card = (guest: string) => shell.getByRole("option").filter({ hasText: guest });
 
   await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water");
-  await register.getByRole("button", { name: "Send to Kitchen" }).click();
+  await register.getByRole("button", { name: "Send to Kitchen" }).dblclick();
   await card("Rosa").click();
   // what the kitchen has is changed only by somebody who may void it
   await register.getByRole("button", { name: "Edit Order" }).click();

@@ -3,7 +3,7 @@ import { PaidOrderError } from "../../../services/orders/edits/paid-order";
 import { sendOrderToKitchen } from "../../../services/orders/edits/whole-order";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { showRegisterPaidOrderMessage } from "../notices";
+import { showRegisterNotice, showRegisterPaidOrderMessage } from "../notices";
 import { longNumberOf } from "../texts";
 
 /** Taken at a kiosk, and nobody has paid for it: the kitchen gets it when somebody here says so. */
@@ -17,6 +17,7 @@ let isSending = false;
 export async function sendToKitchen(order: OrderRow): Promise<void> {
   if (isSending) return;
   isSending = true;
+  showRegisterNotice("Sending the order to the kitchen…");
   try {
     const isSent = await sendOrderToKitchen(textOf(order.id));
     const number = longNumberOf(order);

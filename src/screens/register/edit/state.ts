@@ -122,12 +122,10 @@ export function goOnEditing(): void {
 }
 
 function begin(next: Editing): void {
-  if (next.nonce !== editing?.nonce) {
-    letGo();
-    cart = undefined;
-    // midnight takes no order from under somebody's hands
-    letGo = (next.order && getOrdersStore()?.keepOpen({ orderId: next.order.id })) || (() => {});
-  }
+  // keys still reach what an open order covers, and its cart would be gone
+  if (editing && editing.nonce !== next.nonce) return;
+  // midnight takes no order from under somebody's hands
+  if (!editing && next.order) letGo = getOrdersStore()?.keepOpen({ orderId: next.order.id }) ?? letGo;
   editing = next;
   keepOpen(next);
   showMenu();
