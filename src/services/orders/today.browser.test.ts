@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY, MINUTE, SECOND } from "../../base/time";
 import { writeTask } from "../outbox/entries";
-import type { PaymentWork } from "../outbox/rules/work";
+import type { OutboxTask } from "../outbox/rules/task";
+import type { PaymentWork, Queue } from "../outbox/rules/work";
 import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
+import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { forgetTodayOrders, TodayOrdersStore } from "./today";
 
@@ -93,7 +95,7 @@ const card = { ...paid, payments: [{ paymentIntentId: "pi_1", method: "card", am
 test.each<[string, Step[], string]>([
   ["taken here", [take], "loc_1 10 pending"],
   ["the cloud has it", [take, cloud(copy(1))], "K1 10 pending"],
-  ["the cloud was faster than the message", [cloud(copy(1)), take], "K1 10 pending"],
+  ["the cloud was faster than the message", [cloud(copy(1, paid)), take], "K1 10 paid"],
   [
     "the message came last, and only the device knows the link",
     [cloud(copy(1, unlinked)), learn, take],
@@ -145,7 +147,27 @@ test.each<[string, Step[], string]>([
     "K1 10 pending, 5 due",
   ],
   ["half was paid, and the device had lost the order", [queueHalf, cloud(copy(1))], "K1 10 pending, 5 due"],
-  ["a card was charged, and only the queue knows of it", [queueCard, cloud(copy(1))], "K1 10 paid"],
+  ["a card was charged, and only the queue knows of it", [queueCard, cloud(copy(1)), settle], "K1 10 paid"],
+  [
+    "it was sent just now, then a copy from before",
+    [cloud(copy(1)), queueCard, sent, cloud(copy(2))],
+    "K1 10 paid",
+  ],
+  [
+    "it was sent, and given back since",
+    [cloud(copy(1)), queueCard, sent, wait(181 * SECOND), cloud(copy(2))],
+    "K1 10 pending",
+  ],
+  [
+    "half was paid before the device knew which order that is",
+    [take, queueHalf, cloud(copy(1, unlinked)), learn],
+    "K1 10 pending, 5 due",
+  ],
+  [
+    "deleted in the cloud while its money is still to be sent",
+    [cloud(copy(1)), queueCard, (store) => store.dropDeleted("K1")],
+    "K1 10 paid",
+  ],
   ["edited, then a copy from before", [take, edit(12.5), wait(MINUTE), cloud(copy(1))], "K1 12.5 pending"],
   [
     "edited, and the cloud rounds otherwise",
@@ -159,8 +181,8 @@ test.each<[string, Step[], string]>([
   ],
   [
     "edited, the clock set back, edited again",
-    [take, edit(12), wait(-9 * MINUTE), edit(15)],
-    "loc_1 15 pending",
+    [take, name, edit(12), wait(-9 * MINUTE), edit(15)],
+    "loc_1 15 pending for Ann",
   ],
   [
     "an edit that the cloud never took, and the clock set back since",
@@ -293,17 +315,43 @@ test("what a closed window has left behind joins the cloud's copy", async () => 
   expect(store.listForRender().map(({ id }) => id)).toEqual(["K1"]);
 });
 
-test("a void that the cloud refuses leaves no trace", async () => {
-  const store = await open();
-  cloud(copy(1))(store);
-  const before = store.listForRender();
-  const by = { employeeId: "ann", employeeName: "Ann" };
-  const task = enqueue(QUEUES.voids, { type: "voidOrder", payload: { orderId: "K1", ...by } });
-  cloud(copy(2))(store);
-  expect(store.listForRender()).toMatchObject([{ noshow: true }]);
-  writeTask(QUEUES.voids, { ...task, deadAt: task.createdAt, isRefused: true });
-  expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 2 }]);
-});
+test.each<[string, () => OutboxTask, Queue, object]>([
+  [
+    "a void",
+    () => {
+      const payload = { orderId: "K1", employeeId: "ann", employeeName: "Ann" };
+      return enqueue(QUEUES.voids, { type: "voidOrder", payload });
+    },
+    QUEUES.voids,
+    { noshow: true },
+  ],
+  [
+    "a change",
+    () => {
+      const why = { editedReason: "items_updated", editedSource: "m2_edit" };
+      const payload = { orderId: "K1" as ClientOrderId, items: [soup], customerName: "Ann", ...why };
+      return enqueue(QUEUES.orderEdits, { type: "m2EditSave", payload });
+    },
+    QUEUES.orderEdits,
+    { customerName: "Ann" },
+  ],
+])(
+  "%s stays until the cloud's copy has it, and leaves no trace when the cloud refuses it",
+  async (...given) => {
+    const [, queueIt, name, shown] = given;
+    const store = await open();
+    cloud(copy(1))(store);
+    const before = store.listForRender();
+    const task = queueIt();
+    cloud(copy(2))(store);
+    expect(store.listForRender()).toMatchObject([shown]);
+    removeTask(name, task.id);
+    cloud(copy(3))(store);
+    expect(store.listForRender()).toMatchObject([shown]);
+    writeTask(name, { ...task, deadAt: task.createdAt, isRefused: true });
+    expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 3 }]);
+  },
+);
 
 test("money taken for an order that was split meanwhile is on its tickets before the cloud has it", async () => {
   const store = await open();
@@ -338,7 +386,7 @@ test("at midnight the day's orders go, but for what is still to be sent or under
   const listen = ({ detail }: WindowEventMap["ps:v2:today-store"]) =>
     detail.event === "day_rollover" && days.push(detail.fromDayKey, detail.toDayKey);
   addEventListener("ps:v2:today-store", listen);
-  expect(store.find({ orderId: taken.id! })).toBeDefined();
+  expect(store.listForRender()).toHaveLength(2);
   letGo();
   await expect.poll(() => store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   removeEventListener("ps:v2:today-store", listen);

@@ -5,6 +5,7 @@ import {
   addLine,
   type CartLine,
   type CartMode,
+  modeOfOrder,
   noteLine,
   openLines,
   orderItemsOf,
@@ -75,6 +76,12 @@ test.each<[string, CartMode, Step[], string[]]>([
   expect(shown(cart)).toEqual(lines);
   const ids = cart.map(({ lineId }) => lineId);
   expect(new Set(ids).size).toBe(ids.length);
+});
+
+test("an order's lines are voided while nothing is paid, and locked once it is", () => {
+  const orders = [{}, { amountPaid: 5 }, { amountPaid: 12, paymentStatus: "paid" }];
+  const modes = orders.map((paid) => modeOfOrder({ items: [soup, tea], total: 12, ...paid }));
+  expect(modes).toEqual(["void", "changeAdded", "addOnly"]);
 });
 
 test("an order gets back what it had of a voided line, to the cent", () => {

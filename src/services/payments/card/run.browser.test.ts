@@ -9,14 +9,15 @@ vi.mock("../../platform/settings", () => ({
 }));
 
 /** The card processor with one charge. What is out of order answers so, and has done nothing. */
-const cards = { isAtReader: false, isPaid: false, outOfOrder: "" };
+const cards = { isAtReader: false, isPaid: false, outOfOrder: "", isAnswerLost: false };
 const ANSWERS: Record<string, () => object> = {
   fastcardpay() {
     cards.isAtReader = true;
     return { ok: true, payment_intent: { id: "pi_1" } };
   },
   createpi: () => ({ ok: true, payment_intent: { id: "pi_1" } }),
-  getpistatus: () => ({ status: cards.isPaid ? "succeeded" : "requires_payment_method" }),
+  getpistatus: () =>
+    cards.isPaid ? { status: "succeeded", tipCents: 200 } : { status: "requires_payment_method" },
   cancelreaderaction() {
     cards.isAtReader = false;
     return { ok: true };
@@ -31,10 +32,12 @@ beforeAll(async () => {
 beforeEach(() => {
   localStorage.clear();
   Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
-  Object.assign(cards, { isAtReader: false, isPaid: false, outOfOrder: "" });
+  Object.assign(cards, { isAtReader: false, isPaid: false, outOfOrder: "", isAnswerLost: false });
   vi.stubGlobal("fetch", async (address: URL) => {
     const name = address.pathname.slice(1);
-    return Response.json(name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!());
+    const answer = name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!();
+    if (cards.isAnswerLost) throw new TypeError("Failed to fetch");
+    return Response.json(answer);
   });
 });
 afterAll(() => {
@@ -66,7 +69,12 @@ const until = (is: () => unknown) =>
       return is();
     })
     .toBeTruthy();
-const booked = () => listTasks(QUEUES.payments).map(({ id }) => id);
+const booked = () =>
+  listTasks(QUEUES.payments).map(({ id, payload }) => {
+    const { tipCents } = "paymentDetails" in payload ? payload.paymentDetails! : {};
+    return `${id}, tip ${tipCents}`;
+  });
+const PAID = ["pi_1, tip 200"];
 
 test("a guest who pays while the reader does not take the cancel has paid", async () => {
   const run = charge();
@@ -77,14 +85,26 @@ test("a guest who pays while the reader does not take the cancel has paid", asyn
   await vi.advanceTimersByTimeAsync(MINUTE);
   cards.isPaid = true;
   await until(() => run.attempt.charge.end);
-  expect(booked()).toEqual(["pi_1"]);
+  // the rest of the bill can be paid with another card
+  expect([booked(), await clearTheWay(tap())]).toEqual([PAID, "take"]);
+});
+
+test("a guest whose card was asked for by a start without an answer has paid, too", async () => {
+  cards.isAnswerLost = true;
+  const run = charge();
+  await until(() => cards.isAtReader);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  Object.assign(cards, { isPaid: true, isAnswerLost: false });
+  await until(() => run.attempt.charge.end);
+  expect(booked()).toEqual(PAID);
 });
 
 test("a guest who never comes leaves the reader to the next, and another window leaves it to the guest", async () => {
   const run = charge();
   await until(() => cards.isAtReader);
-  vi.resetModules();
-  const other = await import("./run");
+  const other: typeof import("./run") = await import(
+    /* @vite-ignore */ `${import.meta.resolve("./run.ts")}?other`
+  );
   other.takeUpCharges();
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(cards.isAtReader).toBe(true);
@@ -107,7 +127,7 @@ test("a full device charges nobody, and books what was charged by then before an
   await until(() => run.failure);
   expect(await clearTheWay(tap())).not.toBe("take");
   vi.restoreAllMocks();
-  expect([await clearTheWay(tap()), booked()]).toEqual(["charged", ["pi_1"]]);
+  expect([await clearTheWay(tap()), booked()]).toEqual(["charged", PAID]);
 });
 
 test("a card that has paid in a window which was closed is found before anybody pays again", async () => {
@@ -117,6 +137,8 @@ test("a card that has paid in a window which was closed is found before anybody 
   const left = Object.entries(localStorage).find(([name]) => name.includes(key))!;
   endCharge(run, "back");
   await until(() => run.attempt.charge.end);
+  // a power cut would leave it, too
+  expect(await notedAt(left[0])).toBeDefined();
   const [name, text] = left.map((part) => part.replace(key, "closed"));
   localStorage.setItem(name!, text!);
   Object.assign(cards, { isAtReader: true, outOfOrder: "getpistatus" });
@@ -128,5 +150,5 @@ test("a card that has paid in a window which was closed is found before anybody 
     answer = found;
   });
   await until(() => answer);
-  expect([answer, booked()]).toEqual(["charged", ["pi_1"]]);
+  expect([answer, booked()]).toEqual(["charged", PAID]);
 });
