@@ -8,3 +8,14 @@ import "./base.css";
 globalThis.window?.addEventListener("vite:preloadError", ({ payload }) => {
   payload.message = "This part has not loaded. Check the connection, then reload the page.";
 });
+
+// A tap on plain text, or a field that has gone, leaves a caret that nobody sees. At each drawing and change of focus the
+// browser would look for its place, through the whole page.
+globalThis.window?.addEventListener(
+  "click",
+  () => {
+    const selection = getSelection();
+    if (selection?.type === "Caret" && !document.activeElement?.matches("input, textarea")) selection.empty();
+  },
+  true,
+);
