@@ -1,7 +1,15 @@
 import { messageOf } from "../../base/text";
 import { DAY, readTime, SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { awaitAnswer } from "../../services/cloud/branch";
-import { type CloudRecord, readMissing, readRange, readRecords } from "../../services/cloud/records";
+import {
+  type CloudRecord,
+  readMissing,
+  readNewest,
+  readRange,
+  readRecords,
+} from "../../services/cloud/records";
+import { isLikelyTransientNetworkError } from "../../services/cloud/rules/connection";
 import type { DayRange } from "../../services/frames/messages";
 import { hasUnsentWork } from "../../services/orders/rules/order-row";
 import { saleOf } from "../../services/orders/rules/sales/takings";
@@ -21,10 +29,12 @@ export interface Run {
   missing: readonly string[];
 }
 
-/** A long range takes its time, and each of its days has so much. */
-const DAY_LIMIT = 30 * SECOND;
-/** A browser has six connections for the whole till. */
-const AT_ONCE = 3;
+/** A long range takes its time, and each of its parts has so much. */
+const LIMIT = 30 * SECOND;
+/** A browser has six connections to one host, and the screen needs some besides. */
+const AT_ONCE = 4;
+/** To take in more of them at once would hold up a tap. */
+const PAGE = 100;
 /** A year that is typed wrong would keep the screen reading for hours. */
 const MOST_DAYS = 3_660;
 
@@ -53,11 +63,22 @@ export function rangeOf({ start, end }: DayRange): Range {
   return { start: new Date(`${start}T00:00`).getTime(), end: new Date(`${end}T23:59:59.999`).getTime() };
 }
 
+/** How a run is followed and ended while it reads. */
+interface Reading {
+  signal?: AbortSignal;
+  /** Hears the share that is done, from 0 to 1. */
+  progress?(share: number): void;
+}
+
 /**
- * Reads what was made, due, paid or changed on these days, day by day: so nothing else on the till has to wait for a
- * busy month. Fails when the orders that were made cannot be read.
+ * Reads what was made, due, paid or changed on these days, in small parts: so nothing else on the till has to wait for a
+ * busy month. Fails when the orders that were made cannot be read, or when it is given up.
  */
-export async function readRun(branch: string, days: DayRange): Promise<Run> {
+export async function readRun(
+  branch: string,
+  days: DayRange,
+  { signal, progress }: Reading = {},
+): Promise<Run> {
   const range = rangeOf(days);
   if (range.end - range.start > MOST_DAYS * DAY) {
     throw new Error("These days are more than ten years. Please check the dates.");
@@ -76,22 +97,51 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
     }
   };
 
-  const made = daysOf(range).map((day) => async () => {
-    take(await awaitAnswer(readRange(path("orders"), "createdAt", datesOf(day)), DAY_LIMIT));
-  });
+  const takeDay = async ({ start, end }: Range) => {
+    for (let [to, most] = [end, PAGE]; ; ) {
+      const part = { from: new Date(start), to: new Date(to), most };
+      const page = await awaitAnswer(readNewest(path("orders"), "createdAt", part), LIMIT);
+      // a tap can come between reading and adding up
+      await delay(0);
+      signal?.throwIfAborted();
+      take(page);
+      if (page.length < most) return;
+      // the cloud's times can lie between two milliseconds
+      const next = (readTime(page.at(-1)?.fields.createdAt) ?? start) + 1;
+      // a whole page can be of one moment
+      if (next < to) to = next;
+      else most *= 2;
+    }
+  };
+  const made = daysOf(range).map((day) => () => takeDay(day));
+  let isSilent = false;
   // most orders count on the day on which they were made, and are known by then
   const others = OTHERS.map(({ field, form, lack }) => async () => {
+    // each would wait as long for nothing
+    if (isSilent) return void missing.add(lack);
     const bounds = form === "time" ? datesOf(range) : ([range.start, range.end] as const);
-    const known = [...sales.values()].map(({ order }) => order);
-    take(await readMissing<Date | number>(path("orders"), field, bounds, known).catch(tolerate(lack)));
+    const known = Array.from(sales.values(), ({ order }) => order);
+    const found = await readMissing<Date | number>(path("orders"), field, bounds, known).catch((error) => {
+      isSilent ||= isLikelyTransientNetworkError(error);
+      return tolerate(lack)(error);
+    });
+    signal?.throwIfAborted();
+    take(found);
   });
+  const parts = made.length + others.length;
+  let done = 0;
+  const counted = (work: (() => Promise<void>)[]) =>
+    work.map((part) => async () => {
+      await part();
+      progress?.(++done / parts);
+    });
 
   const [payouts, employees] = await Promise.all([
-    awaitAnswer(readRange(path("payouts"), "createdAt", datesOf(range)), DAY_LIMIT).catch(
+    awaitAnswer(readRange(path("payouts"), "createdAt", datesOf(range)), LIMIT).catch(
       tolerate(LACKS.payouts),
     ),
-    awaitAnswer(readRecords(path("employees"), 1_000), DAY_LIMIT).catch(tolerate(LACKS.employees)),
-    inTurn(made).then(() => inTurn(others)),
+    awaitAnswer(readRecords(path("employees"), 1_000), LIMIT).catch(tolerate(LACKS.employees)),
+    inTurn(counted(made)).then(() => inTurn(counted(others))),
   ]);
   for (const order of unsentOrders()) {
     const copy = [...sales].find(([id, { order: read }]) => id === order.id || isCopy(read, order));
@@ -99,11 +149,18 @@ export async function readRun(branch: string, days: DayRange): Promise<Run> {
     sales.set(order.id ?? "", saleOf(order));
   }
 
+  const within: Sale[] = [];
+  let looked = 0;
+  for (const sale of sales.values()) {
+    if (++looked % 2_000 === 0) await delay(0);
+    if (isWithin(getReportOrderDate(sale), range)) within.push(sale);
+  }
+
   return {
     branch,
     days,
     missing: [...missing],
-    sales: [...sales.values()].filter((sale) => isWithin(getReportOrderDate(sale), range)),
+    sales: within,
     payouts: payouts
       .map(({ id, fields }): Payout => ({ ...fields, id }))
       .sort((one, other) => (readTime(other.createdAt) ?? 0) - (readTime(one.createdAt) ?? 0)),
@@ -134,9 +191,11 @@ function daysOf(range: Range): Range[] {
   return days;
 }
 
+/** One that fails ends all: nobody waits for the others any more. */
 async function inTurn(work: (() => Promise<void>)[]): Promise<void> {
   const goOn = async () => {
     for (let next = work.shift(); next; next = work.shift()) await next();
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, goOn));
+  const ends = Array.from({ length: AT_ONCE }, goOn);
+  await Promise.all(ends).finally(() => work.splice(0));
 }

@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
-import { dateText } from "../../base/time";
+import { DAY, dateText } from "../../base/time";
 import type { DayRange } from "../../services/frames/messages";
 import { getRestaurantContext } from "../../services/identity/context";
 import { createDrawing } from "../../ui/drawing";
@@ -18,6 +18,8 @@ interface State {
   /** As the fields say. Figures follow when they are run. */
   days: DayRange;
   isRunning: boolean;
+  /** How much of a long run is read, in percent. */
+  percent?: number | undefined;
   failure: string;
   list: ListName;
   sort: Sort;
@@ -78,27 +80,52 @@ function show(): void {
 /** With more of them, each column would hold up the till: they are sorted when somebody asks for it. */
 const MOST_PREPARED = 20_000;
 
-let newest = 0;
+let newest: AbortController | undefined;
+
+/** So many days are there at once. More of them say how far they are, and can be given up. */
+const SHORT = 7 * DAY;
 
 /** Reads the days that the fields say. Of two runs the newer one holds; one that fails leaves the figures there are. */
 export async function runReports(): Promise<void> {
-  const run = ++newest;
+  newest?.abort();
+  const run = new AbortController();
+  const { signal } = run;
+  newest = run;
   const days = { start: state.days.start || today(), end: state.days.end || today() };
   const known = state.run?.days;
   const isOther = known?.start !== days.start || known.end !== days.end;
+  const isLong = Date.parse(days.end) - Date.parse(days.start) >= SHORT;
+  const progress = (share: number) => {
+    const percent = Math.floor(share * 100);
+    if (!signal.aborted && percent !== state.percent) change({ percent });
+  };
   // nobody may take them for those of the days that were asked for
-  change({ days, isRunning: true, failure: "", ...(isOther && { shown: undefined }) });
+  change({
+    days,
+    isRunning: true,
+    percent: isLong ? 0 : undefined,
+    failure: "",
+    ...(isOther && { shown: undefined }),
+  });
   try {
     const { branch } = getRestaurantContext();
-    const read = await readRun(branch, days);
-    if (run !== newest) return;
+    const read = await readRun(branch, days, isLong ? { signal, progress } : { signal });
+    if (signal.aborted) return;
     state.run = read;
     show();
   } catch (error) {
-    if (run !== newest) return;
+    if (signal.aborted) return;
     change({ failure: `Failed to run reports: ${messageOf(error)}` });
     show();
   } finally {
-    if (run === newest) change({ isRunning: false });
+    if (newest === run) change({ isRunning: false, percent: undefined });
   }
+}
+
+/** Gives the run up. The figures that there were stand there again. */
+export function stopReports(): void {
+  newest?.abort();
+  newest = undefined;
+  change({ isRunning: false, percent: undefined });
+  show();
 }

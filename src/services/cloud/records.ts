@@ -25,7 +25,7 @@ import { messageOf, recordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { readSettings } from "../platform/settings";
-import { changeInTime } from "./branch";
+import { awaitAnswer, changeInTime } from "./branch";
 import { getCloud, NO_ANSWER } from "./client";
 import { databaseAddress, localAddress, pageName } from "./local";
 
@@ -81,6 +81,8 @@ export async function readRange<Bound extends Date | number>(
 
 /** So few are read rather than counted once more. */
 const FEW = 100;
+/** A cloud that has sent nothing for so long has fallen silent, however many answers came before. */
+const SILENCE = 30 * SECOND;
 
 /**
  * The same, but only those that are missing among the known ones. The cloud counts the range: where it has as many as are
@@ -95,10 +97,10 @@ export async function readMissing<Bound extends Date | number>(
   database ??= connect();
   const here = known.filter((fields) => isWithin((fields as CloudRecord["fields"])[field], from, to));
   const range = query(collection(database, path), where(field, ">=", from), where(field, "<=", to));
-  const { count } = (await getCount(range).catch(explain)).data();
+  const { count } = (await awaitAnswer(getCount(range).catch(explain), SILENCE)).data();
   if (count === here.length) return [];
   const middle = Math.floor((+from + +to) / 2);
-  if (count <= FEW || middle === +from) return read(range);
+  if (count <= FEW || middle === +from) return awaitAnswer(read(range), SILENCE);
   const between = (from instanceof Date ? new Date(middle) : middle) as Bound;
   // both halves have the middle: the cloud's times can lie between two milliseconds
   const earlier = await readMissing(path, field, [from, between], here);

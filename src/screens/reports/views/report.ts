@@ -10,7 +10,7 @@ import type { Sale } from "../figures/dates";
 import type { ListName } from "../figures/lists";
 import type { ReportRights } from "../gate";
 import { printFinancialSummary } from "../print";
-import { change, redraw, type Shown, state } from "../state";
+import { change, redraw, type Shown, state, stopReports } from "../state";
 import { rangeText } from "../texts";
 import { expenseLines, expenses } from "./expenses";
 import { openOrderModal } from "./order";
@@ -37,7 +37,7 @@ async function print(): Promise<void> {
 
 /** All that somebody sees who may see the reports. `run` reads the days that the fields say. */
 export function reportView(rights: ReportRights, run: () => void): TemplateResult {
-  const { days, shown, isRunning, failure } = state;
+  const { days, shown, isRunning, percent, failure } = state;
   const dateField = (name: string, label: string, key: keyof DayRange) =>
     textField({
       name,
@@ -52,7 +52,11 @@ export function reportView(rights: ReportRights, run: () => void): TemplateResul
       <div class="reports-branch">
         <small>Branch</small><output id="filterBranch">${getRestaurantContext().branch}</output>
       </div>
-      ${button({ id: "runReportsBtn", label: isRunning ? "Running..." : "Run Reports", look: "main", busy: isRunning, onTap: run })}
+      <div class="reports-run">
+        ${button({ id: "runReportsBtn", label: isRunning ? "Running..." : "Run Reports", look: "main", busy: isRunning, onTap: run })}
+        ${percent === undefined ? nothing : button({ id: "stopReportsBtn", label: "Stop", onTap: stopReports })}
+        ${percent === undefined ? nothing : html`<output class="ui-number">${percent} %</output>`}
+      </div>
       <h2>Financial Summary${shown ? html`<small>${rangeText(shown.run.days)}</small>` : nothing}</h2>
       ${button({ id: "printFinancialSummaryBtn", label: "Print Summary", sign: "printer", busy: isPrinting, onTap: print })}
     </section>
