@@ -5,7 +5,7 @@ import { openRecords } from "../../base/records";
 import { recordOf } from "../../base/text";
 import type { OrderItem } from "../orders/rules/order-document";
 import { recoverUnsentWork } from "../outbox/journal";
-import { Cart } from "./cart";
+import { Cart, forgetCarts } from "./cart";
 import { addLine, noteLine, openLines, orderItemsOf } from "./rules/lines";
 import { cartRows, type RowOptions } from "./views/rows";
 
@@ -52,6 +52,8 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   const onDisk = { ...localStorage };
   await row("Dish 7").first().getByTitle("Remove item").click();
   await row("Dish 8").first().getByTitle("Remove note").click();
+  // else an order that is changed would come back as a new one
+  cart.note({ changes: "K1" });
   leavePage();
   const stored = { ...localStorage };
   const journal = await openRecords("unsent");
@@ -66,6 +68,7 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   const again = new Cart("test:cart");
   expect(again.lines).toHaveLength(99);
   expect(orderItemsOf(again.lines)).toEqual(orderItemsOf(cart.lines));
+  expect(again.readNotes()).toEqual({ changes: "K1" });
   again.set([]);
   leavePage();
   expect(Object.keys(localStorage).filter((key) => key.includes("line_"))).toEqual([]);
@@ -105,7 +108,9 @@ test("a paid order's own lines refuse every change, new ones take it", async () 
     { quantity: 2, stored: dish(1) },
     { quantity: 1, picks: ["dish_2"] },
   ]);
-  cart.set([]);
+  // the next account
+  forgetCarts();
+  expect(new Cart("test:paid").lines).toEqual([]);
 });
 
 test("where another screen changes the lines, a note is taken off by that one, or not offered to be", async () => {

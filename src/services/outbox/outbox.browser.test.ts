@@ -110,12 +110,12 @@ test("what has failed goes out again by itself", async () => {
     flushIntervalMs: 10,
     now: () => (now += MINUTE),
     async handler() {
-      if (tries++ === 0) throw new Error("refused");
+      if (tries++ < 3) throw new Error("refused");
     },
   });
   outbox.start();
   pay("a", 1);
-  await expect.poll(() => [tries, listTasks(queue)]).toEqual([2, []]);
+  await expect.poll(() => [tries, listTasks(queue)]).toEqual([4, []]);
   outbox.stop();
 });
 

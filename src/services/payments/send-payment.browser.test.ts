@@ -1,5 +1,5 @@
 import { getDoc } from "firebase/firestore";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { HOUR } from "../../base/time";
 import { noteLine } from "../cart/rules/lines";
 import { signInForTest } from "../cloud/test-cloud";
@@ -13,9 +13,10 @@ import { readLines } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
 import type { ClientOrderId, OrderDoc, OrderItem } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
-import { enqueue, listTasks, QUEUES } from "../outbox/tasks";
-import { getPaymentOutbox } from "./send-payment";
-import { takePayment, takeTogether } from "./take-payment";
+import { enqueue, listDeadLetters, listTasks, QUEUES } from "../outbox/tasks";
+import { recordPayout } from "./payouts";
+import { askForPayment, getPaymentOutbox } from "./send-payment";
+import { describePayment, takePayment, takeTogether } from "./take-payment";
 
 beforeAll(async () => {
   const restaurant = await signInForTest();
@@ -26,15 +27,11 @@ const dish = (lineId: string, price: number) =>
   readLines([{ lineId, itemId: lineId, name: lineId, quantity: 1, basePrice: price, totalPrice: price }])[0]!;
 const item = (lineId: string, price: number) => toOrderItem(dish(lineId, price));
 const read = async (id: string) => (await getDoc(getOrderRef(id))).data() as OrderDoc | undefined;
-const pay = (order: OrderRow, cents: number) =>
-  takePayment({
-    order,
-    tender: "cash",
-    appliedCents: cents,
-    receivedCents: cents,
-    serviceFees: [],
-    isFull: true,
-  });
+const pay = (order: OrderRow, cents: number, receivedCents = cents, at = Date.now()) =>
+  takePayment(
+    { order, tender: "cash", appliedCents: cents, receivedCents, serviceFees: [], isFull: true },
+    at,
+  );
 
 const terms = { taxRate: 10, taxExempt: true };
 const take = (key: string, price: number, more: Partial<TakenOrder> = {}) =>
@@ -43,14 +40,20 @@ const take = (key: string, price: number, more: Partial<TakenOrder> = {}) =>
     "checkout",
   );
 
-test("cash waits for its order, however the device calls that", async () => {
-  const { order } = take("7-at-the-door", 10);
-  pay(order, 1000);
+test("cash waits for its order, however the device calls that, and the change that was given is no money", async () => {
+  // another till has added to it by then
+  const { order } = take("7-at-the-door", 16);
+  const at = Date.now() - HOUR;
+  pay(order, 1000, 2000, at);
   await getPaymentOutbox().flush();
   expect(listTasks(QUEUES.payments)).toMatchObject([{ type: "updateOrderPayment", refusals: 0 }]);
   getCheckoutOutbox();
   await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
-  expect(await read(readResolvedOrder("7-at-the-door")!.orderId)).toMatchObject({ amountPaid: 10 });
+  expect(await read(readResolvedOrder("7-at-the-door")!.orderId)).toMatchObject({
+    amountPaid: 10,
+    remainingDue: 6,
+    payments: [{ changeDue: 10, at }],
+  });
 });
 
 test("cash that an older version has left without a name counts once, also when it goes out again", async () => {
@@ -125,22 +128,52 @@ test("what the order cannot take any more, once its cash has arrived, does not c
   const { orderId } = readResolvedOrder(key)!;
   await expect.poll(() => read(orderId)).toMatchObject({ paymentStatus: "paid" });
   // both began before the money came
-  const save = (items: OrderItem[]) =>
-    sendEdit({
-      orderId,
-      clientOrderId: key as ClientOrderId,
-      startItems: order.items!,
-      items,
-      editedReason: "items_updated",
-      editedSource: "m2_edit",
-    });
+  const edit = (items: OrderItem[]) => ({
+    orderId,
+    clientOrderId: key as ClientOrderId,
+    startItems: order.items!,
+    items,
+    editedReason: "items_updated",
+    editedSource: "m2_edit",
+  });
+  const save = (items: OrderItem[]) => sendEdit(edit(items));
   const [soup] = order.items!;
   const added = [soup!, item("tea", 6)];
   await save(added);
   expect(await read(orderId)).toMatchObject({ total: 16, remainingDue: 6 });
   // the answer was lost, and it is sent again
   await save(added);
-  await expect(save([{ ...soup, note: "no onions" }])).rejects.toThrow("No new items were added.");
+  const refused = [{ ...soup, note: "no onions" }];
+  await expect(save(refused)).rejects.toThrow("No new items were added.");
+  // one that waits in a queue holds up nobody's money
+  queueEdit(edit(refused));
+  await getEditOutbox().flush();
+  getEditOutbox().stop();
+  expect(listDeadLetters(QUEUES.orderEdits)).toHaveLength(1);
+  pay({ ...order, total: 16, amountPaid: 10 }, 600);
+  await expect.poll(() => read(orderId)).toMatchObject({ remainingDue: 0 });
+});
+
+test("what cannot be recorded is told before the drawer opens, and waits in no queue", async () => {
+  const employee = { id: "ann", name: "Ann" };
+  const payout = { cents: 500, note: "ice", employee, pin: "0000", pinMark: "" };
+  await expect(recordPayout(payout)).rejects.toThrow("PIN");
+  const key = "loc_refused";
+  const { order } = take(key, 10);
+  getCheckoutOutbox();
+  await expect.poll(() => readResolvedOrder(key)).toBeDefined();
+  const taken = { order, appliedCents: 1000, receivedCents: 1000, serviceFees: [], isFull: true };
+  const card = describePayment({ ...taken, tender: "card", paymentId: "pi_none" });
+  await expect(askForPayment(card)).rejects.toThrow("knows of no such payment");
+  const room = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await expect(askForPayment(describePayment({ ...taken, tender: "cash" }))).rejects.toThrow(
+    "storage is full",
+  );
+  room.mockRestore();
+  expect((await read(readResolvedOrder(key)!.orderId))?.payments ?? []).toEqual([]);
+  expect(listTasks(QUEUES.payments)).toEqual([]);
 });
 
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
@@ -161,7 +194,7 @@ test("order, change and cash reach the cloud in their order, each once, whicheve
   const items = [soup, tea, pie];
   pay({ ...order, items, total: 20 }, 2000);
   await getPaymentOutbox().flush();
-  getEditOutbox();
+  getEditOutbox().start();
   await expect.poll(() => read(id)).toMatchObject({ total: 20, amountPaid: 20, paymentStatus: "paid" });
   const { payments, items: saved } = (await read(id))!;
   expect([payments?.length, saved?.[0]?.note]).toEqual([1, "hot"]);

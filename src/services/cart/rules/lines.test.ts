@@ -5,6 +5,7 @@ import {
   addLine,
   type CartLine,
   type CartMode,
+  isLocked,
   modeOfOrder,
   noteLine,
   openLines,
@@ -70,6 +71,7 @@ test.each<[string, CartMode, Step[], string[]]>([
     ],
     ["(3 Soup 0)", "1 Tea 200"],
   ],
+  ["what was added after a payment", "changeAdded", [["all", "2"]], ["3 Soup 1000", "(1 Tea 0)"]],
 ])("taken away: %s", (_, mode, steps, lines) => {
   let cart = openLines([soup, tea], mode);
   for (const [what, lineId] of steps) cart = takeAway(cart, lineId, what === "less" ? 1 : 99, mode);
@@ -79,15 +81,24 @@ test.each<[string, CartMode, Step[], string[]]>([
 });
 
 test("an order's lines are voided while nothing is paid, and locked once it is", () => {
+  const items = [soup, { ...tea, addedAfterPayment: true }];
   const orders = [{}, { amountPaid: 5 }, { amountPaid: 12, paymentStatus: "paid" }];
-  const modes = orders.map((paid) => modeOfOrder({ items: [soup, tea], total: 12, ...paid }));
-  expect(modes).toEqual(["void", "changeAdded", "addOnly"]);
+  const found = orders.map((paid) => {
+    const mode = modeOfOrder({ items, total: 12, ...paid });
+    return [mode, ...openLines(items, mode).map((line) => isLocked(line, mode))];
+  });
+  expect(found).toEqual([
+    ["void", false, false],
+    ["changeAdded", true, false],
+    ["addOnly", true, true],
+  ]);
 });
 
 test("an order gets back what it had of a voided line, to the cent", () => {
-  const [left, , voided] = orderItemsOf(takeAway(openLines([soup, tea], "void"), "1", 1, "void")).items;
+  const why = { voidReason: "cold", voidedBy: "Ann" };
+  const [left, , voided] = orderItemsOf(takeAway(openLines([soup, tea], "void"), "1", 1, "void", why)).items;
   expect(left).toMatchObject({ lineId: "1", quantity: 2, totalPrice: 6.67 });
-  expect(voided).toMatchObject({ voidsLineId: "1", voided: true, cancelledQty: 1, totalPrice: 3.33 });
+  expect(voided).toMatchObject({ voidsLineId: "1", voided: true, cancelledQty: 1, totalPrice: 3.33, ...why });
   // what was voided before this edit stays apart
   const again = openLines([left!, voided!], "void");
   expect(shown(takeAway(again, "1", 1, "void"))).toEqual(["1 Soup 334", "(1 Soup 0)", "(1 Soup 0)"]);

@@ -135,10 +135,10 @@ test("a card that has paid in a window which was closed is found before anybody 
   await until(() => cards.isAtReader);
   const { key } = run.attempt;
   const left = Object.entries(localStorage).find(([name]) => name.includes(key))!;
+  // a power cut leaves it, too
+  await expect.poll(() => notedAt(left[0])).toBeDefined();
   endCharge(run, "back");
   await until(() => run.attempt.charge.end);
-  // a power cut would leave it, too
-  expect(await notedAt(left[0])).toBeDefined();
   const [name, text] = left.map((part) => part.replace(key, "closed"));
   localStorage.setItem(name!, text!);
   Object.assign(cards, { isAtReader: true, outOfOrder: "getpistatus" });
