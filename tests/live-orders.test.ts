@@ -88,18 +88,28 @@ test("an order that was placed days ago is there on the day it is due", async ()
 });
 
 test("an order that is deleted in the cloud leaves the tills that had it, also those that were off", async () => {
+  const dora = await placeElsewhere("Dora");
+  await deleteOrder(cloud, restaurant, dora.orderId);
   const till = await openNewTill(restaurant);
   const [ann, ben] = [await placeElsewhere("Ann"), await placeElsewhere("Ben")];
   await placeElsewhere("Cleo");
   for (const name of ["Ann", "Ben", "Cleo"]) await order(till, name).waitFor();
   await deleteOrder(cloud, restaurant, ann.orderId);
   await order(till, "Ann").waitFor({ state: "detached" });
+  // it was taken here, and deleted before its copy came
+  await till.evaluate((orderId) => {
+    const items = [{ name: "Soup", quantity: 1, totalPrice: 10 }];
+    const taken = { id: "loc_1", customerName: "Dora", items, total: 10.8, createdAtClient: Date.now() };
+    __psV2TodayOrdersStore.upsertLocalOrder(taken);
+    __psV2TodayOrdersStore.markResolved({ draftId: taken.id, orderId });
+  }, dora.orderId);
+  await order(till, "Dora").waitFor();
   await till.evaluate(() => __psV2TodayOrdersStore.close());
   await till.goto("about:blank");
   await deleteOrder(cloud, restaurant, ben.orderId);
   await till.goto(`${cloud.address}/zuriz-ivere.html`);
   await order(till, "Cleo").waitFor();
-  await order(till, "Ben").waitFor({ state: "detached" });
+  for (const name of ["Ben", "Dora"]) await order(till, name).waitFor({ state: "detached" });
 });
 
 test("an order that nobody has deleted goes once somebody has read that the cloud has lost it", async () => {
