@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { firstText } from "../../../base/text";
 import { shareOfFullSize } from "../../../ui/fit";
@@ -43,7 +43,8 @@ const SPARE = 3;
 let first = 0;
 /** Until somebody scrolls: the table takes three quarters of the window, the first row for its heading. */
 let inSight = Math.ceil((0.75 * innerHeight) / (shareOfFullSize() * ROW)) - 1;
-let spare = SPARE;
+/** So many of the rows are drawn anew; those below them stay as they are for a moment. */
+let drawn = Number.POSITIVE_INFINITY;
 
 export function ordersTable(
   { report, orders }: Shown,
@@ -53,8 +54,8 @@ export function ordersTable(
   const count = report.lists[state.list].length;
   if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
-  const from = Math.max(0, Math.min(first, count - inSight) - spare);
-  const to = Math.min(count, first + inSight + spare);
+  const from = Math.max(0, Math.min(first, count - inSight) - SPARE);
+  const to = Math.min(count, first + inSight + SPARE);
   const gap = (rows: number) =>
     rows > 0
       ? html`<tr class="orders-gap" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
@@ -75,7 +76,7 @@ export function ordersTable(
           orders.rows(state.list, state.sort, from, to),
           // by place: a row that is being tapped stays the same one while the list scrolls
           (_, index) => from + index,
-          (sale) => row(sale, report, rights, () => openOrder(sale)),
+          (sale, index) => (index < drawn ? row(sale, report, rights, () => openOrder(sale)) : noChange),
         )}
         ${gap(count - to)}
       </tbody>
@@ -89,12 +90,21 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
   const frame = document.querySelector(".orders-frame");
   if (frame) frame.scrollTop = 0;
   // only what is seen has to be there in the next frame
-  spare = 0;
+  drawn = rowsInWindow();
   change(next);
   setTimeout(() => {
-    spare = SPARE;
+    drawn = Number.POSITIVE_INFINITY;
     redraw();
   }, 100);
+}
+
+/** The table often reaches below the window. Its heading, which stays in place, is as high as a row. */
+function rowsInWindow(): number {
+  const heading = document.querySelector(".orders th")?.getBoundingClientRect();
+  if (!heading?.height) return Number.POSITIVE_INFINITY;
+  // older browsers measure what is drawn smaller by its own pixels
+  const end = (innerHeight * heading.height) / (shareOfFullSize() * ROW);
+  return Math.max(1, Math.ceil((end - heading.bottom) / heading.height));
 }
 
 function follow({ currentTarget }: Event): void {
@@ -108,6 +118,7 @@ function follow({ currentTarget }: Event): void {
   if (next === first && count + 1 === inSight) return;
   first = next;
   inSight = count + 1;
+  drawn = Number.POSITIVE_INFINITY;
   redraw();
 }
 
@@ -139,8 +150,8 @@ function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open:
     <td class="ui-number orders-wraps">${momentText(getReportOrderDate(sale))}</td>
     <td>${firstText(order.branch, order.branchCode)}</td>
     <td>${normalizeReportOrderType(order)}</td>
-    <td>${paymentPill(payment)}</td>
-    <td><span class="ui-badge ui-badge-off">${getOrderStatusDisplay(sale)}</span></td>
+    <td class="orders-state">${paymentPill(payment)}</td>
+    <td class="orders-state"><span class="ui-badge ui-badge-off">${getOrderStatusDisplay(sale)}</span></td>
     <td class="amount">${money$(amounts.subtotal)}</td>
     <td class="amount">${money$(amounts.tax)}</td>
     <td class="amount orders-sum">${money$(amounts.total)}</td>
