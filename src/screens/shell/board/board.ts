@@ -29,13 +29,18 @@ import { isOnTab } from "./tabs";
 import { type BoardView, chooseTab, getView, TABS, viewChanged } from "./view";
 import "./board.css";
 
-/** So many cards are drawn at once, about twice as many as are seen. The others follow, as many in each frame. */
-const PORTION = 50;
+/** The cards that are seen are drawn at once. The others follow, so many in each frame. */
+const PORTION = 30;
+
+function countSeen(): number {
+  const { columns, rows } = readGridSize();
+  return (columns + 1) * (rows + 1);
+}
 
 /** Shows the orders as cards, and follows them, the selection and the header's choice from then on. */
 export function startBoard(place: HTMLElement): void {
   let placed: PlacedOrder<TodayOrderRow>[] = [];
-  let limit = PORTION;
+  let limit = countSeen();
   const hands = createHands(place, () => placed.map(({ order }) => order));
   const draw = () => {
     render(board(placed, limit, hands), place);
@@ -54,7 +59,7 @@ export function startBoard(place: HTMLElement): void {
       hands.noteMove(before);
   };
   const showOtherOrders = () => {
-    limit = PORTION;
+    limit = countSeen();
     arrange();
     place.querySelector(".orders-list")!.scrollTop = 0;
   };

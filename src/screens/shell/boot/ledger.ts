@@ -19,6 +19,9 @@ import { startSettings, startSwitches } from "../../../services/platform/start-s
 import { followHealth } from "./health";
 import { NO_DEVICE, shouldUseEventStoreRows } from "./read-mode";
 
+/** So long the orders of a day are worked through before the next pause: all at once, hundreds stop the board. */
+const PART_MS = 8;
+
 /** An order as it was before the news about it, and what the news says of it by itself. */
 interface Subject {
   /** For the ledger's reports: from where it comes. */
@@ -118,7 +121,7 @@ export class ShellLedger {
     }
   }
 
-  /** Opens the orders of the board that the ledger does not have, in a pause and one by one, so that news may come between. */
+  /** Opens the orders of the board that the ledger does not have. A tap waits for a few of them at most, news for none. */
   private async seed(): Promise<void> {
     this.isAskedAgain = true;
     if (this.isSeeding) return;
@@ -128,10 +131,17 @@ export class ShellLedger {
       while (this.isAskedAgain) {
         await pause();
         this.isAskedAgain = false;
+        let restAt = performance.now() + PART_MS;
         for (const order of this.today.listForRender()) {
+          if (this.followed.has(order)) continue;
           // a ticket that takes something back has no payments of its own
           if (stateOf(order) === "no-bill") continue;
-          if (this.followed.has(order)) continue;
+          if (performance.now() > restAt) {
+            await pause();
+            // the order may be another one by now
+            if (this.isAskedAgain) break;
+            restAt = performance.now() + PART_MS;
+          }
           if (this.orders.getOrder(order.id)) await this.follow(order);
           else if (!this.isBeingChanged(order)) {
             await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));

@@ -1,5 +1,7 @@
 import { messageOf } from "../../../base/text";
-import { noteCloudState } from "../../../services/counter/orders";
+import { SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
+import { noteCloudState, ordersRead } from "../../../services/counter/orders";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { startAutoSync } from "../../../services/menu/sync";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
@@ -18,7 +20,8 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     startPrinting,
     () => subscribeBranchSettingsFromCloud(context.branch),
     startAutoSync,
-    prewarmFrames,
+    // the board comes first: both would take the processor from it
+    () => void Promise.race([ordersRead, delay(2 * SECOND)]).then(prewarmFrames),
     async () => (await import("../../../services/counter/print-jobs")).startPrintJobs(context.branch),
     startSettingsLoad,
   ]);
