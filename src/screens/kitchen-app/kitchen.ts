@@ -5,7 +5,7 @@ import { messageOf, textOf, wordOf } from "../../base/text";
 import { DAY, HOUR, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
-import { followQuery } from "../../services/cloud/follow";
+import { followRecords } from "../../services/cloud/follow";
 import { isSilentDevice } from "../../services/devices/heartbeat";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { isPanelPrintSinkDevice } from "../../services/devices/rules/device-types";
@@ -23,6 +23,7 @@ import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitch
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import { missingTickets, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import { sourcesOf } from "../../services/orders/rules/successors";
 import { scheduledOrders } from "../../services/orders/today-sync";
 import type { PrintedOrder } from "../../services/printing/rules/order";
 
@@ -58,21 +59,32 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
   let counters = await readCounters(devices);
 
+  /**
+   * Of these the stations lacked nothing after so many tickets, and lack nothing until there is a change or a ticket more:
+   * another page may have asked for one by an older copy. A bill of others goes by those, too.
+   */
+  let complete = new WeakMap<OrderRow, number>();
+  kitchenPrintersChanged.listen(() => {
+    complete = new WeakMap();
+  });
+
   const look = async () => {
     draw(kitchen);
     const { orders, jobs } = kitchen;
     if (!orders) return;
     const printers = getKitchenPrinters();
+    const asked = new Map<string, number>();
+    for (const { orderId } of jobs) asked.set(orderId, (asked.get(orderId) ?? 0) + 1);
+    const askedOf = (order: OrderRow) => asked.get(orderIdOf(order)) ?? 0;
     const tickets = orders
-      .filter((order) => startOfCooking(order) <= currentTime())
+      .filter((order) => startOfCooking(order) <= currentTime() && complete.get(order) !== askedOf(order))
       // who has ordered first eats first
       .toReversed()
-      .flatMap((order) =>
-        missingTickets(order, { printers, jobs, orders }).map((ticket) => ({
-          ...ticket,
-          of: orderIdOf(order),
-        })),
-      );
+      .flatMap((order) => {
+        const missing = missingTickets(order, { printers, jobs, orders });
+        if (missing.length === 0 && sourcesOf(order).length === 0) complete.set(order, askedOf(order));
+        return missing.map((ticket) => ({ ...ticket, of: orderIdOf(order) }));
+      });
     const troubles = new Map<string, string>();
     const overtaken = new Set<string>();
     for (const { of, printer, order, number } of tickets) {
@@ -103,8 +115,16 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
 
   // one look at a time: the next one sees what this one has asked for
   let turn = Promise.resolve();
+  let isWaiting = false;
   const lookInTurn = () => {
-    turn = turn.then(look).catch((error) => console.warn("[KITCHEN]", messageOf(error)));
+    if (isWaiting) return;
+    isWaiting = true;
+    turn = turn
+      .then(() => {
+        isWaiting = false;
+        return look();
+      })
+      .catch((error) => console.warn("[KITCHEN]", messageOf(error)));
   };
   const follow = (begin: number) =>
     followDay(branch, begin, (day) => {
@@ -157,13 +177,10 @@ function followDay(
   ];
   const found = new Map<Query, { id: string }[]>();
   const endings = finds.map((find) =>
-    followQuery(
+    followRecords(
       find,
-      (result) => {
-        found.set(
-          find,
-          result.docs.map((document) => ({ ...document.data(), id: document.id })),
-        );
+      (records) => {
+        found.set(find, records);
         if (found.size < finds.length) return;
         const [jobs, ...orders] = finds.map((each) => found.get(each)!) as [Job[], ...OrderRow[][]];
         const once = new Map(orders.flat().map((order) => [order.id, order]));

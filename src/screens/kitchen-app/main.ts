@@ -1,11 +1,12 @@
-import { html, nothing, render } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
-import { setUiEnabled } from "../../services/kitchen-print/printers";
+import { getKitchenPrinters, setUiEnabled } from "../../services/kitchen-print/printers";
 import { installKitchenPrint } from "../../services/kitchen-print/window";
 import { linesOf } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
@@ -17,6 +18,7 @@ import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { badge } from "../../ui/content/badge";
 import { button } from "../../ui/controls/button";
+import { createDrawing } from "../../ui/drawing";
 import "../../ui/look";
 import { showToast } from "../../ui/overlays/toast";
 import { type Kitchen, startKitchen } from "./kitchen";
@@ -31,6 +33,13 @@ import "./main.css";
 const root = document.createElement("div");
 root.className = "kitchen";
 document.body.append(root);
+
+let shown: Kitchen | undefined;
+const { onDraw, redraw } = createDrawing();
+onDraw(() => shown && draw(shown));
+
+/** By card, for which order and which printers it has its buttons. */
+const buttonsOf = new WeakMap<Element, [OrderRow, readonly object[]]>();
 
 startSignIn({
   element: root,
@@ -54,7 +63,10 @@ startSignIn({
 async function openKitchen(branch: string): Promise<Kitchen> {
   for (;;) {
     try {
-      return await startKitchen(branch, draw);
+      return await startKitchen(branch, (latest) => {
+        shown = latest;
+        redraw();
+      });
     } catch (error) {
       const sentence = `The kitchen has not started and gets no tickets. It keeps trying. ${messageOf(error)}`;
       render(html`<header><p class="kitchen-trouble" role="alert">${sentence}</p></header>`, root);
@@ -78,35 +90,43 @@ function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
       <main>
         ${open.length === 0 ? html`<p>${orders ? "Nothing has been ordered today." : "Loading orders…"}</p>` : nothing}
         ${repeat(open, orderIdOf, (order) => {
-          const id = orderIdOf(order);
-          const tickets = jobs.filter(({ orderId }) => orderId === id);
-          return html`<div data-order=${id}><article class="order-card">
-            <h2>#${getDisplayNumber(order)}</h2>
-            <ul>
-              ${linesOf(order).map((line) => {
-                const [name, ...below] = lineTexts(line, { on: "kitchen" });
-                if (!name) return nothing;
-                return html`<li>
-                  <b>${line.quantity} ${name.text}</b>${below.map(({ text }) => html`<span>${text}</span>`)}
-                </li>`;
-              })}
-            </ul>
-            <p class="kitchen-tickets">
-              ${tickets.map(({ status, profileId, error }) =>
-                badge(
-                  status === "done" ? "paid" : status === "error" ? "unpaid" : "info",
-                  `${profileId.replace("kv2_", "")}: ${error ?? status}`,
-                ),
-              )}
-            </p>
-            <div class="order-action-buttons"></div>
-          </article></div>`;
+          const tickets = jobs.filter(({ orderId }) => orderId === orderIdOf(order));
+          return guard([order, ...tickets], () => cardOf(order, tickets));
         })}
       </main>`,
     root,
   );
+  const printers = getKitchenPrinters();
   const byId = new Map<string, OrderRow>(open.map((order) => [orderIdOf(order), order]));
   for (const card of root.querySelectorAll<HTMLElement>("[data-order]")) {
-    injectFocusPrintBar(card, byId.get(card.dataset.order!));
+    const order = byId.get(card.dataset.order!)!;
+    const [before, printersBefore] = buttonsOf.get(card) ?? [];
+    if (order === before && printers === printersBefore) continue;
+    buttonsOf.set(card, [order, printers]);
+    injectFocusPrintBar(card, order);
   }
+}
+
+function cardOf(order: OrderRow, tickets: Kitchen["jobs"]): TemplateResult {
+  return html`<div data-order=${orderIdOf(order)}><article class="order-card">
+    <h2>#${getDisplayNumber(order)}</h2>
+    <ul>
+      ${linesOf(order).map((line) => {
+        const [name, ...below] = lineTexts(line, { on: "kitchen" });
+        if (!name) return nothing;
+        return html`<li>
+          <b>${line.quantity} ${name.text}</b>${below.map(({ text }) => html`<span>${text}</span>`)}
+        </li>`;
+      })}
+    </ul>
+    <p class="kitchen-tickets">
+      ${tickets.map(({ status, profileId, error }) =>
+        badge(
+          status === "done" ? "paid" : status === "error" ? "unpaid" : "info",
+          `${profileId.replace("kv2_", "")}: ${error ?? status}`,
+        ),
+      )}
+    </p>
+    <div class="order-action-buttons"></div>
+  </article></div>`;
 }

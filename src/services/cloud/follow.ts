@@ -120,6 +120,25 @@ export function followQuery(
   );
 }
 
+/** The same as plain records in no order. One stays the same record until its document changes. */
+export function followRecords<Stored extends { id: string }>(
+  find: Query,
+  take: (records: Stored[]) => void,
+  failed: (error: unknown) => void,
+): () => void {
+  return keepOpen(failed, (confirmed, broken) => {
+    const records = new Map<string, Stored>();
+    const hear = (result: QuerySnapshot) => {
+      for (const { type, doc: document } of result.docChanges()) {
+        if (type === "removed") records.delete(document.id);
+        else records.set(document.id, { ...document.data(), id: document.id } as Stored);
+      }
+      if (confirmed(result)) take([...records.values()]);
+    };
+    return onSnapshot(find, { includeMetadataChanges: true }, hear, broken);
+  });
+}
+
 interface News {
   metadata: { fromCache: boolean; hasPendingWrites: boolean };
 }
