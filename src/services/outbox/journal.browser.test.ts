@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { openRecords } from "../../base/records";
+import { SECOND } from "../../base/time";
 import { taskKey } from "./entries";
-import { notedAt, openJournal, recoverUnsentWork } from "./journal";
+import { notedAt, openJournal, recoverUnsentWork, workFoundLate } from "./journal";
 import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "./tasks";
 
 const queue = QUEUES.orders;
@@ -61,6 +62,27 @@ test.each<[string, (() => void)[], string[]]>([
   expect(patchTask(queue, "order", {})).toBe(left.length > 0 ? "sent" : "missing");
   // else its cart would be sold again
   expect(await notedAt(taskKey(queue, "order"))).toBeDefined();
+});
+
+test("a device that is full after a power cut has its order back as soon as there is room", async () => {
+  take("soup");
+  await noted();
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const room = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await recoverUnsentWork();
+  room.mockRestore();
+  expect(listTasks(queue)).toEqual([]);
+  let isTold = false;
+  workFoundLate.listen(() => {
+    isTold = true;
+  });
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  vi.useRealTimers();
+  expect([listTasks(queue).length, isTold]).toEqual([1, true]);
 });
 
 test("an order reaches the disk while the page is still busy with what comes next", async () => {

@@ -173,7 +173,7 @@ test("what cannot be recorded is told before the drawer opens, and waits in no q
   );
   room.mockRestore();
   expect((await read(readResolvedOrder(key)!.orderId))?.payments ?? []).toEqual([]);
-  expect(listTasks(QUEUES.payments)).toEqual([]);
+  expect([...listTasks(QUEUES.payments), ...listDeadLetters(QUEUES.payments)]).toEqual([]);
 });
 
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
