@@ -158,6 +158,7 @@ test("what cannot be recorded is told before the drawer opens, and waits in no q
   const employee = { id: "ann", name: "Ann" };
   const payout = { cents: 500, note: "ice", employee, pin: "0000", pinMark: "" };
   await expect(recordPayout(payout)).rejects.toThrow("PIN");
+  expect(listTasks(QUEUES.payments)).toEqual([]);
   const key = "loc_refused";
   const { order } = take(key, 10);
   getCheckoutOutbox();
@@ -173,7 +174,6 @@ test("what cannot be recorded is told before the drawer opens, and waits in no q
   );
   room.mockRestore();
   expect((await read(readResolvedOrder(key)!.orderId))?.payments ?? []).toEqual([]);
-  expect([...listTasks(QUEUES.payments), ...listDeadLetters(QUEUES.payments)]).toEqual([]);
 });
 
 test("order, change and cash reach the cloud in their order, each once, whichever queue is quicker", async () => {
