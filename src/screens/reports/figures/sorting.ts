@@ -77,8 +77,6 @@ export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
 
   function worthOf(sale: Sale, key: ColumnKey, list: ListName): string | number {
     const { order, money } = sale;
-    const created = getOrderCreatedAtForDisplay(order);
-    const sent = getOrderSentAtForDisplay(order);
     switch (key) {
       case "order":
         return comparable(shownNumber(order));
@@ -103,11 +101,17 @@ export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
       case "flags":
         return comparable(flagsOf(sale, seesEdited, report.older.isShownEmpty(sale)).join(" "));
       case "date":
-        return created ?? sent ?? editedAtOf(order) ?? paidAtOf(order) ?? 0;
+        return (
+          getOrderCreatedAtForDisplay(order) ??
+          getOrderSentAtForDisplay(order) ??
+          editedAtOf(order) ??
+          paidAtOf(order) ??
+          0
+        );
       case "created":
-        return created ?? 0;
+        return getOrderCreatedAtForDisplay(order) ?? 0;
       case "sent":
-        return sent ?? 0;
+        return getOrderSentAtForDisplay(order) ?? 0;
       case "paid":
         return paidAtOf(order) ?? 0;
       case "edited":
