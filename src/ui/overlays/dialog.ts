@@ -102,8 +102,9 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
       modal.redraw();
     };
     const confirm = async () => {
-      if (busy) return;
       const value = entry.trim();
+      // a hurried second tap must not take away why the first was refused
+      if (busy || (error && shape.entry === "password" && value === "")) return;
       error = shape.entry && value === "" ? (question.emptyText ?? "") : "";
       if (!error && question.work) {
         busy = true;

@@ -33,6 +33,26 @@ test("two questions at once are asked one after the other, and a double tap answ
   expect(document.activeElement).toBe(control);
 });
 
+test("a hurried second tap that a busy machine delivers late does nothing to what has come under the finger", async () => {
+  document.body.append(control);
+  const answers: boolean[] = [];
+  control.onclick = () => void askConfirm({ title: "Void #1?" }).then((answer) => answers.push(answer));
+  // an event keeps the time at which it was made
+  const touch = () =>
+    ["pointerdown", "click"].map(
+      (type) => new PointerEvent(type, { bubbles: true, cancelable: true, detail: 1 }),
+    );
+  const [first, second] = [touch(), touch()];
+  for (const event of first) control.dispatchEvent(event);
+  const ok = page.getByRole("button", { name: "OK" });
+  await expect.element(ok).toBeVisible();
+  for (const event of second) ok.element().dispatchEvent(event);
+  await expect.element(dialog).toBeVisible();
+  expect(answers).toEqual([]);
+  await userEvent.click(ok);
+  await expect.poll(() => answers).toEqual([true]);
+});
+
 test("a write runs once, cannot be left half-way, and its refusal can be tried again", async () => {
   const tried: string[] = [];
   let end = (_refusal?: string) => {};
@@ -55,6 +75,8 @@ test("a write runs once, cannot be left half-way, and its refusal can be tried a
   await userEvent.dblClick(page.getByRole("button", { name: "Confirm" }));
   await userEvent.keyboard("{Escape}");
   end("Wrong PIN.");
+  await expect.element(dialog).toHaveTextContent("Wrong PIN.");
+  await userEvent.click(page.getByRole("button", { name: "Confirm" }));
   await expect.element(dialog).toHaveTextContent("Wrong PIN.");
   await userEvent.click(page.getByRole("textbox"));
   await userEvent.keyboard("34{Enter}");

@@ -4,8 +4,12 @@
  */
 const DOUBLE_MS = 400;
 
+/** From the middle of the cover to its edge, as in modal.css. */
+const REACH = 40;
+
 let changedAt = 0;
-let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
+/** `at` is when the finger came, however late the screen hears of it. */
+let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, hasChanged: false };
 let enterAt = Number.NEGATIVE_INFINITY;
 let shield: HTMLElement | undefined;
 
@@ -24,12 +28,32 @@ if (typeof addEventListener === "function") {
 
 /** Those in a frame that fills this window too, as what closes over it may lie under the finger. */
 export function noteTaps(view: Window): void {
+  let isSecond = false;
+  const drop = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
   view.addEventListener(
     "pointerdown",
-    ({ clientX, clientY, target }) => {
-      tap = { x: clientX, y: clientY, at: performance.now() };
+    (event) => {
+      const { clientX: x, clientY: y, target } = event;
+      // each window counts from its own start
+      const at = event.timeStamp + view.performance.timeOrigin - performance.timeOrigin;
+      const isHere = Math.abs(x - tap.x) <= REACH && Math.abs(y - tap.y) <= REACH;
+      // a busy machine delivers it when the cover has gone
+      isSecond = tap.hasChanged && isHere && at - tap.at < DOUBLE_MS;
+      tap = { x, y, at, hasChanged: false };
       // a tap elsewhere in between: the next one here is meant
       if (target !== shield) shield?.remove();
+      if (isSecond) drop(event);
+    },
+    true,
+  );
+  view.addEventListener(
+    "click",
+    (event) => {
+      // that of a key has no count
+      if (isSecond && event.detail > 0) drop(event);
     },
     true,
   );
@@ -48,6 +72,7 @@ function dropSecondEnter(event: KeyboardEvent): void {
 /** To be called whenever a card comes or goes. Only the spot of the last tap is covered, and only that long. */
 export function ignoreSecondTap(): void {
   changedAt = performance.now();
+  tap.hasChanged = true;
   const rest = tap.at + DOUBLE_MS - changedAt;
   if (rest <= 0) return;
   shield?.remove();
