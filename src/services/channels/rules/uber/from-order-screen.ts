@@ -14,7 +14,7 @@ import {
   textIn,
   toUberMinorPrice,
 } from "./payload";
-import { inIdOrder, parentsOf } from "./quick-records";
+import { inIdOrder, isLeftBehind, parentsOf } from "./quick-records";
 import type { UberCategory, UberItem, UberMenuPayload } from "./types";
 
 /** Quick records of a view, as the cloud has them. */
@@ -75,9 +75,11 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     return { id, parentIds: parentsOf(group) };
   });
 
-  const ofFirstLevel = items.filter(({ level }) => rankOf(level) === 1);
+  const hasCategories = items.some(({ level }) => rankOf(level) === 0);
+  const offered = items.filter((item) => !(hasCategories && isLeftBehind(item, known)));
+  const ofFirstLevel = offered.filter(({ level }) => rankOf(level) === 1);
   const candidates =
-    ofFirstLevel.length > 0 ? ofFirstLevel : items.filter(({ level }) => rankOf(level) !== 0);
+    ofFirstLevel.length > 0 ? ofFirstLevel : offered.filter(({ level }) => rankOf(level) !== 0);
   const categories = new Map<string, UberItem[]>();
   const missing: string[] = [];
   for (const dish of candidates) {

@@ -23,7 +23,7 @@ import {
   signatureOfGroup,
   signatureOfOptions,
 } from "./quick-groups";
-import { inIdOrder, parentsOf } from "./quick-records";
+import { inIdOrder, isLeftBehind, parentsOf } from "./quick-records";
 
 /**
  * A quick menu as pages of cards. Its categories become pages of dishes; what stands below a dish on any level, and each
@@ -59,7 +59,10 @@ export function pagesOfQuickMenu(view: ViewMenu, before: readonly MenuCategory[]
       index + 1,
     );
   }
-  const left = dishes.filter(({ id }) => !listed.has(id));
+  const known = new Set([...taken, ...quick.items.map(({ id }) => id)]);
+  const left = dishes.filter(
+    (dish) => !listed.has(dish.id) && !(entries.length > 0 && isLeftBehind(dish, known)),
+  );
   if (left.length > 0) add({ id: "quick_unassigned", name: "Quick Items" }, left, seeds.length + 1);
   return pages;
 }

@@ -12,3 +12,12 @@ export function parentsOf({ parentIds, parentId }: QuickItem | QuickCustomizatio
   const named = Array.isArray(parentIds) ? parentIds : [];
   return [...new Set([...named, parentId].map(textOf))].filter((id) => id !== "");
 }
+
+/**
+ * A deleted category leaves its dishes in the menu, where no cashier gets to them: nobody else is to order them either.
+ * `known` are the ids that are there.
+ */
+export function isLeftBehind(dish: QuickItem, known: { has(id: string): boolean }): boolean {
+  const parents = parentsOf(dish);
+  return parents.length > 0 && !parents.some((id) => known.has(id));
+}
