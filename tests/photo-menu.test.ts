@@ -40,6 +40,15 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await press(owner, "Settings");
   await owner.getByPlaceholder("PIN").waitFor();
   await press(owner, "Cancel");
+  await card(owner, "Drinks").click();
+  await card(owner, "Bottled Water").click();
+  const opened = owner.waitForEvent("popup");
+  await press(owner, "Checkout");
+  const payment = await opened;
+  await payment.getByText(/To pay in cash, say #\S+ at the counter\./).waitFor();
+  await press(payment, "Cash");
+  await payment.getByPlaceholder("PIN").waitFor();
+  await payment.close();
   await enterAdminMode(owner, "1111");
   // only guests are asked for a PIN, and what a counter sells stays what it is
   const sold = menuSetFor("Front counter");

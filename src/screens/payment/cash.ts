@@ -1,6 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { type Cents, centsOf } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
+import { isForGuests } from "../../services/devices/binding";
 import { sendMessage } from "../../services/frames/frames";
 import { type PaidFields, payOrder } from "../../services/orders/rules/money/pay";
 import { orderIdOf } from "../../services/orders/rules/order-row";
@@ -23,6 +24,7 @@ import { countTap } from "./taps";
  * nobody up.
  */
 export async function payCash(): Promise<void> {
+  if (isForGuests() && getOrder() && !(await isTakenByStaff())) return;
   const order = getOrder();
   const payment = getPayment();
   if (!order || !payment) return;
@@ -38,6 +40,16 @@ export async function payCash(): Promise<void> {
   const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order, isWanted));
   // a card that had waited for the same thing may have been first
   if (isFree && isWanted() && isFreeFor(tap)) await takeCash(tendered);
+}
+
+/** Nobody is behind a guest's screen to count the money: his order would be paid by a tap, and the drawer open. */
+async function isTakenByStaff(): Promise<boolean> {
+  const { psRequirePin } = await import("../../services/permissions/shell-gate");
+  const note = {
+    reason: "Staff take cash here by PIN. Guests pay it at the counter.",
+    action: "cash_payment",
+  };
+  return (await psRequirePin("cashDrawer", note)) !== undefined;
 }
 
 /** A key can still press the button beneath the dialog. */

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
+import { isForGuests } from "../../services/devices/binding";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
@@ -234,10 +235,16 @@ function message(
 ): TemplateResult {
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
   const news = added ? `${added} will be added for ${way?.toUpperCase()} payment.` : "";
-  const text = said?.text ?? (due > 0 ? news : whyNothingIsDue(order));
+  const text = said?.text ?? (due > 0 ? news || wayToPayCash(order) : whyNothingIsDue(order));
   return html`<p id="bottomMsg" class=${said?.isError ? "pay-message error" : "pay-message"} role="status">
     ${text ? html`${sign(said?.isError ? "alert" : "info")}${text}` : nothing}
   </p>`;
+}
+
+/** The number is gone with this screen. */
+function wayToPayCash(order: TodayOrderRow): string {
+  const number = getDisplayNumber(order);
+  return isForGuests() && number ? `To pay in cash, say #${number.replace(/^#/, "")} at the counter.` : "";
 }
 
 /** Another till may have been at the order while somebody stands here with a guest's money. */

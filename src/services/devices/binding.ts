@@ -97,6 +97,9 @@ export function getDeviceType(): string {
 /** The screen that it is for: as somebody has chosen on it, else as it was set up. */
 export const getDeviceMode = (): string => getDisplayMode() || getDeviceType();
 
+/** Guests stand at a device that was set up as "Customer Menu". */
+export const isForGuests = (): boolean => getDeviceMode() === "new_panel";
+
 /** As somebody at the counter calls it: by its name, else by what it is for. */
 export function describeDevice(): string {
   const type = getDeviceType();

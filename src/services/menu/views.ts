@@ -6,7 +6,7 @@ import { awaitAnswer, changeTogether } from "../cloud/branch";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { callFunction, getCloud } from "../cloud/client";
 import { readRecords } from "../cloud/records";
-import { getDeviceMode } from "../devices/binding";
+import { isForGuests } from "../devices/binding";
 import { refreshView } from "./configs";
 import { menuPathFor, quickMenuMetaPathFor, READ_LIMIT, readDocument, viewPathFor } from "./documents";
 import { chooseEditorView, cloudPlaceOf, getBranchSafe, getEditorView, type Place } from "./place";
@@ -61,7 +61,7 @@ export async function readOrderViews(branch = getBranchSafe()): Promise<View[]> 
 export async function readEditorViews(branch = getBranchSafe()): Promise<View[]> {
   const views = (await readViews(branch)).filter(({ systemType }) => systemType === "new_panel");
   if (views.some(({ id }) => id === getEditorView())) return views;
-  const { kioskViewId } = getDeviceMode() === "new_panel" ? await askBranchSettings(branch) : {};
+  const { kioskViewId } = isForGuests() ? await askBranchSettings(branch) : {};
   const first = views.find(({ id }) => id === kioskViewId) ?? views[0];
   if (first) chooseEditorView(first.id);
   return views;

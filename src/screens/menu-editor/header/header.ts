@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { latePart } from "../../../base/late-part";
 import { firstText } from "../../../base/text";
-import { getDeviceMode } from "../../../services/devices/binding";
+import { isForGuests } from "../../../services/devices/binding";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
@@ -34,9 +34,6 @@ const adminMode = latePart(() => import("../admin/mode"));
 export const loadAdminMode = () => (isForGuests() ? undefined : adminMode());
 
 let isAsking = false;
-
-/** Guests stand at a device that was set up as "Customer Menu". */
-const isForGuests = () => getDeviceMode() === "new_panel";
 
 /** Taxes, hours and how kiosks take money are no business of guests. Who arranges the menu has given a PIN already. */
 async function openSettingsHere(): Promise<void> {
