@@ -2,11 +2,14 @@ import { moneyText } from "../../../base/money";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import { getOrderDateMs } from "../../orders/rules/order-row";
 import { findOrder } from "../orders";
 
 /** Tells what the books lack, and how far the drawer and the reports are apart. Answers whether somebody has noted it. */
 export function readLostOrders(ids: readonly string[]): Promise<boolean> {
-  const orders = ids.flatMap((orderId) => findOrder({ orderId }) ?? []);
+  const orders = ids
+    .flatMap((orderId) => findOrder({ orderId }) ?? [])
+    .sort((one, other) => getOrderDateMs(one) - getOrderDateMs(other));
   const { cash, card, due } = moneyOfAll(orders);
   const lines = orders.map((order) => {
     const { total, due: open } = moneyOf(order);
@@ -15,7 +18,8 @@ export function readLostOrders(ids: readonly string[]): Promise<boolean> {
   const sums = `Cash ${moneyText(cash)}, card ${moneyText(card)}, not paid ${moneyText(due)}.`;
   return askConfirm({
     title: "Missing in the cloud",
-    message: [...lines, "", sums, "Once you have noted them, they leave this counter."].join("\n"),
+    // a day's orders are more than fit: what matters most is seen without scrolling
+    message: [sums, "Once you have noted them, they leave this counter.", "", ...lines].join("\n"),
     confirmLabel: "Noted",
     cancelLabel: "Later",
   });

@@ -1,3 +1,4 @@
+import { messageOf } from "../../../base/text";
 import { showToast } from "../../../ui/overlays/toast";
 import { getOrdersStore } from "../orders";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -20,8 +21,7 @@ export function tellOfLostOrders(): void {
     // others may have been found meanwhile
     if (lost.size === 0) takeAway();
   };
-  const work = () =>
-    show().catch(() => showToast("This could not be opened. Check the connection, then try again.", "error"));
+  const work = () => show().catch((error) => showToast(messageOf(error), "error"));
   addEventListener("ps:v2:today-sync", ({ detail }) => {
     if (detail.event !== "orders_lost") return;
     for (const id of detail.orderIds) lost.add(id);
