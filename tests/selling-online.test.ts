@@ -42,7 +42,17 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await guest.getByText("Open until 11:59 PM").waitFor();
   await guest.getByRole("button", { name: "Brownie" }).click();
   await guest.getByRole("button", { name: "Add" }).click();
+  await guest.getByRole("button", { name: "Bottled Water" }).click();
+  await guest.getByRole("button", { name: "Add" }).click();
+  await guest.getByText("8% tax is added.").waitFor();
   await guest.getByLabel("Your name").fill("Sofia");
+  // the last bottle is sold meanwhile
+  const water = { id: "Bottled Water", label: "Bottled Water", active: true };
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem: { water } }),
+  );
+  await guest.getByRole("button", { name: "Place order" }).click();
+  await guest.getByText("taken off your order: Bottled Water. Order again to have the rest.").waitFor();
   // the order arrives, and a proxy's page comes back in place of the answer
   await guest.route(
     "**/online-order/order*",

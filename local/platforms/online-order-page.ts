@@ -30,7 +30,8 @@ async function sendOrder(lines) {
   const response = await fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ ...order, key: sent.key }) });
   const answer = await response.json();
   sent = {};
-  if (answer.error) await readAgain(lines);
+  const gone = answer.error ? await readAgain(lines) : [];
+  if (gone.length > 0) answer.error = "Not to be had any more, and taken off your order: " + gone.join(", ") + "." + (lines.length > 0 ? " Order again to have the rest." : "");
   return answer;
 }
 
@@ -41,12 +42,17 @@ function showMenu(menu) {
   main.innerHTML = menuPart(menu);
 }
 
-// the next try is for the prices that hold now; a menu without something of the order cannot show it
+// the next try is for what there is now, at its prices. Answers what of the order is gone
 async function readAgain(lines) {
   const { menu } = await readMenu().catch(() => ({}));
-  const there = new Set(menu?.items.map(({ id }) => id));
+  if (!menu) return [];
+  const offered = new Set([...menu.categories.flatMap(({ entities }) => entities), ...menu.modifier_groups.flatMap((group) => group.modifier_options)].map(({ id }) => id));
   const idsOf = ({ id, options }) => [id, ...Object.values(options).flatMap(Object.keys)];
-  if (menu && lines.flatMap(idsOf).every((id) => there.has(id))) showMenu(menu);
+  const gone = lines.filter((line) => !idsOf(line).every((id) => offered.has(id)));
+  const names = gone.map(({ id }) => said(shop.items.get(id)));
+  for (const line of gone) lines.splice(lines.indexOf(line), 1);
+  showMenu(menu);
+  return names;
 }
 
 async function start() {

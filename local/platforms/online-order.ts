@@ -10,7 +10,6 @@ import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settin
 import type { PlaceOrderResponse, Tender } from "../../src/services/orders/rules/order-document";
 import { dueOf } from "../../src/services/payments/rules/due";
 import { onlineFeesText } from "../../src/services/payments/rules/fee-texts";
-import { readServiceFeesListFromBranchSettings } from "../../src/services/payments/rules/service-fees";
 import { restaurantNameOf } from "../auth/accounts";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
@@ -106,7 +105,7 @@ interface Shop {
   isOpen: boolean;
   says: string;
   paymentLink: string;
-  /** What the till adds to the bill, in words. */
+  /** What the till adds to the bill, tax and fees, in words. */
   fees: string;
   menu: UberMenuPayload | undefined;
 }
@@ -126,10 +125,11 @@ function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
   const [reader, now] = [cloud.database, cloud.now()];
   const view = reader.get(`branches/${branch}/views/${viewId}`)?.fields ?? {};
   const settings = reader.get(branchSettingsPath(branch))?.fields ?? {};
+  const { taxRate, serviceFees } = readBranchSettings(reader, branch);
   const about = {
     name: restaurantNameOf(reader, branch),
     paymentLink: readOnlineMenu(view).paymentLink,
-    fees: onlineFeesText(readServiceFeesListFromBranchSettings(settings)),
+    fees: [taxRate > 0 ? `${taxRate}% tax is added.` : "", onlineFeesText(serviceFees)].join(" ").trim(),
   };
   const open = openNow(view, settings, now);
   if (!isOnline(view)) return { shop: { ...about, ...open, menu: undefined } };
