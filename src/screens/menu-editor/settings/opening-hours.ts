@@ -9,10 +9,13 @@ import {
 import { checkBox } from "../../../ui/controls/choices";
 import "./opening-hours.css";
 
-/** A row for each day of the week. A closed day keeps its times for when it opens again. */
+/**
+ * A row for each day of the week. A closed day keeps its times for when it opens again. `change` hears only what was typed:
+ * the day's other time may be newer than this drawing.
+ */
 export function openingHours(
   hours: WeeklySchedule,
-  change: (day: WeekDay, hours: ScheduleDay) => void,
+  change: (day: WeekDay, typed: Partial<ScheduleDay>) => void,
 ): TemplateResult {
   return html`<div class="opening-hours">
     ${WEEK_DAYS.map((name) => {
@@ -24,7 +27,7 @@ export function openingHours(
           aria-label="${label} ${says}"
           ?disabled=${day.closed}
           .value=${live(day[field])}
-          @input=${(event: Event) => change(name, { ...day, [field]: (event.target as HTMLInputElement).value })}
+          @input=${(event: Event) => change(name, { [field]: (event.target as HTMLInputElement).value })}
         />
       </div>`;
       return html`<div class=${day.closed ? "is-closed" : ""}>
@@ -32,7 +35,7 @@ export function openingHours(
         ${checkBox({
           label: "Closed",
           checked: day.closed,
-          onChange: (closed) => change(name, { ...day, closed, enabled: !closed }),
+          onChange: (closed) => change(name, { closed, enabled: !closed }),
         })}
       </div>`;
     })}

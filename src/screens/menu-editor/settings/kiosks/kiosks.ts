@@ -184,7 +184,7 @@ export const kiosksSection: OpenSection = (settings) => {
         ${picker}
         <h3>Weekly schedule</h3>
         <div id="kioskWeeklyScheduleRows">
-          ${openingHours(values, (day, next) => form.type({ [day]: next }))}
+          ${openingHours(values, (day, typed) => form.type({ [day]: { ...form.values(values)[day], ...typed } }))}
         </div>
         <p class="setting-note">Set each day for kiosk orders. Turn on Closed to stop kiosk orders for that day.</p>
       </div>

@@ -152,7 +152,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         ${picker}
         <h3>Weekly schedule</h3>
         <div id="onlineOrderWeeklyScheduleRows">
-          ${openingHours(values, (day, next) => form.type({ [day]: next }))}
+          ${openingHours(values, (day, typed) => form.type({ [day]: { ...form.values(values)[day], ...typed } }))}
         </div>
         <p class="setting-note">Set each day for online orders. Turn on Closed to stop orders for that day.</p>
       </div>

@@ -183,7 +183,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
           : nothing
       }
       <div class="menu-name">
-        ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", ...field("title") })}
+        ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", hint: oneOf(form), ...field("title") })}
         ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price) || addedTo(form), ...field("price") })}
       </div>
       ${form.place.level === "category" || isAddOn(form) ? nothing : directBox(form, set)}
@@ -227,6 +227,12 @@ function readAs(typed: string): string {
 
 /** Else somebody types the whole price of the large one, and its guest pays for both. */
 const addedTo = ({ place }: ItemForm) => (rankOf(place.level) > 1 ? "Added to the dish's price." : "");
+
+/** Else "Oat milk" takes the place of "Large", and its guest pays for one of them. */
+const oneOf = (form: ItemForm) =>
+  rankOf(form.place.level) > 1 && !isAddOn(form)
+    ? "Guests have one item of each level. Extras that go together are a Customization."
+    : "";
 
 function directBox(form: ItemForm, set: (patch: Partial<ItemForm>) => void) {
   return checkBox({

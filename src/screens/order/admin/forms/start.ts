@@ -52,5 +52,5 @@ function firstStep(level: QuickLevel): string | undefined {
   if (level !== "level2" || !dish || isCardView(getState().viewId)) return undefined;
   // whoever has made one knows how
   const isFirst = [...menu.below.keys()].every((id) => rankOf(menu.items.get(id)?.level) <= 0);
-  return isFirst ? `Tap here to add a size or an extra to ${titleOf(dish)}.` : undefined;
+  return isFirst ? `Tap here to add a size to ${titleOf(dish)}. Its extras are a Customization.` : undefined;
 }
