@@ -5,6 +5,9 @@ import { readJson, remove, writeJson } from "../../../base/store";
 import { asRecord } from "../../../base/text";
 import { type BrainEventDetail, brainEvents } from "../../../services/menu/events";
 import { isCardView, type Place, placeOf } from "../../../services/menu/place";
+import type { QuickRecords } from "../../../services/menu/rules/quick/quick-changes";
+import { isSame } from "../../../services/menu/rules/same";
+import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
@@ -74,13 +77,19 @@ function offerMenu(): void {
     applyMenu();
     return;
   }
-  if (hasMenu) return;
+  if (hasMenu || isOnScreen(readSoldMenu(getState().viewId))) return;
   hasMenu = true;
   redraw();
   keepForReload().then(() => {
     if (!hasMenu) return;
     showToast("Menu update detected (will apply after the order)", "info", { ttlMs: 3_500 });
   });
+}
+
+/** The cloud answers a change that was made here by a copy that says the same. */
+function isOnScreen(menu: QuickRecords | undefined): boolean {
+  const shown = getShownRecords();
+  return isSame(shown?.items, menu?.items) && isSame(shown?.customizations, menu?.customizations);
 }
 
 /** Cells and areas come one after the other, and are meant together. */
