@@ -28,7 +28,7 @@ import {
   shownNumber,
 } from "../figures/statuses";
 import type { ReportRights } from "../gate";
-import { change, redraw, type Shown, state } from "../state";
+import { change, drawNow, redraw, type Shown, state } from "../state";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
 
 /** The orders behind the figures. A month has thousands, so only the rows in sight are in the page. */
@@ -45,6 +45,7 @@ let first = 0;
 let inSight = Math.ceil((0.75 * innerHeight) / (shareOfFullSize() * ROW)) - 1;
 /** So many of the rows are drawn anew; those below them stay as they are for a moment. */
 let drawn = Number.POSITIVE_INFINITY;
+let isWhole = false;
 
 export function ordersTable(
   { report, orders }: Shown,
@@ -54,8 +55,8 @@ export function ordersTable(
   const count = report.lists[state.list].length;
   if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
-  const from = Math.max(0, Math.min(first, count - inSight) - SPARE);
-  const to = Math.min(count, first + inSight + SPARE);
+  const from = isWhole ? 0 : Math.max(0, Math.min(first, count - inSight) - SPARE);
+  const to = isWhole ? count : Math.min(count, first + inSight + SPARE);
   const gap = (rows: number) =>
     rows > 0
       ? html`<tr class="orders-gap" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
@@ -82,6 +83,24 @@ export function ordersTable(
       </tbody>
     </table>
   </div>`;
+}
+
+/** Paper does not scroll, and whoever copies the page means all of its orders. */
+export function followPrintAndCopy(): void {
+  const draw = (next: boolean) => {
+    isWhole = next;
+    drawn = Number.POSITIVE_INFINITY;
+    redraw();
+    drawNow();
+  };
+  addEventListener("beforeprint", () => draw(true));
+  addEventListener("afterprint", () => draw(false));
+  addEventListener("copy", () => {
+    const frame = document.querySelector(".orders-frame");
+    if (!frame || !getSelection()?.containsNode(frame)) return;
+    draw(true);
+    setTimeout(() => draw(false));
+  });
 }
 
 /** Other orders, or another order of them, are read from the top. */
