@@ -7,6 +7,7 @@ import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { startCards } from "./cards/draw";
 import { startCart } from "./cart/box";
+import { clearLeftOrders } from "./cart/left-order";
 import { drawHeader, loadAdminMode } from "./header/header";
 import { logOut } from "./header/log-out";
 import { startMenu } from "./menu/menu";
@@ -42,6 +43,7 @@ startSignIn({
     drawHeader(header);
     startCards(menu, footer);
     startCart(box);
+    clearLeftOrders();
     Brain.startAutoSync();
     void Promise.resolve(counter)
       .finally(loadSettings)

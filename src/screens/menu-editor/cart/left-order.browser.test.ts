@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import { MINUTE, SECOND } from "../../../base/time";
+import { openLines } from "../../../services/cart/rules/lines";
+import { setDisplayMode } from "../../../services/platform/device-mode";
+import { cart } from "../state";
+import { clearLeftOrders } from "./left-order";
+
+test.each([
+  ["the next guest begins anew", "new_panel", false, 0],
+  ["who is still there goes on", "new_panel", true, 1],
+  ["a cashier's order stays", "panel_v2", false, 1],
+])("when nobody has touched the screen for a while, %s", (_, mode, isTouched, left) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  setDisplayMode(mode);
+  clearLeftOrders();
+  cart.set(openLines([{ itemId: "latte", name: "Latte", quantity: 1, totalPrice: 4.5 }], "remove"));
+  vi.advanceTimersByTime(2 * MINUTE + SECOND);
+  if (isTouched) dispatchEvent(new PointerEvent("pointerdown"));
+  vi.advanceTimersByTime(MINUTE);
+  expect(cart.lines).toHaveLength(left);
+  vi.useRealTimers();
+});
