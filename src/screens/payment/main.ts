@@ -1,17 +1,20 @@
 import "./start";
 
 import { readFlag, wordOf } from "../../base/text";
+import { MINUTE } from "../../base/time";
 import { loadForSure } from "../../base/wait";
+import { isForGuests } from "../../services/devices/binding";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { openJournal } from "../../services/outbox/journal";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
-import { takeUpCharges } from "../../services/payments/card/run";
+import { findAtReader, takeUpCharges } from "../../services/payments/card/run";
 import { isPaymentTestModeEnabled, setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
+import { whenUntouched } from "../../ui/untouched";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
 import { hideResult } from "./result";
@@ -70,9 +73,20 @@ async function start(context: RestaurantContext): Promise<void> {
   if (/^(1|true|yes|on|0|false|no|off)$/.test(testMode)) setPaymentTestModeOverride(readFlag(testMode));
   const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
-  if (alone) return (await alone).startAlone(context);
+  if (alone) {
+    leaveForNextGuest();
+    return (await alone).startAlone(context);
+  }
   await takeOrdersOfShell();
   takeUpCharges();
+}
+
+/** Who has gone to the counter with his number leaves the menu to others, but no card at the reader. */
+function leaveForNextGuest(): void {
+  whenUntouched(2 * MINUTE, () => {
+    if (isForGuests() && !findAtReader()) leavePayment();
+    return undefined;
+  });
 }
 
 /** The shell has its orders as soon as the device's store is read, and set right after a power cut. */

@@ -10,7 +10,7 @@ test.each([
   ["who is still there goes on", "new_panel", true, 1],
   ["a cashier's order stays", "panel_v2", false, 1],
 ])("when nobody has touched the screen for a while, %s", (_, mode, isTouched, left) => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
   setDisplayMode(mode);
   clearLeftOrders();
   cart.set(openLines([{ itemId: "latte", name: "Latte", quantity: 1, totalPrice: 4.5 }], "remove"));
