@@ -50,7 +50,7 @@ test("each counter gets a printer of its own in three taps, and its receipts com
   const pickup = await openCounterWith("Pickup counter", ["Counter Receipt", "Bar"]);
   for (const { page, counter } of [front, pickup]) {
     await page.getByRole("option").first().click();
-    await page.getByRole("button", { name: "Print", exact: true }).click();
+    await page.getByRole("button", { name: "Print", exact: true }).dblclick();
     await page.getByText("Print job dispatched.").waitFor();
     counter.answer = { success: false, error: "The printer is out of paper." };
     await page.getByRole("button", { name: "Print", exact: true }).click();

@@ -69,7 +69,10 @@ function dropSecondEnter(event: KeyboardEvent): void {
   }
 }
 
-/** To be called whenever a card comes or goes. Only the spot of the last tap is covered, and only that long. */
+/**
+ * To be called whenever a card comes or goes, and by work that is done before the second tap comes. Only the spot of the last
+ * tap is covered, and only that long.
+ */
 export function ignoreSecondTap(): void {
   changedAt = performance.now();
   tap.hasChanged = true;

@@ -1,5 +1,6 @@
 import { printCounterReceipt } from "../../../services/kitchen-print/jobs/via-kitchen";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showRegisterNotice } from "../notices";
 
 let isPrinting = false;
@@ -8,6 +9,8 @@ let isPrinting = false;
 export async function reprintReceipt(order: OrderRow): Promise<void> {
   if (isPrinting) return;
   isPrinting = true;
+  // the printer may be done before it comes
+  ignoreSecondTap();
   showRegisterNotice("Printing the receipt…");
   const result = await printCounterReceipt("customer", order).finally(() => {
     isPrinting = false;

@@ -6,6 +6,7 @@ import { notice } from "../../../ui/content/card";
 import { button } from "../../../ui/controls/button";
 import { textField } from "../../../ui/controls/field";
 import { tabs } from "../../../ui/controls/tabs";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import type { Sale } from "../figures/dates";
 import type { ListName } from "../figures/lists";
 import type { ReportRights } from "../gate";
@@ -28,6 +29,8 @@ let isPrinting = false;
 async function print(): Promise<void> {
   const { shown, rights } = state;
   isPrinting = true;
+  // the printer may be done before it comes
+  ignoreSecondTap();
   redraw();
   await printFinancialSummary(shown, shown && rights?.isOwner ? expenseLines(shown) : []).finally(() => {
     isPrinting = false;

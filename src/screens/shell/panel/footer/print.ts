@@ -17,6 +17,7 @@ import { printReceipt } from "../../../../services/printing/print";
 import { getProfile } from "../../../../services/printing/profiles";
 import { getRoute } from "../../../../services/printing/routes";
 import { mayHavePrinted, type PrintResult } from "../../../../services/printing/rules/result";
+import { ignoreSecondTap } from "../../../../ui/overlays/second-tap";
 import { showToast } from "../../../../ui/overlays/toast";
 import { forgetPrinterProblems } from "../../overlays/payment";
 
@@ -40,6 +41,8 @@ export async function printSelectedOrderReceiptFromZurizIvere(
   }
   trace(`order ok id=${order.id.slice(0, 12)}`);
   printing.add(order.id);
+  // the printer may be done before it comes
+  ignoreSecondTap();
   // by the time that a printer answers, another order may be selected
   const name = `Receipt of #${getDisplayNumber(order)}`;
   try {
