@@ -28,6 +28,12 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.getByText("Branch mismatch for this account.").waitFor();
   await page.goto(address);
   const before = await due.innerText();
+  // a hurried second tap would type an amount in place of a guest's share
+  const tender = page.locator("#tenderValue");
+  const whole = await tender.innerText();
+  await page.getByRole("button", { name: "Split" }).dblclick();
+  await page.getByRole("button", { name: "Keypad" }).dblclick();
+  expect(await tender.innerText()).toBe(whole);
   await callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, updateOrderPayment, {
     orderId: order.orderId,
     paymentStatus: "pending",

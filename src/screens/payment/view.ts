@@ -13,6 +13,7 @@ import { dueOf } from "../../services/payments/rules/due";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { button } from "../../ui/controls/button";
 import { type Key, typeKey } from "../../ui/controls/keypad";
+import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { type SignName, sign } from "../../ui/signs";
 import { payCard } from "./card/dispatch";
 import { payCash } from "./cash";
@@ -85,7 +86,7 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
       <div id="methods" class="pay-methods">
         ${method({ id: "cash", label: "Cash", drawing: "banknote", cost: cost(cash), tap: payCash }, payment)}
         ${method({ id: "card", label: "Card", drawing: "card", cost: cost(card), tap: payCard }, payment)}
-        ${method({ id: "split", label: "Split", drawing: "scissors", tap: () => change({ isSplitting: !payment.isSplitting }) }, payment)}
+        ${method({ id: "split", label: "Split", drawing: "scissors", tap: () => switchKeys(!payment.isSplitting) }, payment)}
       </div>
       ${message(order, payment, figures)}
     </div>`;
@@ -193,6 +194,12 @@ function keys({ due, tendered }: Figures): TemplateResult {
   </div>`;
 }
 
+/** A hurried second tap would bring the others back, and the next one type an amount in place of a share. */
+function switchKeys(isSplitting: boolean, more: Partial<Payment> = {}): void {
+  ignoreSecondTap();
+  change({ isSplitting, ...more });
+}
+
 function splits({ tender }: Payment, { asked }: Figures): TemplateResult {
   const choose = (parts: number) => () => change({ tender: { digits: "", parts }, message: undefined });
   return html`<div id="keypadSplit" class="pay-keypad splits">
@@ -202,11 +209,11 @@ function splits({ tender }: Payment, { asked }: Figures): TemplateResult {
           ${parts}<small class="ui-number">${moneyText(partOf(asked, parts))}</small>
         </button>`,
     )}
-    <button type="button" class="key tool" @click=${() => change({ isSplitting: false })}>Keypad</button>
+    <button type="button" class="key tool" @click=${() => switchKeys(false)}>Keypad</button>
     <button
       type="button"
       class="key tool"
-      @click=${() => change({ isSplitting: false, tender: { digits: "" }, message: undefined })}
+      @click=${() => switchKeys(false, { tender: { digits: "" }, message: undefined })}
     >Cancel split</button>
   </div>`;
 }
