@@ -1,7 +1,8 @@
 import { randomUuid } from "../../../base/ids";
-import { messageOf } from "../../../base/text";
+import { joinNames, messageOf } from "../../../base/text";
 import { getOrdersStore } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
+import { isForGuests } from "../../../services/devices/binding";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
 import type { OrderTerms } from "../../../services/orders/rules/totals";
@@ -11,6 +12,7 @@ import { showMessage } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { type Flow, NO_FLOW } from "../flow/flow";
+import { soldOutOf } from "../flow/line";
 import { isHalfMade } from "../flow/steps";
 import { cart, change, getState } from "../state";
 
@@ -53,7 +55,7 @@ function take(way: "checkout" | "kitchen"): void {
     void showMessage("Cart is empty");
     return;
   }
-  if (isLeftOut()) return;
+  if (isLeftOut() || hasSoldOut()) return;
   try {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
     const { order } = handOver({ ...taken, viewId: getState().viewId }, way);
@@ -69,6 +71,16 @@ function take(way: "checkout" | "kitchen"): void {
     const what = way === "checkout" ? "Checkout failed" : "Failed to queue order";
     void showMessage(`${what}: ${messageOf(error)}`);
   }
+}
+
+/** A cashier knows whether the last one was kept for this guest. Where a guest stands alone, nobody does. */
+function hasSoldOut(): boolean {
+  const { menu } = getState();
+  if (!menu || !isForGuests()) return false;
+  const names = new Set(cart.lines.flatMap((line) => soldOutOf(menu, line)));
+  if (names.size > 0)
+    void showMessage(`Just sold out: ${joinNames([...names])}. Take it out of the cart first.`);
+  return names.size > 0;
 }
 
 let told: Flow | undefined;
