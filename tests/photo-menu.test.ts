@@ -43,23 +43,24 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
   // the last one was sold at the counter
-  const water = { id: "Bottled Water", label: "Bottled Water", active: true };
-  const setStock = (outOfStockByItem: object) =>
-    cloud.database.transaction((transaction) =>
-      transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem }),
-    );
-  await setStock({ water });
+  const water = { id: "Bottled Water", label: "Bottled Water" };
+  const setSoldOut = (active: boolean) =>
+    cloud.database.transaction((transaction) => {
+      const marks = { outOfStockByItem: { water: { ...water, active } } };
+      transaction.merge(`branches/${BRANCH}/settings/config`, marks);
+    });
+  await setSoldOut(true);
   await card(owner, "Drinks").click();
   await owner.getByText("Out of stock").waitFor();
   await press(owner, "Checkout");
   await owner.getByText("Just sold out: Bottled Water.").waitFor();
   await press(owner, "OK");
-  await setStock({ water: { ...water, active: false } });
+  await setSoldOut(false);
   await owner.getByText("Out of stock").waitFor({ state: "detached" });
   const opened = owner.waitForEvent("popup");
   await press(owner, "Checkout");
   const payment = await opened;
-  await payment.getByText(/To pay in cash, say #\S+ at the counter\./).waitFor();
+  await payment.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
   await press(payment, "Cash");
   await payment.getByPlaceholder("PIN").waitFor();
   await payment.close();

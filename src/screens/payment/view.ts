@@ -10,6 +10,7 @@ import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { dueOf } from "../../services/payments/rules/due";
+import type { ServiceFee } from "../../services/payments/rules/service-fees";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { button } from "../../ui/controls/button";
 import { type Key, typeKey } from "../../ui/controls/keypad";
@@ -237,21 +238,22 @@ function method({ id, label, drawing, cost, tap }: Method, payment: Payment): Te
 
 function message(
   order: TodayOrderRow,
-  { message: said, method: way }: Payment,
+  { message: said, method: way, fees: charged }: Payment,
   { fees, due }: Figures,
 ): TemplateResult {
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
   const news = added ? `${added} will be added for ${way?.toUpperCase()} payment.` : "";
-  const text = said?.text ?? (due > 0 ? news || wayToPayCash(order) : whyNothingIsDue(order));
+  const text = said?.text ?? (due > 0 ? news || wayToPayCash(order, charged) : whyNothingIsDue(order));
   return html`<p id="bottomMsg" class=${said?.isError ? "pay-message error" : "pay-message"} role="status">
     ${text ? html`${sign(said?.isError ? "alert" : "info")}${text}` : nothing}
   </p>`;
 }
 
-/** The number is gone with this screen. */
-function wayToPayCash(order: TodayOrderRow): string {
-  const number = getDisplayNumber(order);
-  return isForGuests() && number ? `To pay in cash, say #${number.replace(/^#/, "")} at the counter.` : "";
+/** The number is gone with this screen. By the amount he notices when it became another guest's after an outage. */
+function wayToPayCash(order: TodayOrderRow, fees: ServiceFee[]): string {
+  const number = getDisplayNumber(order).replace(/^#/, "");
+  if (!isForGuests() || number === "") return "";
+  return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter.`;
 }
 
 /** Another till may have been at the order while somebody stands here with a guest's money. */
