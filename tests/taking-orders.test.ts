@@ -175,7 +175,7 @@ test("a change that is discarded takes its discount back, which others have seen
   const till = await openTill();
   await edit(till, "Dora Back");
   // nobody hears of this one before it is saved
-  await press(till, "Tax Exempt");
+  await till.screen.getByRole("button", { name: "Tax Exempt", exact: true }).dblclick();
   await press(till, "Discount");
   await till.screen.getByLabel("Percentage", { exact: true }).fill("50");
   await press(till, "Confirm");

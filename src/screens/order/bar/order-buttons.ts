@@ -3,6 +3,7 @@ import { moneyText, toCents } from "../../../base/money";
 import { ORDER_TYPES } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
 import { isTableScreen } from "../../../services/platform/order-screen-form";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { type SignName, sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
@@ -107,6 +108,8 @@ function customerButton() {
 }
 
 function toggleTaxExempt(): void {
+  // a hurried second tap would charge the tax again
+  ignoreSecondTap();
   change({ isTaxExempt: !getState().isTaxExempt });
 }
 
