@@ -5,6 +5,10 @@ import { getDisplayNumber } from "../../orders/rules/numbers";
 import { getOrderDateMs } from "../../orders/rules/order-row";
 import { findOrder } from "../orders";
 
+/** Each counter lists what it has seen: whoever adds their sums up would count an order three times. */
+const NOTE =
+  "Other counters may list the same orders: note each once. Once you have noted them, they leave this counter.";
+
 /** Tells what the books lack, and how far the drawer and the reports are apart. Answers whether somebody has noted it. */
 export function readLostOrders(ids: readonly string[]): Promise<boolean> {
   const orders = ids
@@ -19,7 +23,7 @@ export function readLostOrders(ids: readonly string[]): Promise<boolean> {
   return askConfirm({
     title: "Missing in the cloud",
     // a day's orders are more than fit: what matters most is seen without scrolling
-    message: [sums, "Once you have noted them, they leave this counter.", "", ...lines].join("\n"),
+    message: [sums, NOTE, "", ...lines].join("\n"),
     confirmLabel: "Noted",
     cancelLabel: "Later",
   });
