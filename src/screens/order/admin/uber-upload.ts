@@ -83,8 +83,8 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
         "The menu editor's Settings have a field for it, under Holiday Hours.",
     );
   }
-  const { payload, missing } = buildM2UberMenuPayloadFromQuickData(await readQuickData(source));
-  if (missing.length > 0 && !(await isMeantWithout(missing))) return undefined;
+  const { payload, missing, plain } = buildM2UberMenuPayloadFromQuickData(await readQuickData(source));
+  if (missing.length + plain.length > 0 && !(await isMeantWithout(missing, plain))) return undefined;
   const at = { branchCode: branch, storeId: store };
   const answer = await callChannel("uberUploadMenu", { ...at, menuPayload: payload }).catch(
     async (error): Promise<AnswerOf<"uberUploadMenu">> => {
@@ -109,10 +109,16 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
 }
 
 /** The whole menu takes the place of the store's, so what is not in it is gone there. */
-function isMeantWithout(missing: readonly string[]): Promise<boolean> {
+function isMeantWithout(missing: readonly string[], plain: readonly string[]): Promise<boolean> {
+  const texts = [
+    ...(missing.length > 0
+      ? [`These dishes, as the price is in their sizes: ${joinNames(missing, 12)}`]
+      : []),
+    ...(plain.length > 0 ? [`The sizes of these: ${joinNames(plain, 12)}`] : []),
+  ];
   return askConfirm({
     title: "Upload Menu to Uber",
-    message: `The price of these dishes is in their sizes, which this upload leaves out. Guests at Uber will not find them any more:\n\n${joinNames(missing, 12)}\n\nThe menu editor's Settings upload them, too.`,
+    message: `This upload leaves out sizes. Guests at Uber will not find any more:\n\n${texts.join("\n\n")}\n\nThe menu editor's Settings upload them, too.`,
     confirmLabel: "Upload without them",
     dangerous: true,
   });

@@ -27,11 +27,12 @@ export interface QuickData {
 /**
  * The order screen's own translation: the dishes of level 1 with the groups that belong to them, which they share. Stores
  * that were filled by it know other ids than those of the menu editor's. `missing` are the dishes that it leaves out, as
- * their sizes have the price.
+ * their sizes have the price, `plain` those that it offers without what can be picked below them.
  */
 export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, groups }: QuickData): {
   payload: UberMenuPayload;
   missing: string[];
+  plain: string[];
 } {
   const draft = startDraft();
   const unreadable = new Set<string>();
@@ -82,6 +83,7 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     ofFirstLevel.length > 0 ? ofFirstLevel : offered.filter(({ level }) => rankOf(level) !== 0);
   const categories = new Map<string, UberItem[]>();
   const missing: string[] = [];
+  const plain: string[] = [];
   for (const dish of candidates) {
     const id = textOf(dish.id);
     const title = firstText(dish.title, dish.name);
@@ -91,6 +93,7 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
       missing.push(title);
       continue;
     }
+    if (parents.has(id)) plain.push(title);
     const price = priceOf(dish.price, title);
     const { description, imageUrl } = dish;
     const item = addItem(draft, {
@@ -122,7 +125,7 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     };
   });
   const [sunday, ...days] = SUNDAY_FIRST;
-  return { payload: finishDraft(draft, { viewId, name: "M2", days: [...days, sunday!] }), missing };
+  return { payload: finishDraft(draft, { viewId, name: "M2", days: [...days, sunday!] }), missing, plain };
 }
 
 const NO_CATEGORY = "__uncategorized__";

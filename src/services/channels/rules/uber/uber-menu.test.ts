@@ -33,6 +33,7 @@ interface Case {
   payload?: UberMenuPayload;
   unsaid?: string[];
   missing?: string[];
+  plain?: string[];
   fails?: string;
   sends?: string[] | string;
 }
@@ -43,7 +44,7 @@ test.each(cases as Case[])("$name", (wanted) => {
     expect(() => build(stored, wanted)).toThrow(wanted.fails);
     return;
   }
-  const { payload, unsaid = [], missing } = build(stored, wanted);
+  const { payload, unsaid = [], missing, plain } = build(stored, wanted);
   const isAsked = (item: UberItem) => wanted.dish === undefined || said(item.title) === wanted.dish;
   const dishes = payload.items.filter((item) => !item.quantity_info.overrides && isAsked(item));
   const groups = dishes.flatMap(({ modifier_group_ids }) => modifier_group_ids?.ids ?? []);
@@ -62,6 +63,7 @@ test.each(cases as Case[])("$name", (wanted) => {
       .filter(({ dish }) => wanted.dish === undefined || dish === wanted.dish)
       .map(({ dish, what }) => `${dish}: ${what}`),
     missing,
+    plain,
     sends: wanted.change && sends(payload, build(changed(stored, wanted.change), wanted).payload),
   };
   const { name, menu, view, required, from, change, dish, ...expected } = wanted;
@@ -72,7 +74,7 @@ test.each(cases as Case[])("$name", (wanted) => {
 function build(
   { type, categories, tabs, submenus = {}, items = [], groups = [] }: Stored,
   { view = "main", required, from }: Case,
-): { payload: UberMenuPayload; unsaid?: Unsaid[]; missing?: string[] } {
+): { payload: UberMenuPayload; unsaid?: Unsaid[]; missing?: string[]; plain?: string[] } {
   const titled = <Made extends { id: string; title?: string | null }>(made: Made) => ({
     title: made.id,
     ...made,
