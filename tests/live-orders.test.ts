@@ -127,6 +127,20 @@ test("an order that nobody has deleted goes once somebody has read that the clou
   await till.getByText("missing in the cloud").waitFor({ state: "detached" });
 });
 
+test("a payment that the cloud has lost is named", async () => {
+  const till = await openNewTill(restaurant);
+  const { orderId } = await placeElsewhere("Ann");
+  const stored = () => cloud.database.get(`branches/${restaurant.branch}/orders/${orderId}`)!.fields;
+  const before = stored();
+  const paid = { amountPaid: 10.8, cashPaid: 10.8, paymentStatus: "paid" };
+  const updatedAt = Timestamp.fromMillis(Date.now() + HOUR);
+  await changeInCloud(orderId, (transaction, path) => transaction.update(path, { ...paid, updatedAt }));
+  await order(till, "Ann").filter({ hasText: "Paid" }).waitFor();
+  // as somebody puts an older copy back
+  await changeInCloud(orderId, (transaction, path) => transaction.set(path, before));
+  await till.getByText("Paid, and unpaid again: #1 ($10.80).").waitFor();
+});
+
 test("a till whose clock is wrong takes and shows today's orders, and says so until it is right", async () => {
   const device = await browser.newContext();
   await device.addInitScript((atFirst) => {

@@ -13,11 +13,13 @@ import {
 } from "firebase/firestore";
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
+import type { Cents } from "../../base/money";
 import { messageOf } from "../../base/text";
 import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { fateOf } from "./find-in-cloud";
+import { moneyOf } from "./rules/money/money";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
@@ -32,8 +34,15 @@ type TodaySyncEvent = { branchCode: string } & (
   | { event: "cloud_applied"; reason: string; count: number }
   /** They were in the cloud, and its data are older than they are now. */
   | { event: "orders_lost"; orderIds: string[] }
+  /** The same of what was paid for orders that it still has. */
+  | { event: "payments_lost"; payments: LostPayment[] }
   | { event: "refresh_failed"; reason: string; message: string }
 );
+
+interface LostPayment {
+  orderId: string;
+  cents: Cents;
+}
 
 declare global {
   interface WindowEventMap {
@@ -225,7 +234,12 @@ export class TodayOrdersSync {
         const orders = this.ordersOfToday(documents.slice(from, from + SLICE));
         const isLive = origin === "live";
         const fromCache = origin === "kept copies";
+        const findLost = isLive ? this.notePaid(orders) : () => [];
         this.store.upsertFromCloudList(orders, { fromCache, ...(isLive && { after: this.versions }) });
+        const payments = findLost();
+        const { branchCode } = this.store;
+        if (payments.length > 0)
+          announce("ps:v2:today-sync", { branchCode, event: "payments_lost", payments });
         for (const { id, updatedAt } of isLive ? orders : []) this.versions.set(id!, readTime(updatedAt));
         count += orders.length;
       }
@@ -236,6 +250,21 @@ export class TodayOrdersSync {
     });
     this.taking = taken.catch(() => {});
     return taken;
+  }
+
+  /** The function given back answers what was paid for those of them that are older than what was known, and is no more. */
+  private notePaid(orders: readonly OrderRow[]): () => LostPayment[] {
+    const paidFor = (orderId: string) => {
+      const order = this.store.find({ orderId });
+      return order ? moneyOf(order).paid : 0;
+    };
+    const before = orders
+      .filter(({ id, updatedAt }) => (readTime(updatedAt) ?? Infinity) < (this.versions.get(id!) ?? 0))
+      .map(({ id }) => ({ orderId: id!, cents: paidFor(id!) }));
+    return () =>
+      before
+        .map(({ orderId, cents }) => ({ orderId, cents: cents - paidFor(orderId) }))
+        .filter(({ cents }) => cents > 0);
   }
 
   /**

@@ -1,6 +1,8 @@
+import { type Cents, moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { showToast } from "../../../ui/overlays/toast";
-import { getOrdersStore } from "../orders";
+import { getDisplayNumber } from "../../orders/rules/numbers";
+import { findOrder, getOrdersStore } from "../orders";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /**
@@ -23,6 +25,7 @@ export function tellOfLostOrders(): void {
   };
   const work = () => show().catch((error) => showToast(messageOf(error), "error"));
   addEventListener("ps:v2:today-sync", ({ detail }) => {
+    if (detail.event === "payments_lost") tellOfLostPayments(detail.payments);
     if (detail.event !== "orders_lost") return;
     for (const id of detail.orderIds) lost.add(id);
     const before = takeAway;
@@ -33,4 +36,14 @@ export function tellOfLostOrders(): void {
     );
     before();
   });
+}
+
+function tellOfLostPayments(payments: readonly { orderId: string; cents: Cents }[]): void {
+  const names = payments.map(({ orderId, cents }) => {
+    const order = findOrder({ orderId });
+    return `#${order ? getDisplayNumber(order) : orderId} (${moneyText(cents)})`;
+  });
+  showPanelWarningBanner(
+    `An older copy of the cloud's data was put back. Paid, and unpaid again: ${names.join(", ")}. Ask nobody to pay twice.`,
+  );
 }
