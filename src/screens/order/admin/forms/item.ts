@@ -35,7 +35,7 @@ import { selectItem } from "../state";
 import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
-import { ownPlace, placeFields } from "./place-fields";
+import { newHomes, ownPlace, placeFields } from "./place-fields";
 import { routeBoxes } from "./routes";
 
 /** The form of a dish, a size or a category. Where it belongs, the open menu says: a name and a price are enough. */
@@ -91,7 +91,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
   if (!hasMenu()) return;
   const levels = levelsFor(start.place.level);
   const own = ownPlace(start.place, currentRecords().items);
-  const around = opened ? [] : offeredPlaces();
+  const around = opened ? newHomes(start.place, currentRecords().items) : offeredPlaces();
   // a cell of another level was tapped
   const offered = around.some(({ place }) => place.level === start.place.level)
     ? around

@@ -36,7 +36,7 @@ interface PlaceFields {
 
 const nameOf = (items: readonly QuickItem[], id: string) => {
   const item = items.find((other) => other.id === id);
-  return item ? titleOf(item) : id;
+  return item ? titleOf(item) : "(deleted)";
 };
 
 export function placeFields(props: PlaceFields): TemplateResult {
@@ -71,6 +71,18 @@ export function ownPlace(
   const label = first && `${place.level === "level1" ? "In" : "Below"} ${first}`;
   const more = others.length > 1 ? `${others.length} others` : others[0];
   return [{ label: (more ? `${label} and ${more}` : label) || "Category", place }];
+}
+
+/** A dish whose category was deleted: one tap brings it back. Nothing for any other record. */
+export function newHomes(
+  place: MenuPlace,
+  items: readonly QuickItem[],
+): { label: string; place: MenuPlace }[] {
+  const isLost = place.parents.length > 0 && !items.some(({ id }) => place.parents.includes(id));
+  if (!isLost || place.level !== "level1") return [];
+  return items
+    .filter(({ level }) => level === "category")
+    .map((category) => ({ label: `In ${titleOf(category)}`, place: { ...place, parents: [category.id] } }));
 }
 
 function fieldsOf(props: PlaceFields) {
