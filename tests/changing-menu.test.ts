@@ -51,8 +51,8 @@ async function bringIn(till: Till): Promise<void> {
   );
   await press(till, "Continue");
   await press(till, "Replace");
-  await says(till, "✅ Imported 13 quick items.");
-  await press(till, "Close");
+  const said = till.screen.locator(".ui-toast").filter({ hasText: "✅ Imported 13 quick items." });
+  await said.getByRole("button", { name: "Close" }).click();
 }
 
 test("tomorrow's lunch is put up at one till and sold at the other, and each save says how it ended", {
