@@ -1,4 +1,4 @@
-import { doc, getDocs, setDoc, Timestamp } from "firebase/firestore";
+import { deleteDoc, doc, getDocs, setDoc, Timestamp } from "firebase/firestore";
 import { expect, test, vi } from "vitest";
 import { noteClockSlowBy } from "../../base/clock";
 import { DAY, HOUR, MINUTE } from "../../base/time";
@@ -39,6 +39,11 @@ test("a station without a counter keeps no other one waiting, and an order for l
   await expect
     .poll(() => state.trouble)
     .toBe('Bar has not got its ticket: No counter prints "Bar". Choose one in Settings, Printers.');
+
+  // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
+  await deleteDoc(doc(branchCollection("printJobs"), "now_kitchen_1"));
+  await order("later", 0);
+  await expect.poll(asked).toEqual(["earlier_kitchen_1", "later_kitchen_1", "yesterday_kitchen_1"]);
 
   const orders = () => state.orders?.map(({ id }) => id);
   expect(orders()).toContain("now");

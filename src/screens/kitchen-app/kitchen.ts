@@ -176,6 +176,8 @@ function followDay(
     ...scheduledOrders(branch),
   ];
   const found = new Map<Query, { id: string }[]>();
+  /** Also those that are gone, as when an older copy of the data is put back: the cooks have had them all the same. */
+  const asked = new Map<string, Job>();
   const endings = finds.map((find) =>
     followRecords(
       find,
@@ -184,8 +186,9 @@ function followDay(
         if (found.size < finds.length) return;
         const [jobs, ...orders] = finds.map((each) => found.get(each)!) as [Job[], ...OrderRow[][]];
         const once = new Map(orders.flat().map((order) => [order.id, order]));
+        for (const job of jobs) asked.set(job.id, job);
         take({
-          jobs,
+          jobs: [...asked.values()],
           orders: [...once.values()].sort((one, other) => getOrderDateMs(other) - getOrderDateMs(one)),
         });
       },
