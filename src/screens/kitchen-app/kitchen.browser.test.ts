@@ -41,7 +41,10 @@ test("a station without a counter keeps no other one waiting, and an order for l
     .toBe('Bar has not got its ticket: No counter prints "Bar". Choose one in Settings, Printers.');
 
   // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
-  await deleteDoc(doc(branchCollection("printJobs"), "now_kitchen_1"));
+  const job = doc(branchCollection("printJobs"), "now_kitchen_1");
+  await setDoc(job, { status: "done" }, { merge: true });
+  await expect.poll(() => state.jobs.map(({ status }) => status)).toContain("done");
+  await deleteDoc(job);
   await order("later", 0);
   await expect.poll(asked).toEqual(["earlier_kitchen_1", "later_kitchen_1", "yesterday_kitchen_1"]);
 

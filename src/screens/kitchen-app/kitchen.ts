@@ -176,8 +176,8 @@ function followDay(
     ...scheduledOrders(branch),
   ];
   const found = new Map<Query, { id: string }[]>();
-  /** Also those that are gone, as when an older copy of the data is put back: the cooks have had them all the same. */
-  const asked = new Map<string, Job>();
+  /** The cooks have had them, also when an older copy of the data is put back that lacks them. */
+  const printed = new Map<string, Job>();
   const endings = finds.map((find) =>
     followRecords(
       find,
@@ -186,9 +186,11 @@ function followDay(
         if (found.size < finds.length) return;
         const [jobs, ...orders] = finds.map((each) => found.get(each)!) as [Job[], ...OrderRow[][]];
         const once = new Map(orders.flat().map((order) => [order.id, order]));
-        for (const job of jobs) asked.set(job.id, job);
+        const known = new Set(jobs.map(({ id }) => id));
+        const gone = [...printed.values()].filter(({ id }) => !known.has(id));
+        for (const job of jobs) if (job.status === "done") printed.set(job.id, job);
         take({
-          jobs: [...asked.values()],
+          jobs: [...jobs, ...gone],
           orders: [...once.values()].sort((one, other) => getOrderDateMs(other) - getOrderDateMs(one)),
         });
       },
