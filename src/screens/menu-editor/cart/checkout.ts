@@ -5,6 +5,8 @@ import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { OrderTerms } from "../../../services/orders/rules/totals";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import { openPaymentWindow } from "../../../services/payments/payment-window";
@@ -66,11 +68,18 @@ function take(way: "checkout" | "kitchen"): void {
     getOrdersStore()?.upsertLocalOrder(order);
     followSentOrder(own, way);
     if (way === "checkout") openPaymentWindow(order);
+    else if (isForGuests()) tellNumber(order);
     else showToast("Order queued (syncing in background)...", "info", { place: "left", ttlMs: 5000 });
   } catch (error) {
     const what = way === "checkout" ? "Checkout failed" : "Failed to queue order";
     void showMessage(`${what}: ${messageOf(error)}`);
   }
+}
+
+/** By which a guest pays at the counter, and hears that it is ready. */
+function tellNumber(order: OrderRow): void {
+  const text = `Your order is #${getDisplayNumber(order).replace(/^#/, "")}. Pay it at the counter.`;
+  showToast(text, "success", { place: "top", ttlMs: 10_000 });
 }
 
 /** A cashier knows whether the last one was kept for this guest. Where a guest stands alone, nobody does. */

@@ -17,7 +17,7 @@ export const modePage: OpenSettingsPage = () => ({
   content: () => html`<section class="settings-card">
     <p>
       The menu at this counter is changed in New Order, by Admin Mode. Here the device leaves the board and becomes the screen
-      that you choose; "Zuriz Ivere" in the Settings there brings the board back.
+      that you choose; "Corvanta Desktop" in the Settings there brings the board back.
     </p>
     <div id="settingsModeListWrap" class="ui-cards ui-cards-wide">
       ${MODES.map(
