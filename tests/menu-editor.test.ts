@@ -42,7 +42,7 @@ test("a guest who keeps changing the dish pays what the cart said, and the board
   );
   await tap(page, "Add to Cart");
   await page.getByText("Please make all required selections first.").waitFor();
-  await page.getByRole("button", { name: "OK" }).tap();
+  await page.getByRole("button", { name: "OK", exact: true }).tap();
   await tap(page, "Green beans", "Choose a Drink", "Oat Cookie", "Add to Cart");
   const line = page.locator(".cart-item");
   const said = [

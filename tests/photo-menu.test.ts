@@ -42,6 +42,11 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await press(owner, "Cancel");
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
+  await press(owner, "Kitchen");
+  await owner.getByText(/Your order is #\S+\. Pay it at the counter\./).waitFor();
+  await owner.getByText(/Order #\S+ sent to kitchen/).waitFor();
+  await card(owner, "Drinks").click();
+  await card(owner, "Bottled Water").click();
   // the last one was sold at the counter
   const water = { id: "Bottled Water", label: "Bottled Water" };
   const setSoldOut = (active: boolean) =>

@@ -61,12 +61,12 @@ function take(way: "checkout" | "kitchen"): void {
   try {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
     const { order } = handOver({ ...taken, viewId: getState().viewId }, way);
-    const own = key;
     clearCart();
     // the second one would only say that the cart is empty, in front of the payment
     ignoreSecondTap();
     getOrdersStore()?.upsertLocalOrder(order);
-    followSentOrder(own, way);
+    // as soon as the order is stored, `key` can be the next one's
+    followSentOrder(taken.key, way);
     if (way === "checkout") openPaymentWindow(order);
     else if (isForGuests()) tellNumber(order);
     else showToast("Order queued (syncing in background)...", "info", { place: "left", ttlMs: 5000 });
