@@ -65,8 +65,18 @@ function openShop(menu) {
 
 const menuPart = (menu) => menu.categories.map((category) => "<h2>" + escaped(said(category)) + '</h2><div class="dishes">' + category.entities.map(({ id }) => dishCard(shop.items.get(id))).join("") + "</div>").join("");
 
+// a dish whose price is in its sizes is not free
+function priceFrom({ price_info, modifier_group_ids }) {
+  const least = (modifier_group_ids?.ids ?? []).flatMap((id) => {
+    const { modifier_options, quantity_info } = shop.groups.get(id);
+    const prices = modifier_options.map((option) => shop.items.get(option.id).price_info.price).sort((one, other) => one - other);
+    return prices.slice(0, quantity_info.quantity.min_permitted ?? 0);
+  }).reduce((sum, price) => sum + price, 0);
+  return (least > 0 ? "from " : "") + money(price_info.price + least);
+}
+
 const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id) + '">' +
-  (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(item.image_url) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + money(item.price_info.price) + "</span>" +
+  (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(item.image_url) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + priceFrom(item) + "</span>" +
   (item.description ? "<small>" + escaped(item.description.translations.en_us) + "</small>" : "") + "</button>";
 
 function openDish(item) {
