@@ -3,6 +3,7 @@ import { onStoreChange, readJson, remove, writeJson } from "../../../base/store"
 import { isRecord, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { sign } from "../../../ui/signs";
+import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
 import { noteChange, recovered } from "../../outbox/journal";
 import "./warning-banner.css";
@@ -71,7 +72,9 @@ function draw(): void {
     place.classList.remove(MARK);
     return;
   }
-  const { text, action, dismissed } = warning;
+  const { text, dismissed } = warning;
+  // a guest would set the tax, or read other guests' orders
+  const action = isForGuests() ? undefined : warning.action;
   const dismiss = () => {
     takeAway(warning);
     dismissed?.();
