@@ -1,8 +1,9 @@
 import { onStoreChange, readText, remove, writeText } from "../../base/store";
-import { firstText, textOf, wordOf } from "../../base/text";
+import { firstText, readAddress, textOf, wordOf } from "../../base/text";
 import { STORAGE_FULL } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { getDisplayMode } from "../platform/device-mode";
+import { isStaffPage } from "./rules/page-types";
 
 /**
  * What this installation remembers of the device it is bound to, so that it starts, pays and prints without
@@ -97,8 +98,10 @@ export function getDeviceType(): string {
 /** The screen that it is for: as somebody has chosen on it, else as it was set up. */
 export const getDeviceMode = (): string => getDisplayMode() || getDeviceType();
 
-/** Guests stand at a device that was set up as "Customer Menu". */
-export const isForGuests = (): boolean => getDeviceMode() === "new_panel";
+/** Guests stand at a device that was set up as "Customer Menu", but at no screen of the counter that is opened there. */
+export const isForGuests = (): boolean =>
+  getDeviceMode() === "new_panel" &&
+  !isStaffPage(location.pathname, readAddress(document.referrer)?.pathname ?? "");
 
 /** As somebody at the counter calls it: by its name, else by what it is for. */
 export function describeDevice(): string {

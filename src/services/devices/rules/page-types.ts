@@ -18,6 +18,15 @@ export function getCurrentPageType(path = location.pathname): DeviceType | undef
   return PAGE_TYPES.find(([pattern]) => pattern.test(path.toLowerCase()))?.[1];
 }
 
+/**
+ * Only staff open a register or an order screen, also on a device where guests stand otherwise. A screen that no device stands
+ * for, such as a payment, belongs to the one that has opened it.
+ */
+export function isStaffPage(path: string, openedFrom: string): boolean {
+  const type = getCurrentPageType(path) ?? getCurrentPageType(openedFrom);
+  return type === "register" || type === "m2";
+}
+
 /** A counter's screen: it can be set up as any device of a counter. */
 export function isPanelSetupPagePath(path = location.pathname): boolean {
   return /zuriz-ivere|new-panel|register.*\.html$|\/register$/.test(path.toLowerCase());
