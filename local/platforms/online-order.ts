@@ -2,7 +2,7 @@ import { randomText } from "../../src/base/ids";
 import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
-import { isForGuests, isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
+import { isHostForGuests, isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
 import { openNow } from "../../src/services/channels/rules/open-now";
 import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
@@ -33,7 +33,9 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
   const shops: Shops = { cloud, menuOf: keepChannelMenus(database) };
   /** Where staff open the system, its entry page stays, whatever is bound to the name. */
   const isBound = ({ url }: Call) =>
-    isForGuests(url.host) && !ownNames.includes(url.hostname) && findHost(database, url.host) !== undefined;
+    isHostForGuests(url.host) &&
+    !ownNames.includes(url.hostname) &&
+    findHost(database, url.host) !== undefined;
   const isBoundRoot = (call: Call) => call.url.pathname === "/" && isBound(call);
   return {
     name: "online ordering",

@@ -61,7 +61,7 @@ export function reachOf(host: string): Reach {
 }
 
 /** A name by which a menu can be told from the system's own pages: also one that only tries it out on this machine. */
-export const isForGuests = (host: string) =>
+export const isHostForGuests = (host: string) =>
   (reachOf(host) === "everyone" && /[a-z]/.test(host)) || /.\.localhost(:\d+)?$/.test(host);
 
 /** Only names of the Internet have a certificate. */

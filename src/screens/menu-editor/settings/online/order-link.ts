@@ -5,7 +5,7 @@ import {
   addressOfHost,
   buildOnlineOrderLink,
   hasOrderLink,
-  isForGuests,
+  isHostForGuests,
   normalizeOnlineDomainHostInput,
   type Reach,
   reachOf,
@@ -63,7 +63,7 @@ export function orderLink({
   /** A page at the counter is opened under a name that leads guests nowhere: then the bound one, if there is one. */
   const host = () => {
     const known = reachOf(location.host) === "everyone" ? location.host : boundHostOf(place());
-    return isForGuests(known) ? known : "";
+    return isHostForGuests(known) ? known : "";
   };
   const origin = () => (["", location.host].includes(host()) ? location.origin : addressOfHost(host()));
   const show = (token: string) => {
@@ -114,7 +114,7 @@ export function orderLink({
       tell("Please enter a valid domain (e.g. order.example.com).", "error");
       return;
     }
-    if (!isForGuests(wanted)) {
+    if (!isHostForGuests(wanted)) {
       tell(`❌ Failed to bind domain: ${closedTo(wanted)}`, "error");
       return;
     }
@@ -156,7 +156,7 @@ export function orderLink({
       const warnings: string[] = [];
       const wanted = normalizeOnlineDomainHostInput(typedHost ?? host());
       const bind = async () => {
-        if (isForGuests(wanted)) return bindHost(place(), wanted);
+        if (isHostForGuests(wanted)) return bindHost(place(), wanted);
         if (typedHost?.trim()) throw new Error(closedTo(typedHost.trim()));
         return undefined;
       };
