@@ -7,8 +7,9 @@ import { isForGuests } from "../../services/devices/binding";
 import { onMessage } from "../../services/frames/frames";
 import type { RestaurantContext } from "../../services/identity/context";
 import { openJournal } from "../../services/outbox/journal";
+import { listAttempts } from "../../services/payments/card/attempts";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
-import { findAtReader, takeUpCharges } from "../../services/payments/card/run";
+import { takeUpCharges } from "../../services/payments/card/run";
 import { isPaymentTestModeEnabled, setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { startPrinting } from "../../services/printing/thermal-printer";
@@ -81,10 +82,14 @@ async function start(context: RestaurantContext): Promise<void> {
   takeUpCharges();
 }
 
-/** Who has gone to the counter with his number leaves the menu to others, but no card at the reader. */
+/**
+ * Who has gone to the counter with his number leaves the menu to others, but no card that may pay at this moment: the reader
+ * gives up after the same time, and takes one until it has let go.
+ */
 function leaveForNextGuest(): void {
   whenUntouched(2 * MINUTE, () => {
-    if (isForGuests() && !findAtReader()) leavePayment();
+    const isCardAwaited = listAttempts().some(({ charge }) => !charge.end && !charge.isUnclear);
+    if (isForGuests() && !isCardAwaited) leavePayment();
     return undefined;
   });
 }
