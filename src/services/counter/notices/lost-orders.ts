@@ -26,7 +26,8 @@ export function tellOfLostOrders(): void {
   const work = () => show().catch((error) => showToast(messageOf(error), "error"));
   addEventListener("ps:v2:today-sync", ({ detail }) => {
     if (detail.event === "payments_lost") tellOfLostPayments(detail.payments);
-    if (detail.event !== "orders_lost") return;
+    // each new connection finds the same ones again: a warning that somebody has put away stays away
+    if (detail.event !== "orders_lost" || detail.orderIds.every((id) => lost.has(id))) return;
     for (const id of detail.orderIds) lost.add(id);
     const before = takeAway;
     const orders = lost.size === 1 ? "1 order of this counter is" : `${lost.size} orders of this counter are`;
