@@ -13,6 +13,7 @@ import { nextTender } from "../../services/payments/rules/tender";
 import { askForPayment } from "../../services/payments/send-payment";
 import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../services/platform/device-mode";
+import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { mayTakeCash } from "./card/dispatch";
 import { openDrawer } from "./receipt";
 import { hideResult, showLines, showRecording, showResult } from "./result";
@@ -44,12 +45,19 @@ export async function payCash(): Promise<void> {
 
 /** Nobody is behind a guest's screen to count the money: his order would be paid by a tap, and the drawer open. */
 async function isTakenByStaff(): Promise<boolean> {
-  const { psRequirePin } = await import("../../services/permissions/shell-gate");
+  // the question may come after it, and would be asked twice
+  ignoreSecondTap();
   const note = {
     reason: "Staff take cash here by PIN. Guests pay it at the counter.",
     action: "cash_payment",
   };
-  return (await psRequirePin("cashDrawer", note)) !== undefined;
+  try {
+    const { psRequirePin } = await import("../../services/permissions/shell-gate");
+    return (await psRequirePin("cashDrawer", note)) !== undefined;
+  } catch (error) {
+    say(messageOf(error), true);
+    return false;
+  }
 }
 
 /** A key can still press the button beneath the dialog. */
