@@ -77,6 +77,8 @@ async function openKitchen(branch: string): Promise<Kitchen> {
 
 function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
   const open = (orders ?? []).filter((order) => stateOf(order) === "open");
+  const ticketsOf = new Map<string, Kitchen["jobs"][number][]>(open.map((order) => [orderIdOf(order), []]));
+  for (const job of jobs) ticketsOf.get(job.orderId)?.push(job);
   render(
     html`<header>
         <h1>Kitchen</h1>
@@ -90,7 +92,7 @@ function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
       <main>
         ${open.length === 0 ? html`<p>${orders ? "Nothing has been ordered today." : "Loading orders…"}</p>` : nothing}
         ${repeat(open, orderIdOf, (order) => {
-          const tickets = jobs.filter(({ orderId }) => orderId === orderIdOf(order));
+          const tickets = ticketsOf.get(orderIdOf(order))!;
           return guard([order, ...tickets], () => cardOf(order, tickets));
         })}
       </main>`,
