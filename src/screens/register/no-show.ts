@@ -1,4 +1,4 @@
-import { messageOf, recordOf } from "../../base/text";
+import { messageOf } from "../../base/text";
 import { findOrder, keepOrder } from "../../services/counter/orders";
 import { hasPayment, withdrawOrder } from "../../services/counter/withdraw";
 import { PAID_ORDER_MESSAGES, PaidOrderError } from "../../services/orders/edits/paid-order";
@@ -37,8 +37,7 @@ export async function cancelNoShow(group: Group): Promise<void> {
   const ask = { title, message, confirmLabel: "Cancel order", cancelLabel: "Keep it", dangerous: true };
   if (!(await askConfirm({ ...ask, work }))) return;
   if (failure !== undefined) {
-    const isPaid = failure instanceof PaidOrderError || recordOf(failure).code === "permission-denied";
-    if (isPaid) showRegisterPaidOrderMessage("cancel");
+    if (failure instanceof PaidOrderError) showRegisterPaidOrderMessage("cancel");
     else alert(`Failed to cancel order: ${messageOf(failure)}`);
     return;
   }
