@@ -132,13 +132,11 @@ async function takeBack(
 function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[]) {
   const hasVoids = items.some(({ voided }) => voided === true);
   const totals = recalcOrderTotalsFromItems(items, order, getTaxRate());
-  // of an order whose price is nothing, its lines say what it costs
-  const figures = paidFiguresAfter(order, { items: [...items], ...totals });
   return {
     items: plainCopy(items),
     ...totals,
-    ...plainCopy(figures),
-    ...(figures.balanceDueCents > 0 && { paidAt: deleteField() }),
+    // of an order whose price is nothing, its lines say what it costs
+    ...plainCopy(paidFiguresAfter(order, { items: [...items], ...totals })),
     hasVoids,
     voidStatus: hasVoids ? "deleted_after_sent_to_kitchen" : deleteField(),
   };
