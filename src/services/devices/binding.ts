@@ -2,7 +2,7 @@ import { onStoreChange, readText, remove, writeText } from "../../base/store";
 import { firstText, readAddress, textOf, wordOf } from "../../base/text";
 import { STORAGE_FULL } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
-import { getDisplayMode } from "../platform/device-mode";
+import { getDisplayMode, isMenuForGuests } from "../platform/device-mode";
 import { isStaffPage } from "./rules/page-types";
 
 /**
@@ -98,9 +98,9 @@ export function getDeviceType(): string {
 /** The screen that it is for: as somebody has chosen on it, else as it was set up. */
 export const getDeviceMode = (): string => getDisplayMode() || getDeviceType();
 
-/** Guests stand at a device that was set up as "Customer Menu", but at no screen of the counter that is opened there. */
+/** Guests stand at a device with the photo menu, unless staff have chosen it for a counter, or open a counter's screen there. */
 export const isForGuests = (): boolean =>
-  getDeviceMode() === "new_panel" &&
+  (getDisplayMode() ? isMenuForGuests() : getDeviceType() === "new_panel") &&
   !isStaffPage(location.pathname, readAddress(document.referrer)?.pathname ?? "");
 
 /** As somebody at the counter calls it: by its name, else by what it is for. */

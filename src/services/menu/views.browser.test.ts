@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from "vitest";
 import { branchSettingsPath } from "../cloud/rules/branch-settings";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { branchKey } from "../identity/branch-key";
+import { setDisplayMode } from "../platform/device-mode";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { chooseEditorView, deviceConfigCacheKey, getActiveViewIdSafe, getEditorView } from "./place";
 import { addView, cloneView, readEditorViews, renameView } from "./views";
@@ -69,11 +70,11 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);
   // where guests stand, the newest may be half made
   await setDoc(at(branchSettingsPath(own.branch)), { kioskViewId: "supper" });
-  for (const [mode, first] of [
-    ["new_panel", "supper"],
-    ["", "picnic"],
-  ]) {
-    localStorage.setItem("displayMode", mode!);
+  for (const [isForGuests, first] of [
+    [true, "supper"],
+    [false, "picnic"],
+  ] as const) {
+    setDisplayMode("new_panel", { isForGuests });
     chooseEditorView("gone");
     await readEditorViews();
     expect(getEditorView()).toBe(first);

@@ -1,9 +1,11 @@
-import { readText, type Stored, writeText } from "../../base/store";
+import { readText, remove, type Stored, writeText } from "../../base/store";
 import { readFlag, textOf } from "../../base/text";
 
 /** Which screen this device is for, and how it works. All screens of the device read it. */
 
 const DISPLAY_MODE = "displayMode";
+/** The photo menu was chosen here as one that guests order at, not as a counter's. */
+const FOR_GUESTS = "ps:menuForGuests";
 const LOCAL_SERVICE = "ps:localServiceEnabled";
 
 /** Of a device that opens the shell. */
@@ -14,9 +16,17 @@ export function getDisplayMode(): string {
   return textOf(readText(DISPLAY_MODE));
 }
 
-export function setDisplayMode(mode: string): Stored {
-  return writeText(DISPLAY_MODE, mode);
+export function setDisplayMode(
+  mode: string,
+  // whoever chooses the same again changes nothing
+  { isForGuests = isMenuForGuests() && mode === getDisplayMode() } = {},
+): Stored {
+  if (!isForGuests) remove(FOR_GUESTS);
+  const noted = isForGuests ? writeText(FOR_GUESTS, "1") : "stored";
+  return noted === "stored" ? writeText(DISPLAY_MODE, mode) : noted;
 }
+
+export const isMenuForGuests = (): boolean => readFlag(readText(FOR_GUESTS));
 
 /** The device takes orders and payments by itself, and the cloud follows. Always so in the shell. */
 export function isLocalServiceOn(): boolean {

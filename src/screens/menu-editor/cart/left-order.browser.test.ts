@@ -6,12 +6,12 @@ import { cart } from "../state";
 import { clearLeftOrders } from "./left-order";
 
 test.each([
-  ["the next guest begins anew", "new_panel", false, 0],
-  ["who is still there goes on", "new_panel", true, 1],
-  ["a cashier's order stays", "panel_v2", false, 1],
-])("when nobody has touched the screen for a while, %s", (_, mode, isTouched, left) => {
+  ["the next guest begins anew", true, false, 0],
+  ["who is still there goes on", true, true, 1],
+  ["a cashier's order stays", false, false, 1],
+])("when nobody has touched the screen for a while, %s", (_, isForGuests, isTouched, left) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
-  setDisplayMode(mode);
+  setDisplayMode("new_panel", { isForGuests });
   clearLeftOrders();
   cart.set(openLines([{ itemId: "latte", name: "Latte", quantity: 1, totalPrice: 4.5 }], "remove"));
   vi.advanceTimersByTime(2 * MINUTE + SECOND);

@@ -8,8 +8,14 @@ import { sign } from "../../../ui/signs";
 import type { OpenSettingsPage } from "./page";
 
 const MODES = [
-  { id: "new_panel", title: "Customer Menu", hint: "Photo menu · Open", page: "new-panel.html" },
-  { id: "m2", title: "Employee Menu", hint: "No photo menu · Open", page: "m2.html" },
+  {
+    id: "new_panel",
+    title: "Customer Menu",
+    hint: "Photo menu · Open",
+    page: "new-panel.html",
+    isForGuests: true,
+  },
+  { id: "m2", title: "Employee Menu", hint: "No photo menu · Open", page: "m2.html", isForGuests: false },
 ];
 
 /** Makes this device another screen of the restaurant. */
@@ -34,11 +40,11 @@ export const modePage: OpenSettingsPage = () => ({
   </section>`,
 });
 
-async function open({ id, page }: (typeof MODES)[number]): Promise<void> {
+async function open({ id, page, isForGuests }: (typeof MODES)[number]): Promise<void> {
   if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
   // the board is what sends it
   if (!(await mayLeaveUnsentWork("Leave the board"))) return;
-  if (setDisplayMode(id) !== "stored") {
+  if (setDisplayMode(id, { isForGuests }) !== "stored") {
     showToast("This device's storage is full, so the mode stays as it was.", "error");
     return;
   }
