@@ -46,6 +46,8 @@ let inSight = Math.ceil((0.75 * innerHeight) / (shareOfFullSize() * ROW)) - 1;
 /** So many of the rows are drawn anew; those below them stay as they are for a moment. */
 let drawn = Number.POSITIVE_INFINITY;
 let isWhole = false;
+/** So many are on paper within seconds; those of a month would take over a minute, in which nobody could do anything else. */
+const PRINTED = 1_000;
 
 export function ordersTable(
   { report, orders }: Shown,
@@ -56,7 +58,7 @@ export function ordersTable(
   if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
   const from = isWhole ? 0 : Math.max(0, Math.min(first, count - inSight) - SPARE);
-  const to = isWhole ? count : Math.min(count, first + inSight + SPARE);
+  const to = isWhole ? Math.min(count, PRINTED) : Math.min(count, first + inSight + SPARE);
   const gap = (rows: number) =>
     rows > 0
       ? html`<tr class="orders-gap" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
@@ -79,11 +81,14 @@ export function ordersTable(
           (_, index) => from + index,
           (sale, index) => (index < drawn ? row(sale, report, rights, () => openOrder(sale)) : noChange),
         )}
-        ${gap(count - to)}
+        ${isWhole && to < count ? notPrinted(count - to, columns.length) : gap(count - to)}
       </tbody>
     </table>
   </div>`;
 }
+
+const notPrinted = (orders: number, columns: number) =>
+  html`<tr><td colspan=${columns}>${orders} more orders are not on this list. Choose fewer days to have them.</td></tr>`;
 
 /** Paper does not scroll, and whoever copies the page means all of its orders. */
 export function followPrintAndCopy(): void {
