@@ -16,11 +16,7 @@ export function getDisplayMode(): string {
   return textOf(readText(DISPLAY_MODE));
 }
 
-export function setDisplayMode(
-  mode: string,
-  // whoever chooses the same again changes nothing
-  { isForGuests = isMenuForGuests() && mode === getDisplayMode() } = {},
-): Stored {
+export function setDisplayMode(mode: string, { isForGuests = false } = {}): Stored {
   if (!isForGuests) remove(FOR_GUESTS);
   const noted = isForGuests ? writeText(FOR_GUESTS, "1") : "stored";
   return noted === "stored" ? writeText(DISPLAY_MODE, mode) : noted;

@@ -1,4 +1,5 @@
 import { html, nothing } from "lit-html";
+import { isForGuests } from "../../../services/devices/binding";
 import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
 import type { DeviceType } from "../../../services/devices/rules/device-types";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
@@ -48,7 +49,8 @@ export const modesSection: OpenSection = () => ({
 /** A guest may stand here: to the board leads only the PIN of somebody who may. */
 async function switchTo({ id, page, deviceType }: Mode): Promise<void> {
   if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
-  setDisplayMode(id);
+  // whoever chooses the same again changes nothing
+  setDisplayMode(id, { isForGuests: id === "new_panel" && isForGuests() });
   await persistDeviceTypeBestEffort(deviceType);
   location.replace(page);
 }
