@@ -44,15 +44,22 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await guest.getByRole("button", { name: "Add" }).click();
   await guest.getByRole("button", { name: "Bottled Water" }).click();
   await guest.getByRole("button", { name: "Add" }).click();
+  await guest.getByRole("button", { name: "Cheeseburger" }).click();
+  await guest.getByLabel("Medium", { exact: true }).check();
+  await guest.getByRole("button", { name: "Add" }).click();
   await guest.getByText("8% tax is added.").waitFor();
   await guest.getByLabel("Your name").fill("Sofia");
-  // the last bottle is sold meanwhile
-  const water = { id: "Bottled Water", label: "Bottled Water", active: true };
+  // the last bottle is sold meanwhile, and one of the choices is gone
+  const markOf = (label: string) => ({ id: label, label, active: true });
+  const outOfStockByItem = { water: markOf("Bottled Water"), medium: markOf("Medium") };
   await cloud.database.transaction((transaction) =>
-    transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem: { water } }),
+    transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem }),
   );
   await guest.getByRole("button", { name: "Place order" }).click();
-  await guest.getByText("taken off your order: Bottled Water. Order again to have the rest.").waitFor();
+  await guest.getByText("taken off your order: Bottled Water, Medium (Cheeseburger).").waitFor();
+  await guest.locator("aside").getByRole("button", { name: "Cheeseburger Doneness: choose 1." }).click();
+  await guest.getByLabel("Well done").check();
+  await guest.getByRole("button", { name: "Change" }).click();
   // the order arrives, and a proxy's page comes back in place of the answer
   await guest.route(
     "**/online-order/order*",
@@ -64,10 +71,19 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   );
   await guest.getByRole("button", { name: "Place order" }).click();
   await guest.getByText("The restaurant cannot be reached. Try again.").waitFor();
+  await guest.getByRole("button", { name: "French Fries" }).click();
+  await guest.getByRole("button", { name: "Add" }).click();
   await guest.getByRole("button", { name: "Place order" }).click();
-  await guest.getByText(/^Order \S+ is at the restaurant/).waitFor();
+  await guest
+    .getByText(/^Order \S+ is at the restaurant.* as you first sent it\. What you have added/)
+    .waitFor();
+  await guest.getByRole("button", { name: "Place order" }).click();
+  await guest.getByText(/^Order \S+ is at the restaurant[^:]*card\.$/).waitFor();
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
-  expect(orders.filter(({ fields }) => fields.customerName === "Sofia")).toHaveLength(1);
+  const dishes = orders.flatMap(({ fields }) => (fields.customerName === "Sofia" ? [fields.items] : []));
+  const named = (...names: string[]) => names.map((name) => expect.objectContaining({ name }));
+  expect(dishes).toHaveLength(2);
+  expect(dishes).toEqual(expect.arrayContaining([named("Brownie", "Cheeseburger"), named("French Fries")]));
 
   await page.getByLabel("Holiday 1: date").fill(dateText(Date.now()));
   await page.locator("#uberSettingsSection").getByText("Closed", { exact: true }).click();

@@ -20,59 +20,68 @@ ${SHOP_BODY}
 ${SHOP_SCRIPT}
 const order = document.getElementById("order");
 order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" autocomplete="name" placeholder="Your name" aria-label="Your name"><input id="phone" type="tel" autocomplete="tel" placeholder="Phone, if we may call" aria-label="Phone"></div><p id="pay"></p>');
-// an order whose answer got lost is sent again under its key, so that nobody cooks it twice
-let sent = {};
-async function sendOrder(lines) {
+let payAt;
+async function sendOrder() {
   const cents = lines.reduce((sum, line) => sum + priceOf(line), 0);
-  const order = { lines, cents, name: document.getElementById("name").value, phone: document.getElementById("phone").value };
-  const text = JSON.stringify(order);
-  if (sent.text !== text) sent = { text, key: Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("") };
-  const response = await fetch("/online-order/order" + location.search, { method: "POST", body: JSON.stringify({ ...order, key: sent.key }) });
-  const answer = await response.json();
-  sent = {};
-  const gone = answer.error ? await readAgain(lines) : [];
-  if (gone.length > 0) answer.error = "Not to be had any more, and taken off your order: " + gone.join(", ") + "." + (lines.length > 0 ? " Order again to have the rest." : "");
+  const answer = await send("/online-order/order" + location.search, { lines, cents, name: document.getElementById("name").value, phone: document.getElementById("phone").value });
+  if (!answer.error) return { ...answer, payAt };
+  const gone = await readAgain();
+  const next = lines.some(({ id, options }) => wrongIn(shop.items.get(id), options)) ? " Tap what is marked to choose again." : lines.length > 0 ? " Order again to have the rest." : "";
+  if (gone.length > 0) answer.error = "Not to be had any more, and taken off your order: " + gone.join(", ") + "." + next;
   return answer;
 }
 
 const readMenu = () => fetch("/online-order/menu" + location.search).then((response) => response.json());
 
+let shown;
 function showMenu(menu) {
   openShop(menu);
-  main.innerHTML = menuPart(menu);
+  const part = menuPart(menu);
+  if (part !== shown) main.innerHTML = shown = part;
 }
 
-// the next try is for what there is now, at its prices. Answers what of the order is gone
-async function readAgain(lines) {
+// the next try is for what there is now, at its prices. Answers what of the order is gone: a dish, or only a choice of it
+async function readAgain() {
   const { menu } = await readMenu().catch(() => ({}));
   if (!menu) return [];
-  const offered = new Set([...menu.categories.flatMap(({ entities }) => entities), ...menu.modifier_groups.flatMap((group) => group.modifier_options)].map(({ id }) => id));
-  const idsOf = ({ id, options }) => [id, ...Object.values(options).flatMap(Object.keys)];
-  const gone = lines.filter((line) => !idsOf(line).every((id) => offered.has(id)));
-  const names = gone.map(({ id }) => said(shop.items.get(id)));
-  for (const line of gone) lines.splice(lines.indexOf(line), 1);
+  const { items } = shop;
   showMenu(menu);
-  return names;
+  const dishes = new Set(menu.categories.flatMap(({ entities }) => entities).map(({ id }) => id));
+  const gone = lines.flatMap(({ id, options }) => {
+    const dish = said(items.get(id));
+    if (!dishes.has(id)) return dish;
+    return Object.entries(options).flatMap(([group, counts]) => {
+      const left = new Set(shop.groups.get(group)?.modifier_options.map((option) => option.id));
+      return Object.keys(counts).filter((option) => !left.has(option)).map((option) => {
+        delete counts[option];
+        return said(items.get(option)) + " (" + dish + ")";
+      });
+    });
+  });
+  lines = lines.filter(({ id }) => dishes.has(id));
+  return gone;
 }
 
 async function start() {
   const state = document.getElementById("state");
-  const answer = await readMenu().catch(() => ({ error: "The restaurant cannot be reached. Try again in a moment." }));
+  const lookAgain = () => setTimeout(start, 60_000);
+  const answer = await readMenu().catch(() => {
+    lookAgain();
+    return { error: "The restaurant cannot be reached. Try again in a moment." };
+  });
   if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
   const { name, isOpen, says, menu, paymentLink, fees } = answer;
+  // whoever reads the menu until then can order without loading the page anew
+  if (!isOpen) lookAgain();
   if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
   state.textContent = isOpen ? says : says + (menu ? ". You can read the menu; orders are taken when we are open." : ".");
   state.className = isOpen ? "good" : "bad";
   if (!menu) return;
   showMenu(menu);
   aside.hidden = !isOpen;
-  const pay = document.getElementById("pay");
-  pay.textContent = "You pay when you fetch it. ";
-  if (/^https?:\\/\\//i.test(paymentLink)) {
-    pay.textContent = "You pay when you fetch it, or ";
-    pay.append(Object.assign(document.createElement("a"), { href: paymentLink, textContent: "by card now" }), ". ");
-  }
-  pay.append(fees);
+  // before there is an order, nobody would know what was paid for
+  payAt = /^https?:\\/\\//i.test(paymentLink) ? paymentLink : undefined;
+  document.getElementById("pay").textContent = "You pay when you fetch it" + (payAt ? ", or by card once it is ordered. " : ". ") + fees;
   drawOrder();
 }
 start();

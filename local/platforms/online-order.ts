@@ -1,4 +1,3 @@
-import { randomText } from "../../src/base/ids";
 import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
@@ -13,13 +12,13 @@ import { onlineFeesText } from "../../src/services/payments/rules/fee-texts";
 import { restaurantNameOf } from "../auth/accounts";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
-import { findOrder, idempotencyPath, readBranchSettings } from "../functions/orders/store";
+import { findOrder, readBranchSettings } from "../functions/orders/store";
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
 import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } from "../http";
 import { keepChannelMenus, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
-import { readPlatformOrder } from "./order";
+import { findMade, keyOf, readPlatformOrder } from "./order";
 
 type Cloud = Omit<FunctionContext, "caller">;
 
@@ -153,12 +152,11 @@ interface Ordering {
 
 async function order(text: string, { place, shops, count }: Ordering): Promise<object> {
   const { cloud } = shops;
-  const { name, phone, lines, key, cents: told } = recordOf(JSON.parse(text));
-  const orderKey = /^[a-f\d]{32}$/.test(textOf(key)) ? textOf(key) : randomText(16);
-  const clientOrderId = `online_${orderKey}`;
+  const sent = recordOf(JSON.parse(text));
+  const { name, phone, lines, cents: told } = sent;
   // it may have taken the last portion, or the last minute
-  const made = cloud.database.get(idempotencyPath(place.branch, clientOrderId));
-  if (made) return answerOf(made.fields.answer as unknown as PlaceOrderResponse, place, cloud.database);
+  const made = findMade(cloud.database, { branch: place.branch, channel: "online" }, sent);
+  if (made) return { ...answerOf(made.answer, place, cloud.database), key: made.key };
   const { shop, known } = readShop(shops, place);
   const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
@@ -188,12 +186,13 @@ async function order(text: string, { place, shops, count }: Ordering): Promise<o
     customerPhone: textOf(phone).slice(0, 30),
     sentToKitchen: true,
   };
-  const request = { clientOrderId, items, metadata };
+  const key = keyOf(sent);
+  const request = { clientOrderId: `online_${key}`, items, metadata };
   const caller = { uid: "online", email: "", claims: {}, branches: [place.branch] };
-  const takeBack = count(orderKey);
+  const takeBack = count(key);
   try {
     const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
-    return answerOf(placed, place, cloud.database);
+    return { ...answerOf(placed, place, cloud.database), key };
   } catch (error) {
     takeBack();
     throw error;

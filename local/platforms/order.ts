@@ -1,3 +1,4 @@
+import { randomText } from "../../src/base/ids";
 import type { Cents } from "../../src/base/money";
 import { isRecord, recordOf, textOf } from "../../src/base/text";
 import type { KnownItem } from "../../src/services/channels/rules/uber/payload";
@@ -8,7 +9,33 @@ import type {
 } from "../../src/services/channels/rules/uber/types";
 import { withCount } from "../../src/services/menu/rules/quick/quick-entries";
 import { type KitchenTexts, readKitchenTexts } from "../../src/services/orders/rules/items/kitchen-texts";
-import type { CloudOrderItem } from "../../src/services/orders/rules/order-document";
+import type { CloudOrderItem, PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
+import type { Reader } from "../database/types";
+import { idempotencyPath } from "../functions/orders/store";
+
+const isKey = (key: string) => /^[a-f\d]{32}$/.test(key);
+
+/** A guest's page names its order by a key of its own, so that one which is sent again is made once. */
+export function keyOf({ key }: Record<string, unknown>): string {
+  return isKey(textOf(key)) ? textOf(key) : randomText(16);
+}
+
+/**
+ * What became of an order whose answer got lost, perhaps before its guest changed it: whoever sends it again has that one.
+ * `channel` begins its id, as in `online_<key>`.
+ */
+export function findMade(
+  reader: Reader,
+  { branch, channel }: { branch: string; channel: string },
+  { key, before }: Record<string, unknown>,
+): { key: string; answer: PlaceOrderResponse } | undefined {
+  const keys = [key, ...(Array.isArray(before) ? before.slice(0, 20) : [])].map(textOf).filter(isKey);
+  for (const each of keys) {
+    const made = reader.get(idempotencyPath(branch, `${channel}_${each}`))?.fields;
+    if (made) return { key: each, answer: made.answer as unknown as PlaceOrderResponse };
+  }
+  return undefined;
+}
 
 interface PlatformOrder {
   items: CloudOrderItem[];

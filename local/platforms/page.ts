@@ -13,7 +13,7 @@ ${SHOP_STYLE}</style>
 ${SHOP_BODY}
 <script>
 ${SHOP_SCRIPT}let storeId;
-const sendOrder = (lines) => fetch("/platforms/order", { method: "POST", body: JSON.stringify({ storeId, lines }) }).then((response) => response.json());
+const sendOrder = (lines) => send("/platforms/order", { storeId, lines });
 
 async function start() {
   const { stores, links, hosts, orderOut, kiosks } = await (await fetch("/platforms/list")).json();

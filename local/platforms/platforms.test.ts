@@ -120,14 +120,17 @@ test("the restaurant's own menu says where a dish of the platform is made", asyn
   const { payload } = buildUberMenuPayloadFromViewState(readView("main"));
   await call("uberUploadMenu", { storeId: "stations", menuPayload: payload });
   const { id } = payload.items.find((item) => titleOf(item) === "French Fries")!;
-  const body = JSON.stringify({ storeId: "stations", lines: [{ id, quantity: 1 }] });
-  const answer = await fetch(`${cloud.address}/platforms/order`, { method: "POST", body });
-  const { number } = (await answer.json()) as { number: string };
+  const key = "f".repeat(32);
+  const body = JSON.stringify({ storeId: "stations", lines: [{ id, quantity: 1 }], key });
+  const send = () => fetch(`${cloud.address}/platforms/order`, { method: "POST", body });
+  const { number } = (await (await send()).json()) as { number: string };
+  // the platform may say it twice
+  expect(await (await send()).json()).toMatchObject({ number });
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const { fields } = orders.find((order) => order.fields.displayNumber === number)!;
   expect(fields.items).toMatchObject([{ extraPrinterRoutes: ["fryer"] }]);
   // the guest has paid there, without the restaurant's own fee for cards
-  expect(fields).toMatchObject({ paymentStatus: "paid", serviceFeesTotal: 0 });
+  expect(fields).toMatchObject({ paymentStatus: "paid", serviceFeesTotal: 0, amountPaid: fields.total });
 });
 
 test("a guest who asks for no portion or for a hundred is refused, not served one", async () => {

@@ -1,4 +1,4 @@
-import { randomText } from "../../src/base/ids";
+import { toCents } from "../../src/base/money";
 import { firstText, messageOf, recordOf, textOf } from "../../src/base/text";
 import type { KnownItem } from "../../src/services/channels/rules/uber/payload";
 import type { UberItem } from "../../src/services/channels/rules/uber/types";
@@ -13,7 +13,7 @@ import type { FunctionContext, Sent } from "../functions/types";
 import { isOpenedHere, type Service, sendJson } from "../http";
 import { readChannelMenu } from "./channel-menu";
 import { happenAtKiosk, listKiosks } from "./kiosks";
-import { readPlatformOrder } from "./order";
+import { findMade, keyOf, readPlatformOrder } from "./order";
 import { PLATFORMS_PAGE } from "./page";
 
 type Cloud = Omit<FunctionContext, "caller">;
@@ -76,24 +76,27 @@ async function order(text: string, cloud: Cloud): Promise<object> {
   const store = readStore(cloud.database, textOf(sent.storeId));
   const menu = store && readStoreMenu(cloud.database, store);
   if (!menu) throw new Error("This store has no menu yet.");
-  const knownOf = knownAt(cloud.database, store.branch);
-  const { items, cents } = readPlatformOrder(menu, sent.lines, { channel: "uber", knownOf });
-  const caller = { uid: "platform", email: "", claims: {}, branches: [store.branch] };
-  const context = { ...cloud, caller };
-  const metadata = {
-    source: "uber",
-    orderType: "delivery",
-    customerName: "Guest at Uber",
-    sentToKitchen: true,
+  const context = { ...cloud, caller: { uid: "platform", email: "", claims: {}, branches: [store.branch] } };
+  const made = findMade(cloud.database, { branch: store.branch, channel: "uber" }, sent);
+  const key = made?.key ?? keyOf(sent);
+  const place = () => {
+    const knownOf = knownAt(cloud.database, store.branch);
+    const { items } = readPlatformOrder(menu, sent.lines, { channel: "uber", knownOf });
+    const metadata = {
+      source: "uber",
+      orderType: "delivery",
+      customerName: "Guest at Uber",
+      sentToKitchen: true,
+    };
+    const request = { clientOrderId: `uber_${key}`, items, metadata, paymentType: "online" };
+    return placeOrder(request as unknown as Sent<"placeOrder">, context);
   };
-  const request = { clientOrderId: `uber_${randomText(16)}`, items, metadata, paymentType: "online" };
-  const placed = await placeOrder(request as unknown as Sent<"placeOrder">, context);
-  const { orderId, displayNumber, subtotal, total } = placed;
+  const { orderId, displayNumber, subtotal, total } = made?.answer ?? (await place());
   // what the restaurant adds for cards, guests of a platform do not pay
   const paymentDetails = { paymentId: `uber_${orderId}`, tipCents: 0, tipAmount: 0, serviceFees: [] };
   const payment = { orderId, paymentStatus: "paid", paymentType: "card", paymentDetails };
   await updateOrderPayment(payment as Sent<"updateOrderPayment">, context);
-  return { number: displayNumber, cents, subtotal, total };
+  return { number: displayNumber, cents: toCents(subtotal), subtotal, total, key };
 }
 
 /** The store knows nothing of the kitchen. The restaurant names the menu that does, and dishes go by their names. */

@@ -22,6 +22,7 @@ nav [aria-current] { background: var(--blue-soft); box-shadow: inset 0 0 0 2px v
 .dish img { grid-column: 1 / -1; width: 100%; height: 110px; object-fit: contain; }
 .dish b { overflow-wrap: anywhere; }
 .dish small { grid-column: 1 / -1; color: var(--quiet); }
+.line { padding: 0; box-shadow: none; text-align: left; }
 .money { text-align: right; font-variant-numeric: tabular-nums; }
 aside { position: sticky; top: 20px; align-self: start; margin-top: 28px; padding: 20px; border-radius: 18px; background: var(--surface); }
 aside li { display: grid; grid-template-columns: 1fr auto auto; gap: 10px; align-items: start; padding: 12px 0; border-bottom: 1px solid var(--line); }
@@ -79,18 +80,32 @@ const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id)
   (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(item.image_url) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + priceFrom(item) + "</span>" +
   (item.description ? "<small>" + escaped(item.description.translations.en_us) + "</small>" : "") + "</button>";
 
-function openDish(item) {
-  const groups = (item.modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id)).filter((group) => group.modifier_options.length > 0);
-  const rule = ({ min_permitted: least = 0, max_permitted: most }) => least === most ? "Choose " + least : least > 0 ? "Choose " + least + " to " + most : "Up to " + most;
+const groupsOf = ({ modifier_group_ids }) => (modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id)).filter((group) => group.modifier_options.length > 0);
+const rule = ({ min_permitted: least = 0, max_permitted: most }) => least === most ? "Choose " + least : least > 0 ? "Choose " + least + " to " + most : "Up to " + most;
+
+// what a guest has still to choose, or has too much of
+function wrongIn(item, options) {
+  const wrong = groupsOf(item).find(({ id, quantity_info: { quantity } }) => {
+    const counts = Object.values(options[id] ?? {});
+    const sum = counts.reduce((all, count) => all + count, 0);
+    return sum < quantity.min_permitted || sum > quantity.max_permitted || counts.length < (quantity.min_permitted_unique ?? 0) || counts.length > (quantity.max_permitted_unique ?? Infinity);
+  });
+  return wrong ? said(wrong) + ": " + rule(wrong.quantity_info.quantity).toLowerCase() + "." : "";
+}
+
+// a new one, or a line of the order that is to be changed
+function openDish(item, line) {
+  const groups = groupsOf(item);
   dialog.innerHTML = "<form><h2 style='margin-top:0'>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
     "<fieldset><legend>" + escaped(said(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
       const option = shop.items.get(id);
       const most = option.quantity_info.overrides[0].quantity.max_permitted;
+      const count = line?.options[group.id]?.[id] ?? 0;
       const field = 'data-group="' + escaped(group.id) + '" name="' + escaped(id) + '"';
       return '<label class="option"><span>' + escaped(said(option)) + '</span><span class="money">' + (option.price_info.price ? "+" + money(option.price_info.price) : "") + "</span>" +
-        (most > 1 ? '<input type="number" min="0" value="0" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + field + ">") + "</label>";
+        (most > 1 ? '<input type="number" min="0" value="' + count + '" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + field + (count > 0 ? " checked>" : ">")) + "</label>";
     }).join("") + "</fieldset>").join("") +
-    '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button><button class="main">Add</button></div></form>';
+    '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button>' + (aside.hidden ? "" : '<button class="main">' + (line ? "Change" : "Add") + "</button>") + "</div></form>";
   dialog.showModal();
   // where one is chosen, another takes its place
   dialog.querySelector("form").onchange = ({ target }) => {
@@ -105,13 +120,10 @@ function openDish(item) {
       const count = type === "checkbox" ? Number(checked) : Number(value);
       if (count > 0) (options[dataset.group] ??= {})[name] = count;
     }
-    const wrong = groups.find(({ id, quantity_info: { quantity } }) => {
-      const counts = Object.values(options[id] ?? {});
-      const sum = counts.reduce((all, count) => all + count, 0);
-      return sum < quantity.min_permitted || sum > quantity.max_permitted || counts.length < (quantity.min_permitted_unique ?? 0) || counts.length > (quantity.max_permitted_unique ?? Infinity);
-    });
-    if (wrong) { dialog.querySelector("[role=alert]").textContent = said(wrong) + ": " + rule(wrong.quantity_info.quantity).toLowerCase() + "."; return; }
-    lines.push({ id: item.id, quantity: 1, options });
+    const wrong = wrongIn(item, options);
+    if (wrong) { dialog.querySelector("[role=alert]").textContent = wrong; return; }
+    const next = { id: item.id, quantity: 1, options };
+    lines = line ? lines.map((each) => each === line ? next : each) : [...lines, next];
     dialog.close();
     document.getElementById("said").textContent = "";
     drawOrder();
@@ -122,16 +134,41 @@ const chosenOf = ({ options }) => Object.values(options).flatMap((group) => Obje
 const priceOf = (line) => chosenOf(line).reduce((sum, { item, count }) => sum + item.price_info.price * count, shop.items.get(line.id).price_info.price);
 
 function drawOrder() {
-  aside.querySelector("ul").innerHTML = lines.map((line, at) => "<li><span><b>" + escaped(said(shop.items.get(line.id))) + '</b><br><span class="quiet">' +
-    chosenOf(line).map(({ item, count }) => escaped(said(item)) + (count > 1 ? " x" + count : "")).join(", ") + '</span></span><span class="money">' + money(priceOf(line)) +
+  const wrong = lines.map(({ id, options }) => wrongIn(shop.items.get(id), options));
+  aside.querySelector("ul").innerHTML = lines.map((line, at) => '<li><button class="line" data-change="' + at + '"><b>' + escaped(said(shop.items.get(line.id))) + '</b><br><span class="quiet">' +
+    chosenOf(line).map(({ item, count }) => escaped(said(item)) + (count > 1 ? " x" + count : "")).join(", ") + '</span> <span class="bad">' + escaped(wrong[at]) + '</span></button><span class="money">' + money(priceOf(line)) +
     '</span><button data-remove="' + at + '" aria-label="Remove">✕</button></li>').join("");
   const sum = money(lines.reduce((sum, line) => sum + priceOf(line), 0));
   document.getElementById("sum").textContent = sum;
   // on a phone the order stands below the whole menu
   const way = document.getElementById("to-order");
-  way.hidden = lines.length === 0;
+  way.hidden = lines.length === 0 || aside.hidden;
   way.innerHTML = "<span>Your order (" + lines.length + ')</span><span class="money">' + sum + "</span>";
-  document.getElementById("order").disabled = lines.length === 0;
+  document.getElementById("order").disabled = lines.length === 0 || wrong.some(Boolean);
+}
+
+// an order whose answer got lost may be at the restaurant all the same. Sent again it keeps its key, and one that was changed since
+// names those before it, so that nobody cooks both
+let unanswered = [];
+async function send(address, order) {
+  const text = JSON.stringify(order);
+  const key = Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("");
+  const own = unanswered.find((each) => each.text === text) ?? { text, key };
+  unanswered = [...unanswered.filter((each) => each !== own), own];
+  const before = unanswered.slice(0, -1).map((each) => each.key);
+  const response = await fetch(address, { method: "POST", body: JSON.stringify({ ...order, key: own.key, before }) });
+  const answer = await response.json();
+  const earlier = unanswered.find((each) => each !== own && each.key === answer.key);
+  unanswered = [];
+  if (!earlier) return answer;
+  const missed = JSON.parse(earlier.text).lines.map((line) => JSON.stringify(line));
+  const left = order.lines.filter((line) => {
+    const at = missed.indexOf(JSON.stringify(line));
+    if (at >= 0) missed.splice(at, 1);
+    return at < 0;
+  });
+  const more = left.length > 0 ? " What you have added since is still here: order it, too." : "";
+  return { ...answer, left, more: " It is as you first sent it." + more + (missed.length > 0 ? " For what you took off since, call the restaurant." : "") };
 }
 
 const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + money(cents) + ", with tax " + money(Math.round(total * 100)) : ". With tax you pay " + money(cash) + (card === cash ? "" : " in cash, " + money(card) + " by card");
@@ -145,12 +182,13 @@ document.addEventListener("error", ({ target }) => {
   else target.remove();
 }, true);
 
-// each page says by sendOrder() where an order goes; it fails when what comes back is no answer of the restaurant's
+// each page says by sendOrder() where an order goes
 document.addEventListener("click", async ({ target }) => {
   const button = target.closest("button");
   if (!button) return;
-  const { dish, remove } = button.dataset;
+  const { dish, change, remove } = button.dataset;
   if (dish !== undefined) openDish(shop.items.get(dish));
+  if (change !== undefined) openDish(shop.items.get(lines[change].id), lines[change]);
   if (remove !== undefined) { lines.splice(Number(remove), 1); drawOrder(); }
   if ("close" in button.dataset) dialog.close();
   if (button.id !== "order") return;
@@ -161,8 +199,9 @@ document.addEventListener("click", async ({ target }) => {
   document.body.inert = false;
   const text = document.getElementById("said");
   text.className = answer.error ? "bad" : "good";
-  text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + ".";
-  if (!answer.error) lines = [];
+  text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
+  if (answer.payAt) text.append(" ", Object.assign(document.createElement("a"), { href: answer.payAt, target: "_blank", rel: "noopener", textContent: "Pay by card now" }));
+  if (!answer.error) lines = answer.left ?? [];
   drawOrder();
 });
 `;
