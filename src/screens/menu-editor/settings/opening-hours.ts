@@ -39,5 +39,6 @@ export function openingHours(
         })}
       </div>`;
     })}
+    <p class="setting-note">Set both times: without one, a day counts from or until midnight.</p>
   </div>`;
 }

@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { currentTime } from "../../../../base/clock";
-import { messageOf } from "../../../../base/text";
+import { messageOf, textOf } from "../../../../base/text";
+import { readBranchSettings } from "../../../../services/cloud/branch-settings";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { readBranchMenus, readMenusOnDevice, renamePrep } from "../../../../services/menu/branch-menus";
 import {
@@ -74,6 +75,8 @@ export async function openOutOfStock(): Promise<void> {
   let isError = false;
   let isBusy = false;
   let renaming = "";
+  /** A store at a delivery platform has no word for what has sold out. */
+  let hasStore = false;
 
   const say = (text: string, isFailure = false) => {
     status = text;
@@ -240,6 +243,7 @@ export async function openOutOfStock(): Promise<void> {
         </ul>
         <footer>
           ${button({ label: "Clear All", onTap: clearAll })}
+          <p>${hasStore ? "Guests at Uber can still order it: mark it in Uber's own app, too." : ""}</p>
           ${button({
             label: "Save",
             look: "main",
@@ -252,5 +256,12 @@ export async function openOutOfStock(): Promise<void> {
     },
   });
   const stopListening = stockChanged.listen(takeMarks);
+  readBranchSettings(branch).then(
+    ({ uberStoreId }) => {
+      hasStore = textOf(uberStoreId) !== "";
+      modal.redraw();
+    },
+    () => {},
+  );
   await load();
 }
