@@ -99,12 +99,20 @@ test("nobody is asked for a card any longer once another till has taken the mone
   await payment.getByRole("alertdialog").getByRole("button", { name: "Back" }).click();
   // no way to pay is chosen any more
   await payment.getByText("READY", { exact: true }).waitFor();
-  const { reference, amountCents } = await askForCard();
+  const asked = await askForCard();
 
-  const amount = amountCents / 100;
-  const cash = { paymentId: "cash_1", amountReceived: amount, applyAmount: amount, serviceFees: [] };
-  const taken = { orderId: reference, branchCode: BRANCH, paymentType: "cash", paymentStatus: "paid" };
-  await updateOrderPayment({ ...taken, paymentDetails: cash }, anotherTill());
+  const takeCash = (paymentId: string, cents: number) => {
+    const amount = cents / 100;
+    const paymentDetails = { paymentId, amountReceived: amount, applyAmount: amount, serviceFees: [] };
+    const order = { orderId: asked.reference, branchCode: BRANCH };
+    const taken = { ...order, paymentType: "cash", paymentStatus: "pending", paymentDetails };
+    return updateOrderPayment(taken, anotherTill());
+  };
+  await takeCash("cash_1", 100);
+  await payment.getByText("Another counter has changed what is due").waitFor();
+  const rest = await askForCard();
+  expect(rest.amountCents).toBe(asked.amountCents - 100);
+  await takeCash("cash_2", rest.amountCents);
 
   await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
   await payment.getByText("This order is already paid.").waitFor();

@@ -85,6 +85,11 @@ export function getOrder(): TodayOrderRow | undefined {
   return payment && store?.find(payment.reference);
 }
 
+/** One that may not be on the screen, by its ids. */
+export function findOrder(names: readonly string[]): TodayOrderRow | undefined {
+  return names.map((orderId) => store?.find({ orderId })).find(Boolean);
+}
+
 export interface Figures extends Due {
   /** What is counted out for it: notes are cash, also before a way to pay is chosen. */
   asked: Cents;

@@ -3,6 +3,7 @@ import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
+import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";
 import { tipsOf } from "../../../services/orders/rules/money/tips";
@@ -27,6 +28,7 @@ import {
   findAtReader,
   findRun,
   isFreeFor,
+  listOpenRuns,
   type NewAttempt,
   startCharge,
 } from "../../../services/payments/card/run";
@@ -43,7 +45,7 @@ import { isLocalServiceOn } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
 import { paymentLeft } from "../leave";
 import { hideResult, showDialog, showResult } from "../result";
-import { change, type Figures, figuresOf, getOrder, getPayment, refuse, say } from "../state";
+import { change, type Figures, figuresOf, findOrder, getOrder, getPayment, refuse, say } from "../state";
 import { countTap } from "../taps";
 import { exceededBalance, flushEdits, payBalance } from "./balance";
 import { showCancelled, showFailed, showPrompt, showStarted, showUnclear, textOfRefusal } from "./dialogs";
@@ -248,7 +250,7 @@ const shown = new Map<string, string>();
 
 export function followCharges(): void {
   // the shell's, or this window's own
-  parent.addEventListener("ps:v2:today-store", endSettledCharge);
+  parent.addEventListener("ps:v2:today-store", endSettledCharges);
   chargeChanged.listen((run) => {
     const { key, names, charge, displayNumber } = run.attempt;
     const state = run.failure ? "failure" : shownOf(charge);
@@ -268,16 +270,21 @@ export function followCharges(): void {
   });
 }
 
-/** The order may show the charge before this device hears of it, or that another till has taken the money. */
-function endSettledCharge(): void {
-  const order = getOrder();
-  const payment = getPayment();
-  const run = order && findRun(namesOf(order));
-  if (!payment || !order || !run?.attempt.charge.intentId) return;
-  const { intentId: paymentIntentId, ending } = run.attempt.charge;
-  const booked = findRecorded(order, { paymentIntentId });
-  if (booked) endBooked(run, tipsOf({ payments: [booked] }));
-  else if (!ending && figuresOf(order, { ...payment, method: "card" }).due === 0) endCharge(run, "stop");
+/**
+ * An order may show its charge before this device hears of it, or that another till has taken money for it. Then the reader
+ * asks for too much, also while this screen shows another order.
+ */
+function endSettledCharges(): void {
+  for (const run of listOpenRuns()) {
+    const { names, amountCents, charge, payment } = run.attempt;
+    const order = charge.intentId ? findOrder(names) : undefined;
+    if (!order) continue;
+    const booked = findRecorded(order, { paymentIntentId: charge.intentId });
+    const { due } = moneyOf(order);
+    const fees = serviceFeeCentsOf({ serviceFees: payment.paymentDetails?.serviceFees });
+    if (booked) endBooked(run, tipsOf({ payments: [booked] }));
+    else if (!charge.ending && (due === 0 || due + fees < amountCents)) endCharge(run, "stop");
+  }
 }
 
 /** Another order is on the screen: what is under way for it shows again. */
@@ -303,6 +310,9 @@ function showNone(run: Run): void {
   if (exceededBalance(run)) return;
   const { ending } = run.attempt.charge;
   change({ method: undefined, message: undefined });
+  if (ending === "stop" && moneyOf(getOrder() ?? {}).due > 0) {
+    say("Another counter has changed what is due, so the card was not charged. Tap Card again.");
+  }
   if (ending === "stop" || ending === "found") return;
   if (ending === "back" || ending === "lost") say("Payment cancelled.", true);
   else if (ending) showFailed(run);

@@ -131,6 +131,11 @@ export function findRun(names: readonly string[]): Run | undefined {
   return [...runs.values()].findLast(({ attempt }) => attempt.names.some((name) => names.includes(name)));
 }
 
+/** Those that this window takes to their end. */
+export function listOpenRuns(): Run[] {
+  return [...runs.values()].filter(({ attempt }) => !attempt.charge.end);
+}
+
 /** For whom a reader waits at this moment. */
 export function findAtReader(): CardAttempt | undefined {
   return openCharges().find(({ charge }) => !charge.ending);
