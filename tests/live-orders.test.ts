@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from "vitest";
 import { Timestamp, type Transaction } from "../local/database/types";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
-import { DAY, HOUR } from "../src/base/time";
+import { DAY, HOUR, MINUTE } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
@@ -29,7 +29,7 @@ beforeEach(async () => {
 function placeElsewhere(
   customerName: string,
   order: { clientOrderId?: string; paymentStatus?: string } = {},
-  { now = Date.now(), scheduledFor = 0, createdAtClient = 0 } = {},
+  { now = Date.now(), scheduledFor = 0, createdAtClient = 0, localDisplayNumber = "" } = {},
 ) {
   const { uid, email, branch } = restaurant;
   const caller = { uid, email, claims: {}, branches: [branch] };
@@ -40,7 +40,8 @@ function placeElsewhere(
     now: () => now,
   };
   const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 1, path: [], price: 10 }];
-  const metadata = { source: "register", branch, customerName, scheduledFor, createdAtClient };
+  const said = { customerName, scheduledFor, createdAtClient, localDisplayNumber };
+  const metadata = { source: "register", branch, ...said };
   const request = { items, metadata, paymentType: "pay_later", ...order };
   return placeOrder(request, context) as Promise<PlaceOrderResponse>;
 }
@@ -68,6 +69,10 @@ test("an order placed on a second device appears without a reload", async () => 
   const till = await openNewTill(restaurant);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
+  // a device without the network has told its guest the same number
+  const waited = { localDisplayNumber: "1", createdAtClient: Date.now() - MINUTE };
+  await placeElsewhere("Ben", {}, waited);
+  await till.getByText(/#1 \(Ben, .+\) is now #2, #1 \(Ann, .+\) stays/).waitFor();
 });
 
 test("an order that was placed days ago is there on the day it is due", async () => {

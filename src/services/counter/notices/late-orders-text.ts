@@ -1,6 +1,11 @@
 import { moneyText, readCents } from "../../../base/money";
-import { joinNames } from "../../../base/text";
-import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { joinNames, textOf } from "../../../base/text";
+import { dayKey, MINUTE, readTime, SECOND } from "../../../base/time";
+import { moneyOf } from "../../orders/rules/money/money";
+import { getDisplayNumber } from "../../orders/rules/numbers";
+import { getOrderDateMs, type OrderRow, orderDayOf } from "../../orders/rules/order-row";
+import { stateOf } from "../../orders/rules/state";
+import { sourcesOf } from "../../orders/rules/successors";
 import { haveSameOrder } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
 
@@ -10,7 +15,7 @@ const LATE = 20 * SECOND;
 /** Money is in the drawer, so there is nothing to do for a guest: it is told when it takes unusually long. */
 const LATE_PAYMENT = 3 * MINUTE;
 
-export const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
+const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
   now - (readTime(createdAt) ?? now) > limit;
 
 /**
@@ -50,6 +55,33 @@ export function unrecordedPayments(tasks: readonly TaskOf[], now: number): strin
 export function centsTaken({ paymentDetails }: PaymentWork): number {
   return readCents(paymentDetails?.applyAmount) ?? readCents(paymentDetails?.amountReceived) ?? 0;
 }
+
+/**
+ * Two counters that do not hear of each other give out the same numbers, and the cloud gives the later order another one.
+ * Empty where that came soon enough for its guest to hear no other, else also what tells the two guests apart.
+ */
+export function newNumber(order: OrderRow, orders: readonly OrderRow[]): string {
+  const told = textOf(order.localDisplayNumber);
+  const given = getDisplayNumber(order);
+  const madeAt = getOrderDateMs(order);
+  const wasLate = (readTime(order.createdAt) ?? 0) - madeAt > LATE;
+  // the tickets of a split order still say what its guest was told
+  const isOwn = sourcesOf(order).length === 0 && stateOf(order) === "open";
+  if (told === "" || told === given || !wasLate || !isOwn) return "";
+  const isOther = (row: OrderRow) =>
+    getDisplayNumber(row) === told && orderDayOf(row) === dayKey(madeAt) && stateOf(row) === "open";
+  const other = orders.find(isOther);
+  return `${guestOf(order, told)} is now #${given}${other ? `, ${guestOf(other, told)} stays` : ""}`;
+}
+
+/** "#12 (Ann, 12:41 PM, $18.40)" */
+function guestOf(order: OrderRow, number: string): string {
+  const time = TIME.format(getOrderDateMs(order));
+  const known = [textOf(order.customerName), time, moneyText(moneyOf(order).total)];
+  return `#${number} (${known.filter(Boolean).join(", ")})`;
+}
+
+const TIME = new Intl.DateTimeFormat("en-US", { timeStyle: "short" });
 
 function numberOf({ payload }: TaskOf): string {
   const said = payload as { localDisplayNumber?: string; orderNumber?: string };

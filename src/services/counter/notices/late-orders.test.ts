@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { MINUTE, SECOND } from "../../../base/time";
+import type { CloudOrderId } from "../../orders/rules/order-document";
+import type { OrderRow } from "../../orders/rules/order-row";
 import type { TaskOf } from "../../outbox/rules/work";
-import { unknownToKitchen, unrecordedPayments } from "./late-orders-text";
+import { newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 
 const now = new Date(2026, 0, 18, 12).getTime();
 
@@ -26,6 +28,21 @@ test.each<[waiting: string[], told: string | undefined]>([
   const all = [...tasks, forTomorrow, taskOf("new 99", 5 * SECOND)];
   const text = unknownToKitchen(all, now, (task) => task === forTomorrow);
   expect(/heard of (.+?):/.exec(text)?.[1]).toBe(told);
+});
+
+test("of two guests who were told one number, counters hear who has which by now", () => {
+  const order = (customerName: string, total: number, minute: number, more: OrderRow = {}) => {
+    const createdAtClient = now + minute * MINUTE;
+    return { displayNumber: "12", customerName, total, createdAtClient, createdAt: createdAtClient, ...more };
+  };
+  const renumbered = { displayNumber: "14", localDisplayNumber: "12" };
+  const late = order("", 18.4, 41, { ...renumbered, createdAt: now + 60 * MINUTE });
+  const day = [order("Cy", 5, -24 * 60), order("Di", 7, 10, { status: "cancelled" }), order("Bo", 9.5, 38)];
+  expect(newNumber(late, [late, ...day])).toMatch(
+    /^#12 \(12:41.PM, \$18.40\) is now #14, #12 \(Bo, 12:38.PM, \$9.50\) stays$/,
+  );
+  const known = [order("Ann", 5, 41, renumbered), { ...late, parentOrderId: "12" as CloudOrderId }, ...day];
+  expect(known.map((each) => newNumber(each, known)).join("")).toBe("");
 });
 
 test("a payment that waits for minutes is told, whatever it waits for", () => {

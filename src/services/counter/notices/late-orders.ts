@@ -1,12 +1,12 @@
 import { currentTime } from "../../../base/clock";
-import { recordOf, textOf } from "../../../base/text";
-import { MINUTE, SECOND } from "../../../base/time";
+import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { isForGuests } from "../../devices/binding";
 import { startOfCooking } from "../../kitchen-print/rules/to-cook";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
 import { listUnsent, QUEUES } from "../../outbox/tasks";
-import { findOrder } from "../orders";
-import { isLate, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
+import { findOrder, listOrders } from "../orders";
+import { newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
@@ -46,27 +46,29 @@ function keepTelling(textNow: () => string): void {
   tell();
 }
 
-/**
- * Two counters that do not hear of each other give out the same numbers, and the cloud gives the later order another one.
- * By then its guest waits for the first.
- */
+/** By then both guests wait for the same number, at whichever counter: each of them says so. */
 function tellOfNewNumbers(): void {
+  const known = new Set<string>();
   let changes: { text: string; at: number }[] = [];
   let takeAway = () => {};
-  addEventListener("zel:outbox", ({ detail }) => {
-    if (detail.event !== "task_success" || detail.task.type !== "m2_placeOrder") return;
+  addEventListener("ps:v2:today-sync", ({ detail }) => {
+    if (detail.event !== "cloud_applied" || isForGuests()) return;
     const now = currentTime();
-    const told = textOf(detail.task.payload.localDisplayNumber);
-    const given = textOf(recordOf(detail.result).displayNumber);
-    if (told === "" || given === "" || told === given || !isLate(detail.task, now)) return;
-    const guest = textOf(detail.task.payload.customerInfo?.name);
-    const text = `#${told}${guest && ` (${guest})`} is now #${given}`;
-    // after an hour without the cloud they come by the dozen, and a late answer can tell one twice
-    const others = changes.filter((change) => now - change.at < MINUTE && change.text !== text);
-    changes = [...others, { text, at: now }];
+    const orders = listOrders();
+    const texts = orders
+      .filter(({ id, createdAt }) => !known.has(id) && now - (readTime(createdAt) ?? 0) < 10 * MINUTE)
+      .flatMap((order) => {
+        const text = newNumber(order, orders);
+        if (text !== "") known.add(order.id);
+        return text || [];
+      });
+    if (texts.length === 0) return;
+    // after an hour without the cloud they come by the dozen
+    const others = changes.filter(({ at }) => now - at < MINUTE);
+    changes = [...others, ...texts.map((text) => ({ text, at: now }))];
     const before = takeAway;
     takeAway = showPanelWarningBanner(
-      `${changes.map(({ text }) => text).join(", ")}. Another counter had given out the same: tell the guests.`,
+      `${changes.map(({ text }) => text).join("; ")}. Two counters had given out the same number: tell the guests.`,
     );
     before();
   });
