@@ -189,6 +189,8 @@ test("what was paid today for an order of yesterday counts in today's profit", a
 });
 
 test("cash taken out while the cloud is silent is recorded once it answers, without a PIN on the device", async () => {
+  await order("Ann", [dish("Soup", 1, 10)]);
+  await card("Ann").waitFor();
   const payouts = () => documents("payouts").map(({ fields }) => fields);
   const payOut = async (digits: string) => {
     await page.getByRole("button", { name: "Settings" }).click();
@@ -208,8 +210,15 @@ test("cash taken out while the cloud is silent is recorded once it answers, with
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(`"${restaurant.bossPin}"`);
   cloud.switches.set({ calls: [{ name: "createPayout", loseAnswer: true, times: 1 }] });
   await page.getByText("A payout of $20.00 waits").waitFor({ state: "detached", timeout: 30_000 });
-  expect(payouts()).toMatchObject([
+  const recorded = [
     { amount: 12.5, createdBy: "Boss" },
     { amount: 20, createdBy: "Boss" },
-  ]);
+  ];
+  expect(payouts()).toMatchObject(recorded);
+  // as somebody puts an older copy of the cloud's data back
+  await cloud.database.transaction((transaction) => {
+    for (const { path } of ["orders", "payouts"].flatMap(documents)) transaction.delete(path);
+  });
+  await page.getByText("1 order of this counter is missing in the cloud").waitFor();
+  await expect.poll(payouts, { timeout: 15_000 }).toMatchObject(recorded);
 });

@@ -1,11 +1,13 @@
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { type Cents, fromCents } from "../../base/money";
-import { withLock } from "../../base/store";
-import { SECOND } from "../../base/time";
+import { keysWith, readJson, remove, withLock, writeJson } from "../../base/store";
+import { asRecord } from "../../base/text";
+import { DAY, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
 import { getStoredDeviceId } from "../devices/binding";
+import { branchKey } from "../identity/branch-key";
 import { taskKey } from "../outbox/entries";
 import { failureOf } from "../outbox/failure";
 import type { PayoutWork } from "../outbox/rules/work";
@@ -57,6 +59,33 @@ export async function recordPayout(
   });
 }
 
-export function sendPayout({ timeoutMs, ...work }: PayoutWork, employeePin = ""): Promise<unknown> {
-  return callCloud("createPayout", { ...work, employeePin });
+export async function sendPayout({ timeoutMs, ...work }: PayoutWork, employeePin = ""): Promise<unknown> {
+  const answer = await callCloud("createPayout", { ...work, employeePin });
+  listRecorded();
+  writeJson(`${branchKey(RECORDED)}:${work.idempotencyKey}`, work);
+  return answer;
+}
+
+/** Those that the cloud has, by their keys: no other copy of them is on any device. */
+const RECORDED = "ps:recordedPayouts:v1";
+const KEPT_FOR = 7 * DAY;
+
+function listRecorded(now = currentTime()): PayoutWork[] {
+  return keysWith(`${branchKey(RECORDED)}:`).flatMap((key) => {
+    const work = readJson(key, asRecord) as PayoutWork | undefined;
+    if (work && now - work.takenAt < KEPT_FOR) return work;
+    remove(key);
+    return [];
+  });
+}
+
+/** An older copy of the cloud's data was put back: it gets what this device has paid out since, and records each once. */
+export function sendPayoutsAgain(): void {
+  for (const work of listRecorded()) {
+    enqueue(QUEUES.payments, { id: work.idempotencyKey, type: "createPayout", payload: work });
+  }
+}
+
+export function forgetRecordedPayouts(): void {
+  for (const key of keysWith(RECORDED)) remove(key);
 }

@@ -23,6 +23,7 @@ import { forgetCopiedCards } from "../menu/copied-cards";
 import { forgetCustomerInfoDrafts } from "../orders/customer-draft";
 import { forgetTodayOrders } from "../orders/today";
 import { endPaymentTests } from "../payments/card/test-mode";
+import { forgetRecordedPayouts } from "../payments/payouts";
 import { forgetDevicePins } from "../permissions/device-pins";
 import { findFirstPinHelp } from "../permissions/first-pin";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
@@ -133,6 +134,7 @@ function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void 
   forgetEmployeeSessions();
   forgetCustomerInfoDrafts();
   forgetCarts();
+  forgetRecordedPayouts();
   for (const key of LEFT_BY_OTHERS.flatMap(keysWith)) remove(key);
 }
 

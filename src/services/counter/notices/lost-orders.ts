@@ -2,6 +2,7 @@ import { type Cents, moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { showToast } from "../../../ui/overlays/toast";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import { sendPayoutsAgain } from "../../payments/payouts";
 import { findOrder, getOrdersStore } from "../orders";
 import { showPanelWarningBanner } from "./warning-banner";
 
@@ -25,17 +26,21 @@ export function tellOfLostOrders(): void {
   };
   const work = () => show().catch((error) => showToast(messageOf(error), "error"));
   addEventListener("ps:v2:today-sync", ({ detail }) => {
-    if (detail.event === "payments_lost") tellOfLostPayments(detail.payments);
+    if (detail.event === "payments_lost") {
+      tellOfLostPayments(detail.payments);
+      sendPayoutsAgain();
+    }
     // each new connection finds the same ones again: a warning that somebody has put away stays away
     if (detail.event !== "orders_lost" || detail.orderIds.every((id) => lost.has(id))) return;
     for (const id of detail.orderIds) lost.add(id);
     const before = takeAway;
     const orders = lost.size === 1 ? "1 order of this counter is" : `${lost.size} orders of this counter are`;
     takeAway = showPanelWarningBanner(
-      `${orders} missing in the cloud: an older copy of its data was put back. Orders paid since may be unpaid again, too.`,
+      `${orders} missing in the cloud: an older copy of its data was put back. Orders paid since may be unpaid again, and menu changes undone.`,
       { persist: false, action: { label: "Show them", work } },
     );
     before();
+    sendPayoutsAgain();
   });
 }
 
