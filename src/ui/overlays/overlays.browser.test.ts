@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { askConfirm, askSecret } from "./dialog";
+import { ignoreSecondTap } from "./second-tap";
 import { showToast } from "./toast";
 
 const dialog = page.getByRole("dialog");
@@ -51,6 +52,28 @@ test("a hurried second tap that a busy machine delivers late does nothing to wha
   expect(answers).toEqual([]);
   await userEvent.click(ok);
   await expect.poll(() => answers).toEqual([true]);
+});
+
+test("a tap that is meant reaches what lies below it, though a busy machine has not uncovered that yet", () => {
+  document.body.append(control);
+  let count = 0;
+  control.onclick = () => {
+    count++;
+    ignoreSecondTap();
+  };
+  const { x: clientX, y: clientY } = control.getBoundingClientRect();
+  const touch = () => {
+    const target = document.elementFromPoint(clientX, clientY)!;
+    for (const type of ["pointerdown", "click"]) {
+      const at = { clientX, clientY, detail: 1, bubbles: true, cancelable: true };
+      target.dispatchEvent(new PointerEvent(type, at));
+    }
+  };
+  for (let hurried = 0; hurried < 3; hurried++) touch();
+  expect(count).toBe(1);
+  for (const end = performance.now() + 450; performance.now() < end; );
+  touch();
+  expect(count).toBe(2);
 });
 
 test("a write runs once, cannot be left half-way, and its refusal can be tried again", async () => {

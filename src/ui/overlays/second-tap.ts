@@ -76,16 +76,43 @@ function dropSecondEnter(event: KeyboardEvent): void {
 export function ignoreSecondTap(): void {
   changedAt = performance.now();
   tap.hasChanged = true;
-  const rest = tap.at + DOUBLE_MS - changedAt;
-  if (rest <= 0) return;
+  const end = tap.at + DOUBLE_MS;
+  if (end <= changedAt) return;
   shield?.remove();
   const cover = document.createElement("div");
   cover.className = "ui-modal-shield";
   // nor does it take the focus away
   cover.addEventListener("mousedown", (event) => event.preventDefault());
+  // a busy machine takes it away too late: a tap that is meant by then goes to what lies below
+  let isMeant = false;
+  cover.addEventListener("pointerdown", ({ timeStamp }) => {
+    isMeant = timeStamp >= end;
+    if (isMeant) leaveAfter(DOUBLE_MS);
+  });
+  cover.addEventListener("click", ({ clientX, clientY }) => {
+    if (!isMeant) return;
+    cover.remove();
+    clickAt(document, clientX, clientY);
+  });
   cover.style.left = `${tap.x}px`;
   cover.style.top = `${tap.y}px`;
   document.body.append(cover);
   shield = cover;
-  setTimeout(() => cover.remove(), rest);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const leaveAfter = (ms: number) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => cover.remove(), ms);
+  };
+  leaveAfter(end - changedAt);
+}
+
+function clickAt(page: Document, clientX: number, clientY: number): void {
+  const target = page.elementFromPoint(clientX, clientY);
+  const inner = target?.tagName === "IFRAME" && (target as HTMLIFrameElement).contentDocument;
+  if (inner) {
+    const { left, top } = target.getBoundingClientRect();
+    clickAt(inner, clientX - left, clientY - top);
+  } else {
+    target?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, clientX, clientY }));
+  }
 }
