@@ -1,4 +1,4 @@
-import { doc, setDoc, Timestamp } from "firebase/firestore";
+import { deleteDoc, doc, setDoc, Timestamp } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { DAY, MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
@@ -62,6 +62,19 @@ test("where nobody has asked for a ticket today, the counter says so unless the 
   await setDoc(screen, { type: "kitchen", runtimeLastSeenAt: ago(20) });
   await askFor("yesterday", DAY / MINUTE);
   expect(await openCounter()(), "a screen that is off since yesterday").toEqual(["0"]);
+  await setDoc(screen, { type: "kitchen", runtimeLastSeenAt: ago(1) });
+  expect(await openCounter()(), "nobody needs a ticket from a counter any more").toEqual([]);
+  const till = doc(branchCollection("devices"), "till");
+  await setDoc(till, { type: "register" });
+  const bindings = [{ printerId: "kitchen", enabled: false }];
+  await setDoc(doc(till, "state", "panelPrintV2"), { version: 1, bindings });
+  let said = "";
+  ticketTroubles.listen(({ sentence = "" }) => {
+    said = sentence;
+  });
+  expect(await openCounter()(), "no counter prints for it").toEqual(["0"]);
+  expect(said).toContain("No counter prints");
+  await deleteDoc(till);
   store.dropDeleted("K0");
 });
 

@@ -1,10 +1,11 @@
 import { type DocumentData, getDocsFromServer, limit, orderBy, query, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
-import { HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
+import { DAY, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { askForDocuments } from "../cloud/follow";
 import { isSilentDevice } from "../devices/heartbeat";
 import { isDeviceActive } from "../devices/rules/device-types";
+import { findUnprinted } from "../kitchen-print/bindings";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters, kitchenPrintersChanged } from "../kitchen-print/printers";
 import type { PrintJob } from "../kitchen-print/rules/job";
@@ -20,6 +21,11 @@ const LATE = 3 * MINUTE;
 /** As long as its screen would still have a ticket printed. */
 const NEWS_FOR = 12 * HOUR;
 
+interface Silence extends TicketTrouble {
+  /** Nobody has asked for the ticket. Otherwise there is no counter that could be asked. */
+  isOff: boolean;
+}
+
 /**
  * The kitchen's screen asks the counters for each ticket. While none is on no station gets any, and the counters have to
  * say so. The function given back looks for orders, and changes of them, that it should have asked for.
@@ -28,7 +34,7 @@ export function watchKitchen(): () => Promise<void> {
   /** By the trouble, its order as it was then. */
   const told = new Map<string, TodayOrderRow>();
   /** What was found out of an order holds until it changes, or the kitchen is heard of again. */
-  let known = new WeakMap<TodayOrderRow, TicketTrouble | "no trouble">();
+  let known = new WeakMap<TodayOrderRow, Silence | "no trouble">();
   let heardAt = 0;
   let isOff = false;
   const forget = () => {
@@ -57,16 +63,21 @@ export function watchKitchen(): () => Promise<void> {
         forget();
       }
     }
-    const troubles = new Map<string, TicketTrouble>();
+    const troubles = new Map<string, Silence>();
+    let unprinted: ReturnType<typeof findUnprinted> | undefined;
+    const askUnprinted = () => {
+      unprinted ??= findUnprinted();
+      return unprinted;
+    };
     for (const order of findNews()) {
-      const found = known.get(order) ?? (await findTrouble(order)) ?? "no trouble";
+      const found = known.get(order) ?? (await findTrouble(order, askUnprinted)) ?? "no trouble";
       known.set(order, found);
       if (found === "no trouble") continue;
       troubles.set(found.jobId, found);
       if (!told.has(found.jobId)) ticketTroubles.emit(found);
       told.set(found.jobId, order);
     }
-    isOff = troubles.size > 0;
+    isOff = [...troubles.values()].some((trouble) => trouble.isOff);
     for (const jobId of told.keys()) {
       if (troubles.has(jobId)) continue;
       told.delete(jobId);
@@ -91,13 +102,25 @@ function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolea
 }
 
 /** None for a change that no station has to hear of, such as the guest's name. */
-async function findTrouble(order: TodayOrderRow): Promise<TicketTrouble | undefined> {
+async function findTrouble(
+  order: TodayOrderRow,
+  askUnprinted: typeof findUnprinted,
+): Promise<Silence | undefined> {
   const orders = listOrders();
   const jobs = (await Promise.all([...originsOf(order, orders)].map(readJobsOf))).flat();
-  if (missingTickets(order, { printers: getKitchenPrinters(), jobs, orders }).length === 0) return undefined;
-  // the next change of the same order is news again
-  const jobId = `${orderIdOf(order)} ${changedAt(order)}`;
-  return { jobId, order: getDisplayNumber(order), sentence: sentence(jobs.length === 0) };
+  const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders });
+  if (missing.length === 0) return undefined;
+  const stations = new Set(missing.map(({ printer }) => printer.id));
+  const unprinted = (await askUnprinted()).filter(({ id }) => stations.has(id));
+  const isOff = unprinted.length < stations.size;
+  const names = unprinted.map(({ name }) => `"${name}"`).join(", ");
+  return {
+    // the next change of the same order is news again
+    jobId: `${orderIdOf(order)} ${changedAt(order)}`,
+    order: getDisplayNumber(order),
+    sentence: sentence(jobs.length === 0, isOff ? "" : names),
+    isOff,
+  };
 }
 
 async function readJobsOf(orderId: string): Promise<PrintJob[]> {
@@ -119,11 +142,18 @@ async function readLastSign(): Promise<number> {
   const devices = (await awaitAnswer(getDocsFromServer(screens))).docs.map((device) => device.data());
   const isOn = (device: DocumentData) =>
     isDeviceActive(device) && device.runtimeLastSeenAt && !isSilentDevice(device, now);
-  return devices.some(isOn) ? now : askedAt;
+  if (!devices.some(isOn)) return askedAt;
+  // unless it has asked these days, and finds no counter any more that would print them
+  const isAsking = now - askedAt < 7 * DAY;
+  return isAsking && (await findUnprinted()).length > 0 ? askedAt : now;
 }
 
-function sentence(isNew: boolean): string {
+/** `unprinted` names the stations whose tickets no counter prints. */
+function sentence(isNew: boolean, unprinted: string): string {
   const errand = isNew ? "Bring the receipts there" : "Tell the cooks what has changed";
+  if (unprinted !== "") {
+    return `No counter prints the kitchen's tickets for ${unprinted}. ${errand}, and tick it in Settings, Printer Setup, under "Device printers".`;
+  }
   const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch one on";
   return `No screen is on in the kitchen. ${errand}, and ${remedy}. The tickets come later.`;
 }

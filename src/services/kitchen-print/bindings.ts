@@ -6,7 +6,7 @@ import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocument, followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
-import { getBranchDevicesForPicker } from "../devices/registry";
+import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registry";
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
@@ -23,6 +23,7 @@ import {
   sanitizeBindings,
 } from "./rules/bindings";
 import type { PrintJob } from "./rules/job";
+import type { KitchenPrintV2Printer } from "./rules/printers";
 
 /** Which of the branch's kitchen printers a counter prints, and on what hardware. Each counter has a document of its own. */
 
@@ -87,14 +88,22 @@ export async function findTicketGap(): Promise<string> {
     const where = readSettings().localCloud ? "open /kitchen-app.html there, and" : "open its app there, and";
     return `No screen works in the kitchen yet: ${where} tickets are printed.`;
   }
+  const names = (await unprintedBy(devices)).map(({ name }) => `"${name}"`).join(", ");
+  return names && `No counter prints ${names} yet: tick it under "Device printers".`;
+}
+
+/** The branch's kitchen printers that no counter prints. */
+export async function findUnprinted(): Promise<KitchenPrintV2Printer[]> {
+  return unprintedBy(await getBranchDevicesForPicker([getRestaurantContext().branch]));
+}
+
+async function unprintedBy(devices: readonly DeviceRecord[]): Promise<KitchenPrintV2Printer[]> {
   const all = await Promise.all(devices.filter(isPanelPrintSinkDevice).map(({ id }) => loadBindings(id)));
   const counters = all.filter(({ bindings }) => bindings.length > 0);
   // none is set up: each prints every ticket
-  if (counters.length === 0) return "";
+  if (counters.length === 0) return [];
   const isPrinted = (id: string) => counters.some((counter) => mayPrintJob(counter, { kv2PrinterId: id }));
-  const unbound = getKitchenPrinters().filter(({ id }) => !isPrinted(id));
-  const names = unbound.map(({ name }) => `"${name}"`).join(", ");
-  return names && `No counter prints ${names} yet: tick it under "Device printers".`;
+  return getKitchenPrinters().filter(({ id }) => !isPrinted(id));
 }
 
 export async function saveBindings(deviceId: string, config: object): Promise<PanelPrintV2DeviceConfig> {
