@@ -3,6 +3,7 @@ import { isOrderPaymentLockedForEdit } from "../orders/rules/payment-state";
 import { namesOf } from "../orders/rules/today/today-order";
 import type { TodayOrderRow } from "../orders/today";
 import { QUEUES, removeTask, tasksOfOrder } from "../outbox/tasks";
+import { listAttempts } from "../payments/card/attempts";
 import { getOrdersStore } from "./orders";
 
 /** Whether money was taken for the order, here or elsewhere, sent or not. */
@@ -20,6 +21,7 @@ const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];
 /**
  * Takes back an order that has not left the device, together with what waits to be sent for it. Answers false when
  * the cloud has the order, or may have it: an attempt without an answer can have arrived, unless a later one was refused.
+ * Likewise while a card may pay for it.
  * `letGo` is called right before it goes, for whoever still shows it.
  */
 export function withdrawOrder(order: TodayOrderRow, letGo = (_: TodayOrderRow) => {}): boolean {
@@ -29,7 +31,9 @@ export function withdrawOrder(order: TodayOrderRow, letGo = (_: TodayOrderRow) =
   const mayHaveArrived = creating.some(
     ({ attempts, refusals, isRefused }) => attempts > refusals && !isRefused,
   );
-  if (mayHaveArrived || (creating.length === 0 && !order.__isLocalDraft)) return false;
+  // its money would belong to nobody
+  const isCardAsked = listAttempts().some((card) => card.names.some((name) => names.includes(name)));
+  if (isCardAsked || mayHaveArrived || (creating.length === 0 && !order.__isLocalDraft)) return false;
   for (const queue of [...CREATING, QUEUES.orderEdits]) {
     for (const { id } of tasksOfOrder(queue, names)) removeTask(queue, id);
   }

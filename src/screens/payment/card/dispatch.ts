@@ -283,7 +283,8 @@ function endSettledCharges(): void {
     const { due } = moneyOf(order);
     const fees = serviceFeeCentsOf({ serviceFees: payment.paymentDetails?.serviceFees });
     if (booked) endBooked(run, tipsOf({ payments: [booked] }));
-    else if (!charge.ending && (due === 0 || due + fees < amountCents)) endCharge(run, "stop");
+    // a cent is rounding
+    else if (!charge.ending && (due === 0 || amountCents - due - fees > 1)) endCharge(run, "stop");
   }
 }
 
