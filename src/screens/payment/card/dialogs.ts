@@ -114,6 +114,8 @@ export function textOfRefusal({ reply, attempt: { orderId } }: Run): string {
       const missing = named.map(textOf).filter((name) => name !== "");
       return `Complete CardPointe Test config${missing.length > 0 ? `: ${missing.join(", ")}` : ""}.`;
     }
+    case "NO_NETWORK":
+      return "This device has no network, so no card was charged. Take cash, or try again once it is back.";
     case "AMOUNT_BELOW_MIN":
       return `Minimum card amount is ${money(details.minCardCents)}.`;
     case "AMOUNT_EXCEEDS_BALANCE_DUE":

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HOUR, SECOND } from "../../../base/time";
+import { readStart } from "../rules/card/answers";
 import { callCards } from "./endpoints";
 
 vi.mock("../../platform/settings", () => ({
@@ -9,6 +10,7 @@ vi.mock("../../platform/settings", () => ({
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("location", { href: "https://till.test/" });
+  vi.stubGlobal("navigator", { onLine: true });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -27,6 +29,14 @@ test.each([
   const reply = call(name, method);
   await vi.runAllTimersAsync();
   expect((await reply).http).toBe(http);
+});
+
+test("without a network no card can have been charged", async () => {
+  vi.stubGlobal("navigator", { onLine: false });
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+  const reply = call("fastCardPay", "POST");
+  await vi.runAllTimersAsync();
+  expect([readStart(await reply).event, readStart(await reply, true).event]).toEqual(["refused", "lost"]);
 });
 
 test("a clock that is set back keeps no card waiting", async () => {

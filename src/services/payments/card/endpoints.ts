@@ -6,6 +6,7 @@ import { callFunction } from "../../cloud/client";
 import { localAddress } from "../../cloud/local";
 import { getDeviceSecret, getStoredDeviceId, saveDeviceSecret } from "../../devices/binding";
 import { findRestaurantContext } from "../../identity/context";
+import { isOnline } from "../../platform/online";
 import { readSettings } from "../../platform/settings";
 import type { Reply } from "../rules/card/answers";
 import {
@@ -56,6 +57,8 @@ async function sendOnce(request: CardRequest): Promise<Reply> {
   const wait = Math.max(0, sentAt + MIN_GAP - now);
   sentAt = now + wait;
   await delay(wait);
+  // it would be lost here, and a card that nobody has charged looked after until the network is back
+  if (!isOnline()) return { http: 400, body: { ok: false, error: "NO_NETWORK" } };
   try {
     const response = await send(request);
     if (response.status === 429) pausedUntil = performance.now() + PAUSE_WHEN_TURNED_AWAY;
