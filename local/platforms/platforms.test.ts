@@ -129,6 +129,8 @@ test("the restaurant's own menu says where a dish of the platform is made", asyn
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const { fields } = orders.find((order) => order.fields.displayNumber === number)!;
   expect(fields.items).toMatchObject([{ extraPrinterRoutes: ["fryer"] }]);
+  // a counter that is offline may be giving out its next number itself
+  expect(fields.displaySlot).toBe("other");
   // the guest has paid there, without the restaurant's own fee for cards
   expect(fields).toMatchObject({ paymentStatus: "paid", serviceFeesTotal: 0, amountPaid: fields.total });
 });

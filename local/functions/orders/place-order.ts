@@ -11,6 +11,7 @@ import type {
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { begunAt } from "../../../src/services/orders/rules/order-row";
+import { originOf } from "../../../src/services/orders/rules/origin";
 import { readTaxRate, storedTotals } from "../../../src/services/orders/rules/totals";
 import { SERVER_TIME } from "../../database/types";
 import { branchOf } from "../caller";
@@ -61,7 +62,8 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       begunAt(said.createdAtClient, context.now()),
       firstText(settings.timeZone, timeZone),
     );
-    const panel = psIsPanelDisplaySlotOrder({ source: said.source });
+    // a counter without a connection gives its own numbers out by itself: no platform may take them meanwhile
+    const panel = psIsPanelDisplaySlotOrder(said) && originOf(said) !== "platform";
     const numbers = takeNumbers(transaction, { branch, day: orderDayKey, displayNumber, panel });
 
     const order: OrderDoc = {

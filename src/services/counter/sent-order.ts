@@ -1,4 +1,5 @@
 import { showToast } from "../../ui/overlays/toast";
+import { isForGuests } from "../devices/binding";
 import { readResolvedOrder } from "../orders/resolves";
 import { onUnsentWork, QUEUES, readTask } from "../outbox/tasks";
 
@@ -13,7 +14,9 @@ export function followSentOrder(key: string, way: "checkout" | "kitchen"): void 
     const isLate = task?.lastError != null;
     if (isLate && !isTold) {
       isTold = true;
-      const text = "Network issue: order queued, will retry automatically";
+      const text = isForGuests()
+        ? "The kitchen does not see your order yet. Please tell somebody at the counter."
+        : "Network issue: order queued, will retry automatically";
       showToast(text, "info", { place: "left", ttlMs: 7000 });
     }
     if (task) return;

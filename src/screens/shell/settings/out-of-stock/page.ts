@@ -243,7 +243,7 @@ export async function openOutOfStock(): Promise<void> {
         </ul>
         <footer>
           ${button({ label: "Clear All", onTap: clearAll })}
-          <p>${hasStore ? "Guests at Uber can still order it: mark it in Uber's own app, too." : ""}</p>
+          <p>${hasStore ? "What is out of stock can still be ordered at Uber: mark it there, too." : ""}</p>
           ${button({
             label: "Save",
             look: "main",
