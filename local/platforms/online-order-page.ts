@@ -31,7 +31,7 @@ async function sendOrder() {
   return answer;
 }
 
-const readMenu = () => fetch("/online-order/menu" + location.search).then((response) => response.json());
+const readMenu = () => fetch("/online-order/menu" + location.search, { signal: AbortSignal.timeout(20_000) }).then((response) => response.json());
 
 let shown;
 function showMenu(menu) {

@@ -131,8 +131,14 @@ test("the restaurant's own menu says where a dish of the platform is made", asyn
   expect(fields.items).toMatchObject([{ extraPrinterRoutes: ["fryer"] }]);
   // a counter that is offline may be giving out its next number itself
   expect(fields.displaySlot).toBe("other");
-  // the guest has paid there, without the restaurant's own fee for cards
-  expect(fields).toMatchObject({ paymentStatus: "paid", serviceFeesTotal: 0, amountPaid: fields.total });
+  // the guest has paid there: no fee is added for it, and no card reader or drawer has it
+  const { total } = fields;
+  expect(fields).toMatchObject({
+    paymentStatus: "paid",
+    serviceFeesTotal: 0,
+    amountPaid: total,
+    cardPaid: 0,
+  });
 });
 
 test("a guest who asks for no portion or for a hundred is refused, not served one", async () => {

@@ -3,11 +3,13 @@ import { firstText, messageOf, recordOf, textOf } from "../../src/base/text";
 import type { KnownItem } from "../../src/services/channels/rules/uber/payload";
 import type { UberItem } from "../../src/services/channels/rules/uber/types";
 import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
+import { moneyOf } from "../../src/services/orders/rules/money/money";
+import { paidFigures } from "../../src/services/orders/rules/money/pay";
 import { ORDER_HOSTS, ORDER_LINKS, ORDER_OUT_ACCOUNTS } from "../auth/secrets";
-import type { Reader } from "../database/types";
+import { type Reader, SERVER_TIME } from "../database/types";
 import { ORDER_OUT_MENUS } from "../demo/order-out";
 import { placeOrder } from "../functions/orders/place-order";
-import { updateOrderPayment } from "../functions/orders/update-order-payment";
+import { findOrder, toChanges } from "../functions/orders/store";
 import { listStores, readStore, readStoreMenu } from "../functions/platforms/stores";
 import type { FunctionContext, Sent } from "../functions/types";
 import { isOpenedHere, type Service, sendJson } from "../http";
@@ -92,10 +94,13 @@ async function order(text: string, cloud: Cloud): Promise<object> {
     return placeOrder(request as unknown as Sent<"placeOrder">, context);
   };
   const { orderId, displayNumber, subtotal, total } = made?.answer ?? (await place());
-  // what the restaurant adds for cards, guests of a platform do not pay
-  const paymentDetails = { paymentId: `uber_${orderId}`, tipCents: 0, tipAmount: 0, serviceFees: [] };
-  const payment = { orderId, paymentStatus: "paid", paymentType: "card", paymentDetails };
-  await updateOrderPayment(payment as Sent<"updateOrderPayment">, context);
+  await cloud.database.transaction((transaction) => {
+    const { path, order } = findOrder(transaction, store.branch, orderId);
+    if (moneyOf(order).paid > 0) return;
+    // neither the restaurant's drawer nor its card reader has seen this money
+    const paid = { ...paidFigures({ ...order, amountPaid: order.total }), paymentType: "online" };
+    transaction.update(path, toChanges({ ...paid, paidAt: SERVER_TIME, updatedAt: SERVER_TIME }));
+  });
   return { number: displayNumber, cents: toCents(subtotal), subtotal, total, key };
 }
 

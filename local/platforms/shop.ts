@@ -156,7 +156,8 @@ async function send(address, order) {
   const own = unanswered.find((each) => each.text === text) ?? { text, key };
   unanswered = [...unanswered.filter((each) => each !== own), own];
   const before = unanswered.slice(0, -1).map((each) => each.key);
-  const response = await fetch(address, { method: "POST", body: JSON.stringify({ ...order, key: own.key, before }) });
+  const body = JSON.stringify({ ...order, key: own.key, before });
+  const response = await fetch(address, { method: "POST", body, signal: AbortSignal.timeout(20_000) });
   const answer = await response.json();
   const earlier = unanswered.find((each) => each !== own && each.key === answer.key);
   unanswered = [];
@@ -195,9 +196,11 @@ document.addEventListener("click", async ({ target }) => {
   button.disabled = true;
   // what is added meanwhile would be forgotten, or all be ordered twice
   document.body.inert = true;
+  const text = document.getElementById("said");
+  text.className = "";
+  text.textContent = "Sending your order…";
   const answer = await sendOrder(lines).catch(() => ({ error: "The restaurant cannot be reached. Try again." }));
   document.body.inert = false;
-  const text = document.getElementById("said");
   text.className = answer.error ? "bad" : "good";
   text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
   if (answer.payAt) text.append(" ", Object.assign(document.createElement("a"), { href: answer.payAt, target: "_blank", rel: "noopener", textContent: "Pay by card now" }));
