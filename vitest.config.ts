@@ -66,6 +66,8 @@ export default defineConfig({
           globalSetup: "./tests/demo-restaurant.ts",
           // each drives whole browsers and a cloud of its own: more at once, and people's time limits run out
           maxWorkers: "75%",
+          // loading the cloud anew for each file took an eighth of all work; each starts one of its own all the same
+          isolate: false,
           // the gate must not refuse what a stalled machine has slowed; everywhere else a failure shows at once
           retry: process.env.CI ? 1 : 0,
           sequence: { groupOrder: 1 },
