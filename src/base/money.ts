@@ -1,6 +1,9 @@
 /** Whole cents. Every calculation counts in them; documents and screens carry decimal amounts. */
 export type Cents = number;
 
+/** More, of either sign, is no money of a restaurant, and could never be taken back by another amount. */
+export const MOST_MONEY: Cents = 100_000_000;
+
 /** Rounds half a cent away from zero, also where the binary form of the amount lies just below it (1.005). */
 export function toCents(amount: number): Cents {
   const cents = Number((Math.abs(amount) * 100).toPrecision(15));

@@ -164,6 +164,7 @@ test("what cannot be recorded is told before the drawer opens, and waits in no q
   getCheckoutOutbox();
   await expect.poll(() => readResolvedOrder(key)).toBeDefined();
   const taken = { order, appliedCents: 1000, receivedCents: 1000, serviceFees: [], isFull: true };
+  expect(() => pay(order, 1000, 500_000_000)).toThrow("$5000000.00 cannot be right");
   const card = describePayment({ ...taken, tender: "card", paymentId: "pi_none" });
   await expect(askForPayment(card)).rejects.toThrow("knows of no such payment");
   const room = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {

@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { randomUuid } from "../../base/ids";
-import { type Cents, centsOf, fromCents, readCents } from "../../base/money";
+import { type Cents, centsOf, fromCents, MOST_MONEY, moneyText, readCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { readResolvedOrder } from "../orders/resolves";
@@ -100,7 +100,11 @@ function bookPayment(payload: PaymentWork, now: number): void {
 }
 
 export function describePayment(taken: Taken, now = currentTime()): PaymentWork {
-  const { order, tender, isFull, payAddons = false, reader } = taken;
+  const { order, tender, receivedCents, isFull, payAddons = false, reader } = taken;
+  // the cloud would refuse the whole payment, long after the guest has left
+  if (receivedCents > MOST_MONEY) {
+    throw new Error(`${moneyText(receivedCents)} cannot be right. Enter what you were given.`);
+  }
   const id = orderIdOf(order);
   const cloudId = isLikelyLocalId(id) ? readResolvedOrder(id)?.orderId : id;
   const isCash = tender === "cash";
@@ -110,12 +114,12 @@ export function describePayment(taken: Taken, now = currentTime()): PaymentWork 
   const way = isPart ? `partial_${tender}` : tender;
   const details: PaymentDetails = {
     partial: isPart,
-    amountReceived: fromCents(taken.receivedCents),
+    amountReceived: fromCents(receivedCents),
     ...(isCash && { applyAmount: fromCents(taken.appliedCents) }),
     ...(payAddons && { payAddons, groupPay: payAddons }),
     ...(paymentId && { paymentId }),
     serviceFees: taken.serviceFees,
-    changeDue: fromCents(Math.max(0, taken.receivedCents - taken.appliedCents)),
+    changeDue: fromCents(Math.max(0, receivedCents - taken.appliedCents)),
     takenAt: now,
     note: reader ? `${READERS[reader]}_${way}` : payAddons ? `group_${tender}` : way,
   };
