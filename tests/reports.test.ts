@@ -85,7 +85,7 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   await page.close();
 });
 
-test("on paper and in a copy are all orders of the list, not only those in sight", async () => {
+test("on paper and in a copy are all orders of the list, not only those in sight, each in a line", async () => {
   const unpaid = { total: 5, createdAt: Timestamp.fromMillis(Date.now()) };
   await cloud.database.transaction((transaction) => {
     for (let number = 10; number < 70; number++)
@@ -108,10 +108,15 @@ test("on paper and in a copy are all orders of the list, not only those in sight
     for (const name of ["beforeprint", "copy"]) addEventListener(name, count);
     return counts;
   });
+  const copied = page.evaluate(
+    () => new Promise((done) => addEventListener("copy", () => done(`${getSelection()}`))),
+  );
   await page.pdf();
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Control+c");
   expect(await listed.jsonValue()).toEqual([60, 60]);
+  // a spreadsheet makes a row of each line
+  expect(await copied).toMatch(/^#10\to10\t.*\tUnpaid\t/m);
   await expect.poll(() => rows.count()).toBeLessThan(60);
   await page.close();
 });

@@ -45,7 +45,10 @@ let first = 0;
 let inSight = Math.ceil((0.75 * innerHeight) / (shareOfFullSize() * ROW)) - 1;
 /** So many of the rows are drawn anew; those below them stay as they are for a moment. */
 let drawn = Number.POSITIVE_INFINITY;
+/** All rows are in the page, not only those in sight. */
 let isWhole = false;
+/** Laid out as any table, not each row by itself. */
+let isPlain = false;
 /** So many are on paper within seconds; those of a month would take over a minute, in which nobody could do anything else. */
 const PRINTED = 1_000;
 
@@ -61,19 +64,22 @@ export function ordersTable(
   const to = isWhole ? Math.min(count, PRINTED) : Math.min(count, first + inSight + SPARE);
   const gap = (rows: number) =>
     rows > 0
-      ? html`<tr class="orders-gap" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
+      ? html`<tr class="orders-gap" aria-hidden="true" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
       : nothing;
   const sort = (key: ColumnKey) => {
     const { sort } = state;
     choose({ sort: { key, isDescending: sort.key === key && !sort.isDescending } });
   };
   return html`<div class="orders-frame" tabindex="0" role="region" aria-label="Financial Orders" @scroll=${follow}>
-    <table class="orders ${rights.timestamps ? "with-times" : ""}" aria-rowcount=${count + 1}>
-      <colgroup>${columns.map((key) => html`<col class="orders-${key}" />`)}</colgroup>
-      <thead>
-        <tr>${columns.map((key) => heading(key, () => sort(key)))}</tr>
+    <table
+      class="orders ${isPlain ? "" : "by-row"} ${rights.timestamps ? "with-times" : ""}"
+      role="table"
+      aria-rowcount=${count + 1}
+    >
+      <thead role="rowgroup">
+        <tr role="row">${columns.map((key) => heading(key, () => sort(key)))}</tr>
       </thead>
-      <tbody>
+      <tbody role="rowgroup">
         ${gap(from)}
         ${repeat(
           orders.rows(state.list, state.sort, from, to),
@@ -90,21 +96,26 @@ export function ordersTable(
 const notPrinted = (orders: number, columns: number) =>
   html`<tr><td colspan=${columns}>${orders} more orders are not on this list. Choose fewer days to have them.</td></tr>`;
 
-/** Paper does not scroll, and whoever copies the page means all of its orders. */
+/**
+ * Paper does not scroll, and whoever copies the page means all of its orders. Only what is laid out as a table breaks
+ * between rows on paper, and keeps its columns when it is pasted.
+ */
 export function followPrintAndCopy(): void {
-  const draw = (next: boolean) => {
-    isWhole = next;
+  const draw = (whole: boolean, plain: boolean) => {
+    isWhole = whole;
+    isPlain = plain;
     drawn = Number.POSITIVE_INFINITY;
     redraw();
     drawNow();
   };
-  addEventListener("beforeprint", () => draw(true));
-  addEventListener("afterprint", () => draw(false));
+  addEventListener("beforeprint", () => draw(true, true));
+  addEventListener("afterprint", () => draw(false, false));
   addEventListener("copy", () => {
     const frame = document.querySelector(".orders-frame");
-    if (!frame || !getSelection()?.containsNode(frame)) return;
-    draw(true);
-    setTimeout(() => draw(false));
+    const selection = getSelection();
+    if (!frame || !selection?.containsNode(frame, true)) return;
+    draw(selection.containsNode(frame), true);
+    setTimeout(() => draw(false, false));
   });
 }
 
@@ -153,10 +164,11 @@ function heading(key: ColumnKey, onTap: () => void): TemplateResult {
   const order = sort.key !== key ? "none" : sort.isDescending ? "descending" : "ascending";
   const mark = { none: "", ascending: " ▲", descending: " ▼" }[order];
   return html`<th
+    role="columnheader"
     scope="col"
     data-sort-key=${key}
     aria-sort=${order}
-    class=${AMOUNTS.includes(key) ? "amount" : nothing}
+    class="orders-${key} ${AMOUNTS.includes(key) ? "amount" : ""}"
   ><button type="button" @click=${onTap}>${COLUMNS[key]}${mark}</button></th>`;
 }
 
@@ -166,26 +178,21 @@ function row(sale: Sale, { older }: Shown["report"], rights: ReportRights, open:
   const money$ = (cents: number) =>
     kind === "refund" && cents < 0 ? `-${formatCurrency(-cents)}` : formatCurrency(cents);
   const payment = getPaymentStatusDisplay(sale);
-  return html`<tr>
-    <td>
-      ${orderLink(order, open)}
-    </td>
-    <td class="orders-id"><div>${order.id}</div></td>
-    <td class="ui-number orders-wraps">${momentText(getReportOrderDate(sale))}</td>
-    <td>${firstText(order.branch, order.branchCode)}</td>
-    <td>${normalizeReportOrderType(order)}</td>
-    <td class="orders-state">${paymentPill(payment)}</td>
-    <td class="orders-state"><span class="ui-badge ui-badge-off">${getOrderStatusDisplay(sale)}</span></td>
-    <td class="amount">${money$(amounts.subtotal)}</td>
-    <td class="amount">${money$(amounts.tax)}</td>
-    <td class="amount orders-sum">${money$(amounts.total)}</td>
-    <td class="amount">${formatCurrency(money.tips)}</td>
-    <td class="orders-wraps">
-      ${flagsOf(sale, rights.edited, older.isShownEmpty(sale)).map(
-        (flag) =>
-          html`<span class="ui-badge ui-badge-${flag === "REFUND" ? "unpaid" : "off"}">${flag}</span> `,
-      )}
-    </td>
+  return html`<tr role="row">
+    <td role="cell" class="orders-order">${orderLink(order, open)}</td>
+    <td role="cell" class="orders-orderid">${order.id}</td>
+    <td role="cell" class="orders-datetime ui-number">${momentText(getReportOrderDate(sale))}</td>
+    <td role="cell" class="orders-branch">${firstText(order.branch, order.branchCode)}</td>
+    <td role="cell" class="orders-type">${normalizeReportOrderType(order)}</td>
+    <td role="cell" class="orders-payment">${paymentPill(payment)}</td>
+    <td role="cell" class="orders-status"><span class="ui-badge ui-badge-off">${getOrderStatusDisplay(sale)}</span></td>
+    <td role="cell" class="orders-subtotal amount">${money$(amounts.subtotal)}</td>
+    <td role="cell" class="orders-tax amount">${money$(amounts.tax)}</td>
+    <td role="cell" class="orders-total amount">${money$(amounts.total)}</td>
+    <td role="cell" class="orders-tip amount">${formatCurrency(money.tips)}</td>
+    <td role="cell" class="orders-flags">${flagsOf(sale, rights.edited, older.isShownEmpty(sale)).map(
+      (flag) => html`<span class="ui-badge ui-badge-${flag === "REFUND" ? "unpaid" : "off"}">${flag}</span> `,
+    )}</td>
     ${rights.timestamps ? times(sale) : nothing}
   </tr>`;
 }
@@ -229,13 +236,10 @@ function times({ order }: Sale): TemplateResult {
   const mode = getOrderSentModeLabel(order);
   const time = (value: number | undefined) => formatReportTimeOnly(value) || "—";
   const day = created ?? sent ?? editedAtOf(order) ?? paidAtOf(order);
-  return html`<td class="ui-number">${formatReportDateOnly(day) || "—"}</td>
-    <td class="ui-number">${time(created)}</td>
-    <td class="ui-number orders-wraps">
-      <span class=${isLate(created, sent) ? "late" : nothing}>${time(sent)}</span>
-      ${mode ? html`<small>${mode}</small>` : nothing}
-    </td>
-    <td class="ui-number">${time(paidAtOf(order))}</td>
-    <td class="ui-number">${time(editedAtOf(order))}</td>
-    <td class="ui-number">${time(getOrderVoidedAtForDisplay(order))}</td>`;
+  return html`<td role="cell" class="orders-date ui-number">${formatReportDateOnly(day) || "—"}</td>
+    <td role="cell" class="orders-created ui-number">${time(created)}</td>
+    <td role="cell" class="orders-sent ui-number ${isLate(created, sent) ? "late" : ""}">${time(sent)} <small>${mode}</small></td>
+    <td role="cell" class="orders-paid ui-number">${time(paidAtOf(order))}</td>
+    <td role="cell" class="orders-edited ui-number">${time(editedAtOf(order))}</td>
+    <td role="cell" class="orders-voided ui-number">${time(getOrderVoidedAtForDisplay(order))}</td>`;
 }
