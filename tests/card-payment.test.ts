@@ -20,6 +20,14 @@ const orderOf = ({ reference }: CardCharge) =>
     .filter(({ path, fields }) => path.endsWith(`/${reference}`) || fields.clientOrderId === reference)
     .map(({ fields }) => fields as OrderDoc);
 
+/** Goes from guest to guest. One at which something went wrong is not used again. */
+let counter: Page | undefined;
+const takeCounter = async () => {
+  const taken = counter ?? (await openCounter());
+  counter = undefined;
+  return taken;
+};
+
 test.each<[string, Faults, where?: "terminal" | "own window"]>([
   ["as the reader asks", {}],
   ["on the reader of an Android terminal", {}, "terminal"],
@@ -37,16 +45,16 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
   async (_, faults, where) => {
     const before = (await charges()).length;
     const known = orders();
-    const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-    if (where === "terminal") await device.addInitScript(standInForTerminal);
-    const page = await openCounter("Front counter", device);
+    const device = where && (await browser.newContext({ viewport: { width: 1920, height: 1080 } }));
+    if (where === "terminal") await device?.addInitScript(standInForTerminal);
+    const page = device ? await openCounter("Front counter", device) : await takeCounter();
     const order = page.frameLocator("#m2Frame");
     let payment: Page | FrameLocator = page.frameLocator("#paymentFrame");
     await page.getByRole("button", { name: "New Order" }).dblclick();
     await order.getByText("Cheeseburger").click();
     await order.getByRole("button", { name: "Checkout" }).dblclick();
     await payment.getByText("Balance due:").first().waitFor();
-    if (where === "own window") {
+    if (device && where === "own window") {
       await expect.poll(() => orders().length, { timeout: 15_000 }).toBe(known.length + 1);
       const { path } = orders().find((each) => known.every((one) => one.path !== each.path))!;
       payment = await device.newPage();
@@ -74,7 +82,10 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     ]);
     expect(await charges()).toHaveLength(before + 1);
     cloud.switches.set({});
-    await device.close();
+    await device?.close();
+    if (device) return;
+    await payment.getByRole("button", { name: "Done" }).click();
+    counter = page;
   },
   60_000,
 );
