@@ -23,7 +23,8 @@ const orderOf = ({ reference }: CardCharge) =>
 /** Goes from guest to guest. One at which something went wrong is not used again. */
 let counter: Page | undefined;
 const takeCounter = async () => {
-  const taken = counter ?? (await openCounter());
+  const newDevice = () => browser.newContext({ viewport: { width: 1920, height: 1080 } });
+  const taken = counter ?? (await openCounter("Front counter", await newDevice()));
   counter = undefined;
   return taken;
 };

@@ -1,12 +1,13 @@
 /**
  * What the journeys of one file share: a cloud of their own and a browser, both of which end with the file. Each
- * journey begins with a cloud that does everything right.
+ * journey begins with a cloud that does everything right, and what it opens without a device ends with it: a till that
+ * stays on goes on working, and slows down those after it.
  *
  *   const { cloud, browser } = await startJourneys();             // addRestaurant() makes somebody to sign in
  *   const { cloud, browser, openCounter } = await startDemo();    // in the demo restaurant
  */
 import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeEach, inject } from "vitest";
+import { afterAll, afterEach, beforeEach, inject } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import type { LocalOptions, RunningLocal } from "../local/server/start";
@@ -17,6 +18,8 @@ import { startTestCloud } from "./local-cloud";
 interface Journeys {
   cloud: RunningLocal;
   browser: Browser;
+  /** Of the journey that is going on. */
+  devices: BrowserContext[];
   /** Makes a new device of this restaurant, and answers once its board is there. */
   openNewTill(restaurant: TestRestaurant, device?: BrowserContext): Promise<Page>;
 }
@@ -26,7 +29,11 @@ export async function startJourneys(
   filledWith?: string,
 ): Promise<Journeys> {
   const [cloud, browser] = await Promise.all([startTestCloud(options, filledWith), openBrowser()]);
+  const devices: BrowserContext[] = [];
   beforeEach(() => cloud.switches.set({}));
+  afterEach(async () => {
+    await Promise.all(devices.splice(0).map((device) => device.close()));
+  });
   afterAll(async () => {
     await browser.close();
     await cloud.close();
@@ -34,8 +41,9 @@ export async function startJourneys(
   return {
     cloud,
     browser,
+    devices,
     async openNewTill(restaurant, device) {
-      const page = await openShell({ cloud, browser }, restaurant, device);
+      const page = await openShell({ cloud, browser, devices }, restaurant, device);
       await page.getByRole("button", { name: "Create Device" }).click();
       await page.getByText("No orders found.").or(page.getByRole("option")).first().waitFor();
       return page;
@@ -62,11 +70,13 @@ export async function startDemo(): Promise<DemoJourneys> {
 }
 
 async function openShell(
-  { cloud, browser }: Pick<Journeys, "cloud" | "browser">,
+  { cloud, browser, devices }: Omit<Journeys, "openNewTill">,
   account: { email: string; password: string },
-  device?: BrowserContext,
+  givenDevice?: BrowserContext,
 ): Promise<Page> {
-  const page = await (device ?? (await browser.newContext({ viewport: FULL_SIZE }))).newPage();
+  const device = givenDevice ?? (await browser.newContext({ viewport: FULL_SIZE }));
+  if (!givenDevice) devices.push(device);
+  const page = await device.newPage();
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
   await logIn(page, account);
   return page;
