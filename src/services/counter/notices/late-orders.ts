@@ -1,5 +1,6 @@
 import { currentTime } from "../../../base/clock";
 import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { showMessage } from "../../../ui/overlays/dialog";
 import { isForGuests } from "../../devices/binding";
 import { startOfCooking } from "../../kitchen-print/rules/to-cook";
 import { orderNamesOf } from "../../outbox/rules/task";
@@ -66,10 +67,13 @@ function tellOfNewNumbers(): void {
     // after an hour without the cloud they come by the dozen
     const others = changes.filter(({ at }) => now - at < MINUTE);
     changes = [...others, ...texts.map((text) => ({ text, at: now }))];
+    const note = "Two counters had given out the same number: tell the guests.";
+    const all = changes.map(({ text }) => text);
+    // of a long line the end is cut off
+    const work = () => void showMessage([note, "", ...all].join("\n"), "New numbers");
+    const action = all.length > 1 ? { label: "Show them", work } : undefined;
     const before = takeAway;
-    takeAway = showPanelWarningBanner(
-      `${changes.map(({ text }) => text).join("; ")}. Two counters had given out the same number: tell the guests.`,
-    );
+    takeAway = showPanelWarningBanner(`${all.join("; ")}. ${note}`, { action });
     before();
   });
 }
