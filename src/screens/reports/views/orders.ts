@@ -124,13 +124,16 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
   first = 0;
   const frame = document.querySelector(".orders-frame");
   if (frame) frame.scrollTop = 0;
-  // only what is seen has to be there in the next frame
-  drawn = rowsInWindow();
-  change(next);
-  setTimeout(() => {
-    drawn = Number.POSITIVE_INFINITY;
+  // in one frame they would take longer than a frame has: the lower ones in sight follow in the next, the rest in a moment
+  const seen = rowsInWindow();
+  const draw = (rows: number) => {
+    drawn = rows;
     redraw();
-  }, 100);
+  };
+  drawn = Math.ceil(seen / 2);
+  change(next);
+  requestAnimationFrame(() => draw(seen));
+  setTimeout(() => draw(Number.POSITIVE_INFINITY), 100);
 }
 
 /** The table often reaches below the window. Its heading, which stays in place, is as high as a row. */
