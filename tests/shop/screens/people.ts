@@ -7,6 +7,7 @@ declare const tellStaff: (message: string) => void;
 export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234" });
 
 export const showToast = (message: string) => tellStaff(message);
+export const showMessage = async (message: string) => tellStaff(message);
 
 export const initPanelWarningBanner = () => {};
 export const isPanelWarningShown = () => false;
