@@ -46,6 +46,7 @@ export default defineConfig({
           name: "browser",
           include: ["{src,local}/**/*.browser.test.ts"],
           globalSetup: "./tests/local-cloud.ts",
+          setupFiles: "./tests/new-device.ts",
           testTimeout: 90_000,
           browser: {
             enabled: true,
