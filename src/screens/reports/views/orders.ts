@@ -130,7 +130,7 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
     drawn = rows;
     redraw();
   };
-  drawn = Math.ceil(seen / 2);
+  drawn = Math.floor(seen / 2);
   change(next);
   requestAnimationFrame(() => draw(seen));
   setTimeout(() => draw(Number.POSITIVE_INFINITY), 100);
