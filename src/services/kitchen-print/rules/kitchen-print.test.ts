@@ -6,7 +6,7 @@ import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
 import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
-import { catalogOf, groupsOf, withRoutes } from "./print-groups";
+import { catalogOf, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
 import {
   addedAt,
   defaultAdvanceForExtraPrinter,
@@ -431,4 +431,15 @@ test("the menu says what goes to which group, and one entry is moved without tou
     { label: "Salad", extraPrinterRoutes: ["cold"] },
   ]);
   expect(() => withRoutes({}, entry!, () => [])).toThrow("Customization option not found");
+
+  const stations = sanitizePrinters([
+    {},
+    { name: "Bar ☕", groupIds: ["bar"] },
+    { name: "Line", groupIds: ["hot_line"] },
+  ]);
+  expect(groupsToPrint(stations, ["hot_line", "Fryer"])).toEqual([
+    { id: "bar", name: "Bar ☕" },
+    { id: "hot_line", name: "Hot Line" },
+    { id: "fryer", name: "Fryer" },
+  ]);
 });

@@ -1,6 +1,12 @@
 import { firstText, isRecord, textOf } from "../../../base/text";
 import type { MenuDocument } from "../../menu/rules/stock/stock-list";
-import { NO_EXTRA_GROUP_ID, normalizeGroupId, normalizeGroupIds } from "./printers";
+import {
+  GROUP_ALL_ID,
+  type KitchenPrintV2Printer,
+  NO_EXTRA_GROUP_ID,
+  normalizeGroupId,
+  normalizeGroupIds,
+} from "./printers";
 
 /** Where in the menu an entry's groups stand. */
 export interface CatalogReference {
@@ -77,6 +83,25 @@ export const groupIdFor = (name: string) =>
       .replaceAll(" ", "_")
       .slice(0, 40),
   );
+
+type Station = Pick<KitchenPrintV2Printer, "id" | "name" | "isMain" | "groupIds">;
+
+/** The group by which the menu sends dishes to this very printer. */
+export const ownGroupOf = ({ id, name }: Pick<Station, "id" | "name">) =>
+  groupIdFor(name) || normalizeGroupId(id);
+
+/** Where a dish can be printed besides the main printer: what the stations take, and groups that the menu names already. */
+export function groupsToPrint(
+  printers: readonly Station[],
+  named: readonly string[],
+): Pick<ExtraPrintGroup, "id" | "name">[] {
+  const stations = printers.filter(({ isMain }) => !isMain);
+  const taken = printers.flatMap(({ groupIds }) => groupIds).filter((id) => id !== GROUP_ALL_ID);
+  return [...new Set([...taken, ...normalizeGroupIds(named)])].map((id) => {
+    const own = stations.find((station) => station.groupIds.includes(id) && ownGroupOf(station) === id);
+    return { id, name: own?.name ?? groupName(id) };
+  });
+}
 
 const recordsIn = (list: unknown): Stored[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 

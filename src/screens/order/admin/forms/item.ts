@@ -11,7 +11,9 @@ import {
   itemFields,
   itemFormOf,
   newItemForm,
+  routesAbove,
   withItemForm,
+  withRoutesBelow,
 } from "../../../../services/menu/rules/editing/item-form";
 import {
   LEVEL_LABELS,
@@ -23,7 +25,6 @@ import { readTypedPrice } from "../../../../services/menu/rules/editing/typed-pr
 import type { QuickItem, QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { type QuickRecords, withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { isAddOn, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
-import { loadCustomRoutes } from "../../../../services/printing/routes";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, textField } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
@@ -36,7 +37,7 @@ import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
 import { newHomes, ownPlace, placeFields } from "./place-fields";
-import { routeBoxes } from "./routes";
+import { knownRoutes, routeBoxes } from "./routes";
 
 /** The form of a dish, a size or a category. Where it belongs, the open menu says: a name and a price are enough. */
 
@@ -48,14 +49,19 @@ interface Cell {
 
 /** Below what is open, for the header's button. */
 export function addItem(): void {
-  openForm({ form: newItemForm(offeredPlaces().at(-1)!.place) });
+  openForm({ form: newForm(offeredPlaces().at(-1)!.place) });
 }
+
+const newForm = (place: MenuPlace): ItemForm => ({
+  ...newItemForm(place),
+  routes: routesAbove(currentRecords(), place),
+});
 
 /** Deeper ones are made from their own cells. */
 const offeredPlaces = () => openPlaces(openPath()).filter(({ place }) => rankOf(place.level) <= 3);
 
 export function addItemInCell(cell: Cell): void {
-  openForm({ form: newItemForm(placeBelow(openPath(), cell.level)), cell });
+  openForm({ form: newForm(placeBelow(openPath(), cell.level)), cell });
 }
 
 export function editItem(id: string): void {
@@ -107,6 +113,11 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
     errors = {};
     editor.redraw();
   };
+  const moveTo = (place: MenuPlace) => {
+    const above = (home: MenuPlace) => routesAbove(currentRecords(), home);
+    const isAsAbove = mode === "new" && form.routes.join() === above(form.place).join();
+    set({ place, ...(isAsAbove && { routes: above(place) }) });
+  };
   const field = (name: "title" | "price" | "prep" | "printToKitchen" | "printToKitchenSecondLanguage") => ({
     value: form[name],
     onInput: (value: string) => set({ [name]: value }),
@@ -114,10 +125,11 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
 
   const change = (menu: QuickRecords) => {
     if (mode === "edit" && opened) {
-      return withQuickRecord(menu, "items", opened.id, (stored) => {
+      const changed = withQuickRecord(menu, "items", opened.id, (stored) => {
         if (!stored) throw new Error("Item not found. It was deleted on another device.");
         return withItemForm(stored, { opened, form });
       });
+      return opened.level === "category" ? withRoutesBelow(changed, { opened, form }) : changed;
     }
     const { size: fontSize, weight: fontWeight } = readItemFont();
     const font = { ...(fontSize && { fontSize }), ...(fontWeight && { fontWeight }) };
@@ -154,7 +166,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         onCopied: () => editor.redraw(),
         paste(draft) {
           mode = "copy";
-          const known = loadCustomRoutes().map(({ id }) => id);
+          const known = knownRoutes().map(({ id }) => id);
           set(withItemDraft(form, draft, known));
         },
       });
@@ -175,7 +187,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
           isUnfolded = next;
           editor.redraw();
         },
-        onChange: (place) => set({ place }),
+        onChange: moveTo,
       })}
       ${
         currentRecords().items.length === 0
@@ -214,6 +226,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         <legend>Extra Printers (Custom Routes)</legend>
         ${routeBoxes(form.routes, (routes) => set({ routes }))}
         <p class="ui-field-note">When selected, this item prints as full item ticket to these extra routes.</p>
+        ${form.place.level === "category" ? html`<p class="ui-field-note">This holds for all dishes of the category.</p>` : nothing}
       </fieldset>`,
   });
   document.getElementById("quickItemTitle")?.focus();

@@ -1,4 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
+import { getRestaurantContext } from "../../../../services/identity/context";
+import { followKitchenPrinters, getKitchenPrinters } from "../../../../services/kitchen-print/printers";
+import { groupsToPrint } from "../../../../services/kitchen-print/rules/print-groups";
 import { loadCustomRoutes } from "../../../../services/printing/routes";
 import { normalizeRouteContextId } from "../../../../services/printing/rules/routes";
 import { button } from "../../../../ui/controls/button";
@@ -6,14 +9,27 @@ import { checkBox } from "../../../../ui/controls/choices";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
 import { adminModeEnded } from "../state";
+import { currentRecords } from "./menu";
 
 /**
  * The printers that also get a ticket of a dish or an option, such as the bar's. What this device does not know of stays as it
  * is, unless somebody clears all.
  */
 
+followKitchenPrinters(getRestaurantContext().branch);
+
+/** The kitchen's stations, what the menu names already, and the routes of older devices. */
+export function knownRoutes(): { id: string; name: string }[] {
+  const { items, customizations } = currentRecords();
+  const options = customizations.flatMap((group) => (Array.isArray(group.options) ? group.options : []));
+  const named = [...items, ...options].flatMap(({ extraPrinterRoutes: routes }) => routes ?? []);
+  const custom = loadCustomRoutes();
+  const groups = groupsToPrint(getKitchenPrinters(), named);
+  return [...custom, ...groups.filter(({ id }) => !custom.some((route) => route.id === id))];
+}
+
 export function routeBoxes(chosen: readonly string[], onChange: (chosen: string[]) => void): TemplateResult {
-  const routes = loadCustomRoutes();
+  const routes = knownRoutes();
   if (routes.length === 0) return html`<p class="ui-field-note">No custom routes found in Printer Setup.</p>`;
   return html`<div class="menu-routes">
     ${routes.map(({ id, name }) =>
@@ -33,7 +49,7 @@ const toggled = (chosen: readonly string[], id: string, isOn: boolean) =>
   isOn ? [...chosen, id] : chosen.filter((other) => !isRoute(id)(other));
 
 export function pickRoutes(before: readonly string[], onApply: (chosen: string[]) => void): void {
-  const routes = loadCustomRoutes();
+  const routes = knownRoutes();
   if (routes.length === 0) {
     showToast("No custom routes found. Add routes in Zuriz Ivere -> Printer Setup first.", "warning");
     return;

@@ -5,7 +5,11 @@ import { readNumber } from "../../../../base/money";
 import { findTicketGap } from "../../../../services/kitchen-print/bindings";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
-import type { ExtraPrintGroup } from "../../../../services/kitchen-print/rules/print-groups";
+import {
+  type ExtraPrintGroup,
+  groupName,
+  ownGroupOf,
+} from "../../../../services/kitchen-print/rules/print-groups";
 import {
   type AdvanceSection,
   DEFAULT_ADVANCE,
@@ -90,6 +94,14 @@ export function createRoutes({ say }: Status, redraw: () => void) {
         at + 1,
       ),
     );
+  /** A station that nobody sends anything to would never print: a new one takes what the menu sends to its name. */
+  const nameStations = () => {
+    const isIdle = ({ id, isMain, groupIds }: Draft) =>
+      !isMain && groupIds.length === 0 && !stored.some((printer) => printer.id === id);
+    draft = draft.map((printer) =>
+      isIdle(printer) ? { ...printer, groupIds: [ownGroupOf(printer)] } : printer,
+    );
+  };
   const change = (id: string, fields: Partial<Draft>) => {
     draft = draft.map((printer) => (printer.id === id ? { ...printer, ...fields } : printer));
     redraw();
@@ -209,6 +221,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     takeNews,
     async save() {
       say("Saving…");
+      nameStations();
       try {
         await saveKitchenPrinters(read(), [...stored]);
         // with a slow cloud somebody goes on typing
@@ -244,11 +257,12 @@ export function failureText(error: unknown, what = "Save failed"): string {
 }
 
 function chips(
-  { isMain, groupIds }: Draft,
+  printer: Draft,
   groups: readonly ExtraPrintGroup[],
   isWhole: boolean,
   set: (fields: Partial<Draft>) => void,
 ) {
+  const { isMain, groupIds } = printer;
   const chip = (id: string, label: string, isLocked: boolean) => {
     const toggle = () =>
       set({ groupIds: groupIds.includes(id) ? groupIds.filter((one) => one !== id) : [...groupIds, id] });
@@ -256,7 +270,19 @@ function chips(
       <input type="checkbox" class="ui-tick" .checked=${groupIds.includes(id)} ?disabled=${isLocked} @change=${toggle} />${label}
     </label>`;
   };
-  return html`${chip(GROUP_ALL_ID, "All", isMain || isWhole)}${groups.map(({ id, name }) => chip(id, name, isMain))}`;
+  const all = chip(GROUP_ALL_ID, "All", isMain || isWhole);
+  if (isMain) return html`${all}${groups.map(({ id, name }) => chip(id, name, true))}`;
+  const own = ownGroupOf(printer);
+  const offered = new Set([
+    own,
+    ...groupIds.filter((id) => id !== GROUP_ALL_ID),
+    ...groups.map(({ id }) => id),
+  ]);
+  const nameOf = (id: string) => (id === own ? printer.name : groupName(id));
+  return html`${all}${[...offered].map((id) => chip(id, nameOf(id), false))}
+    <p class="ui-field-note">
+      What is to print here, the menu says: in New Order, Admin Mode, edit a dish or a category and tick it under "Extra Printers".
+    </p>`;
 }
 
 function advanceView({ id, advance }: Draft, set: (fields: Partial<Draft>) => void): TemplateResult {

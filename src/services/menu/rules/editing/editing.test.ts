@@ -6,7 +6,15 @@ import { itemDraft, withItemDraft } from "./drafts";
 import { findItems, pathText, pathTo } from "./find-item";
 import { checkGroup, groupFields, groupFormOf, newGroupForm, newRow, withGroupForm } from "./group-form";
 import { takeEntries, withImport } from "./import";
-import { checkItem, itemFields, itemFormOf, newItemForm, withItemForm } from "./item-form";
+import {
+  checkItem,
+  itemFields,
+  itemFormOf,
+  newItemForm,
+  routesAbove,
+  withItemForm,
+  withRoutesBelow,
+} from "./item-form";
 import { openGroupPlaces, openPlaces, placeBelow } from "./places";
 import { withRepairs } from "./repair";
 import { readTypedPrice } from "./typed-price";
@@ -70,6 +78,21 @@ describe("a dish", () => {
     const form = { ...itemFormOf(opened), prep: "grill" };
     const stored = { ...opened, price: 16, description: "Wild" };
     expect(withItemForm(stored, { opened, form })).toEqual({ ...stored, prep: "grill" });
+  });
+
+  test("prints where its category does, besides its own printers", () => {
+    const opened = { ...fish, extraPrinterRoutes: ["bar"] };
+    const dish = { ...salmon(), extraPrinterRoutes: ["bar", "grill"] };
+    const other = { ...dish, id: "egg", parentId: "eggs", parentIds: ["eggs"] };
+    const menu = { items: [opened, dish, other], customizations: [] };
+    const form = { ...itemFormOf(opened), routes: ["cold"] };
+    const { items } = withRoutesBelow(menu, { opened, form });
+    expect(items.map(({ extraPrinterRoutes }) => extraPrinterRoutes)).toEqual([
+      ["bar"],
+      ["grill", "cold"],
+      ["bar", "grill"],
+    ]);
+    expect(routesAbove(menu, placeBelow([fish], "level1"))).toEqual(["bar"]);
   });
 
   test("carried to another place keeps a price to put right, its printers and how it is chosen", () => {

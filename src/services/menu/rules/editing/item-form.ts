@@ -1,6 +1,7 @@
 import { textOf } from "../../../../base/text";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import type { QuickItem } from "../menu-types";
+import type { QuickRecords } from "../quick/quick-changes";
 import { isAddOn, isDirect } from "../quick/quick-levels";
 import { behaviorOf, type MenuPlace, placeFields, placeOfRecord } from "./places";
 import { priceField, readTypedPrice, UNREADABLE_PRICE } from "./typed-price";
@@ -91,6 +92,31 @@ export function withItemForm(
   const before = itemFields(itemFormOf(opened));
   const after = itemFields(form);
   return { ...stored, ...changedFields(before, after) };
+}
+
+const routesOf = ({ extraPrinterRoutes: routes }: QuickItem) => (Array.isArray(routes) ? routes : []);
+
+/** Where a new dish of these categories prints, as long as nobody has said so. */
+export function routesAbove({ items }: QuickRecords, { level, parents }: MenuPlace): string[] {
+  const above = level === "level1" ? items.filter(({ id }) => parents.includes(id)) : [];
+  return [...new Set(above.flatMap(routesOf))];
+}
+
+/** Tickets go by the dish: what was changed at a category's printers is changed at those of its dishes. */
+export function withRoutesBelow(
+  { items, customizations }: QuickRecords,
+  { opened, form }: { opened: QuickItem; form: ItemForm },
+): QuickRecords {
+  const before = routesOf(opened);
+  const isKept = (route: string) => !before.includes(route) || form.routes.includes(route);
+  const added = form.routes.filter((route) => !before.includes(route));
+  const change = (dish: QuickItem): QuickItem => {
+    const { level, parents } = placeOfRecord(dish);
+    if (level !== "level1" || !parents.includes(opened.id)) return dish;
+    const routes = [...new Set([...routesOf(dish).filter(isKept), ...added])];
+    return routes.join() === routesOf(dish).join() ? dish : { ...dish, extraPrinterRoutes: routes };
+  };
+  return { items: items.map(change), customizations };
 }
 
 export function changedFields<Fields extends object>(before: Fields, after: Fields): Partial<Fields> {
