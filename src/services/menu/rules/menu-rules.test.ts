@@ -148,4 +148,10 @@ test("cards of a quick menu keep their places, new ones follow by cell and age",
   ];
   const order = sortQuickEntries(entries, [{ id: "a" }, { id: "gone" }, { id: "b" }]).map(({ id }) => id);
   expect(order).toEqual(["a", "b", "placed", "older", "new"]);
+  const food = [
+    { id: "tea", createdAt: 1 },
+    { id: "soup", createdAt: 2 },
+    { id: "lunch", createdAt: 3 },
+  ];
+  expect(sortQuickEntries(food, [{ id: "tea" }, { id: "lunch" }])).toEqual(food);
 });

@@ -7,12 +7,15 @@ interface QuickEntry {
   createdAt?: number;
 }
 
-/** Entries keep the places they had; new ones follow by their cell, then by their age. */
+/**
+ * Entries keep the places they had; new ones follow by their cell, then by their age. One that was deleted and is back stands
+ * before those that are younger, as on the counters that never heard of it.
+ */
 export function sortQuickEntries<Entry extends QuickEntry>(
   entries: Entry[],
-  before: readonly { id: string }[],
+  former: readonly { id: string }[],
 ): Entry[] {
-  const places = new Map(before.map(({ id }, index) => [id, index]));
+  const places = new Map(former.map(({ id }, index) => [id, index]));
   const known: Entry[] = [];
   const added: { entry: Entry; cell: number; age: number }[] = [];
   for (const entry of entries) {
@@ -27,7 +30,19 @@ export function sortQuickEntries<Entry extends QuickEntry>(
       one.entry.id.localeCompare(other.entry.id, "en"),
   );
   // those that are gone have left holes
-  return [...known.filter(Boolean), ...added.map(({ entry }) => entry)];
+  const kept = known.filter(Boolean);
+  const before = new Map<number, Entry[]>();
+  for (const { entry, age } of added) {
+    let at = kept.length;
+    while (at > 0 && (readNumber(kept[at - 1]!.createdAt) ?? 0) > age) at--;
+    const there = before.get(at);
+    if (there) there.push(entry);
+    else before.set(at, [entry]);
+  }
+  return [
+    ...kept.flatMap((entry, at) => [...(before.get(at) ?? []), entry]),
+    ...(before.get(kept.length) ?? []),
+  ];
 }
 
 const cellOf = ({ cellNumber, startCellNumber }: QuickEntry) =>
