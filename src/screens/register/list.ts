@@ -85,7 +85,7 @@ const NONE: Mark = { look: "none", text: "Nothing to pay", sign: "circleMinus" }
 
 const MARKS: Record<MoneyState, Mark> = {
   paid: PAID,
-  overpaid: PAID,
+  overpaid: { look: "partly", text: "Overpaid", sign: "alert" },
   "partly-paid": { look: "partly", text: "Partly unpaid", sign: "circleHalf" },
   unpaid: { look: "unpaid", text: "Unpaid", sign: "circle" },
   free: NONE,

@@ -5,10 +5,17 @@ import { amountEntry, typeKey } from "./keypad";
 
 test("an amount comes from taps, keys and the clipboard alike", async () => {
   let digits = "2003";
-  const draw = () => render(amountEntry({ label: "Cash", digits, onDigits: set }), document.body);
+  let isReplaced = true;
+  const draw = () => render(amountEntry({ label: "Cash", digits, isReplaced, onDigits: set }), document.body);
   const set = (next: string) => {
     digits = next;
+    isReplaced = false;
     draw();
+  };
+  const offer = (act: () => Promise<void>) => {
+    isReplaced = true;
+    draw();
+    return act();
   };
   draw();
   const field = page.getByRole("textbox");
@@ -22,6 +29,7 @@ test("an amount comes from taps, keys and the clipboard alike", async () => {
       "$20050.00",
     ],
     ["a key replaces what is marked", () => userEvent.keyboard("{Control>}a{/Control}7"), "$0.07"],
+    ["an offered amount gives way", () => offer(() => userEvent.keyboard("8")), "$0.08"],
     ["clear", () => userEvent.click(page.getByRole("button", { name: "Clear" })), "$0.00"],
   ];
   for (const [step, act, shown] of steps) {

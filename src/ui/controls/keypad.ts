@@ -73,21 +73,22 @@ interface AmountEntry {
   keys?: KeypadKind;
   /** Stands between the amount and its keys. */
   between?: unknown;
-  /** The first key begins anew. */
+  /** The first digit begins anew; the last one can still be taken off. */
   isReplaced?: boolean;
 }
 
 /** An amount with its keypad. Keys of a keyboard and a pasted "$12.50" count too. */
 export function amountEntry(props: AmountEntry): TemplateResult {
   const { label, digits, onDigits, onEnter, id, keys = "money", between = nothing } = props;
-  const before = props.isReplaced ? "" : digits;
+  const type = (key: Key, start = digits) =>
+    onDigits(typeKey(props.isReplaced && key !== "back" ? "" : start, key));
   const edit = (event: InputEvent) => {
     event.preventDefault();
     const input = event.target as HTMLInputElement;
     const start = input.selectionStart === input.selectionEnd ? digits : "";
     if (event.inputType === "insertLineBreak") onEnter?.();
-    else if (event.inputType.startsWith("delete")) onDigits(typeKey(start, "back"));
-    else if (/^\d$/.test(event.data ?? "")) onDigits(typeKey(start, event.data as Key));
+    else if (event.inputType.startsWith("delete")) type("back", start);
+    else if (/^\d$/.test(event.data ?? "")) type(event.data as Key, start);
     else if (event.inputType === "insertFromPaste") onDigits(pastedDigits(event.data) ?? digits);
   };
   return html`<div class="ui-amount">
@@ -95,7 +96,7 @@ export function amountEntry(props: AmountEntry): TemplateResult {
       <input id=${id ?? nothing} class="ui-number" inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
     </label>
     ${between}
-    ${keypad(keys, (key) => onDigits(typeKey(before, key)))}
+    ${keypad(keys, (key) => type(key))}
   </div>`;
 }
 

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import type { Cents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { itemLinesOf } from "../../../services/orders/rules/items/item-lines";
 import { readLines } from "../../../services/orders/rules/items/line";
@@ -42,12 +43,15 @@ export function ticketsView({ tickets }: Group, shown: TodayOrderRow): TemplateR
 }
 
 function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateResult {
-  const { subtotal, tax, total, isLocked } = lessRefunds(moneyOf(ticket));
+  const { subtotal, discount, tax, fees, total, isLocked } = lessRefunds(moneyOf(ticket));
   const isRefund = isRefundTicket(ticket) || ticket.isRefundDisplayOnly === true;
   const status = textOf(ticket.paymentStatus) || "pending";
   const lines = readLines(isRefund ? (ticket.items ?? ticket.refundedItems) : ticket.items);
   const mayCancel = !isLocked && stateOf(ticket) === "open";
   const isBack = ticket.type === "cancel_after_kitchen";
+  // without them the sum would be wrong
+  const others = (label: string, cents: Cents) =>
+    cents === 0 ? "" : ` • ${label}: ${formatCurrency(cents)}`;
   return html`<section class="register-ticket ${isBack ? "gone" : ""} ${isShown ? "is-shown" : ""}">
     <header @click=${() => selectTicket(ticket)}>
       <h3>Ticket ${name || "?"}</h3>
@@ -61,7 +65,8 @@ function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateRe
       ...(mayCancel && { onCancel: (index: number) => void handleOrderItemCancel(ticket, index) }),
     })}
     <p class="register-sums ui-number">
-      Subtotal: ${formatCurrency(subtotal)} • Tax: ${formatCurrency(tax)} • Total: ${formatCurrency(total)}
+      Subtotal: ${formatCurrency(subtotal)}${others("Discount", -discount)} • Tax:
+      ${formatCurrency(tax)}${others("Fees", fees)} • Total: ${formatCurrency(total)}
     </p>
   </section>`;
 }

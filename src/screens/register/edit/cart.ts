@@ -16,6 +16,15 @@ import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
 import { changeLine, getCart, getEditedOrder, getEditing, getItems, getStartItems, openLine } from "./state";
 import { openForChange, takeOff } from "./void";
 
+let selected: CartLine | undefined;
+let isSelectionNew = false;
+
+/** What has just been added or opened has to be seen, also at the end of a long cart. */
+export function showSelectedLine(place: HTMLElement): void {
+  if (isSelectionNew) place.querySelector(".cart-selected")?.scrollIntoView({ block: "nearest" });
+  isSelectionNew = false;
+}
+
 /** What will be saved, what it costs or what is due, and the ways on that the order's state allows. */
 export function editCart(): TemplateResult {
   const cart = getCart();
@@ -24,6 +33,9 @@ export function editCart(): TemplateResult {
   if (!cart) return html`<h2>Cart</h2>`;
   const mode = modeOf(cart);
   const lines = readCart(cart);
+  const before = selected;
+  selected = lines.find(({ lineId }) => lineId === cart.selected);
+  isSelectionNew ||= selected !== undefined && selected !== before;
   const isPaid = isPaidOrder(mode);
   const added = lines.filter(({ stored }) => !stored);
   // what was added after the payment can be taken off again

@@ -11,7 +11,7 @@ import { askConfirm } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { sign } from "../../../ui/signs";
 import { getOrderTypeDisplay } from "../texts";
-import { editCart } from "./cart";
+import { editCart, showSelectedLine } from "./cart";
 import { openNewOrderCustomerInfoModal } from "./new-order";
 import { checkout, isSavingNow } from "./save";
 import {
@@ -59,6 +59,7 @@ export function startEditor(): void {
       made.classList.toggle("open", isOpen);
       made.inert = !isOpen || isSavingNow();
       render(view(), made);
+      showSelectedLine(made);
     });
     // the menu fits itself to the window
     for (const part of made.querySelectorAll<HTMLElement>(":scope > header, :scope > aside"))

@@ -1,7 +1,7 @@
 import { currentTime } from "../../../base/clock";
 import { moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
-import { readTime, SECOND } from "../../../base/time";
+import { MINUTE, readTime, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { isPaidOrder, openLines } from "../../../services/cart/rules/lines";
 import { findOrder, getOrdersStore } from "../../../services/counter/orders";
@@ -10,14 +10,18 @@ import type { KioskCart } from "../../../services/frames/messages";
 import { sendEdit } from "../../../services/orders/edits/send-edit";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
+import { readResolvedOrder } from "../../../services/orders/resolves";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
+import { getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { onUnsentWork } from "../../../services/outbox/tasks";
 import { showRegisterNotice } from "../notices";
 import { openPaymentModal } from "../payment/form";
 import { selectTicket } from "../state";
+import { formatDateTime } from "../texts";
 import { itemsOf, modeOf } from "./lines";
 import {
   closeEditOrderModal,
@@ -37,7 +41,34 @@ export function checkout(): void {
 
 /** It goes to the kitchen unpaid. */
 export function sendNewOrder(): void {
-  if (takeNewOrder("kitchen")) showRegisterNotice("Order sent to kitchen successfully.", { type: "success" });
+  const key = getCart()?.key;
+  const order = takeNewOrder("kitchen");
+  if (order && key) tellOfKitchen(key, order);
+}
+
+/** Says only what is true by now: whoever reads "sent" does not look whether the kitchen has it. */
+function tellOfKitchen(key: string, order: TodayOrderRow): void {
+  const readyAt = getOrderScheduledMs(order);
+  const seenAt = readyAt - (order.kitchenLeadTimeMin ?? 0) * MINUTE;
+  if (readyAt > 0 && seenAt > currentTime()) {
+    const text = `Order saved. The kitchen gets it on ${formatDateTime(seenAt)}.`;
+    showRegisterNotice(text, { type: "success", ttlMs: 5_200 });
+    return;
+  }
+  const stop = () => {
+    end();
+    clearTimeout(late);
+  };
+  const end = onUnsentWork(() => {
+    if (!readResolvedOrder(key)) return;
+    stop();
+    showRegisterNotice("Order sent to kitchen successfully.", { type: "success" });
+  });
+  const late = setTimeout(() => {
+    stop();
+    const text = "Order saved. The cloud has not answered yet: the kitchen gets it once it does.";
+    showRegisterNotice(text, { ttlMs: 5_200 });
+  }, 3 * SECOND);
 }
 
 /** The frame's key names the order until it is handed over: taken twice, it is still one. */

@@ -19,10 +19,13 @@ import { showPaid } from "./success";
 export function cashForm(form: PaymentForm): () => TemplateResult {
   /** Cents as digits; nothing while it is simply what is due. */
   let typed: string | undefined;
+  /** A digit after a tapped note is another amount, not more of it: "$20", then 4000 is $40. */
+  let isNote = false;
   let isBusy = false;
   const received = (due: Cents) => (typed === undefined ? due : Number(typed));
-  const set = (digits: string | undefined) => {
+  const set = (digits: string | undefined, isTapped = false) => {
     typed = digits;
+    isNote = isTapped;
     form.redraw();
   };
 
@@ -74,7 +77,7 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     const whole = Math.ceil(due.due / 100) * 100;
     const quick = (label: string, cents: Cents, digits: string | undefined) => {
       const looks = ["payment-quick", cents < due.due && "under", digits === typed && "chosen"];
-      return html`<button type="button" class=${looks.filter(Boolean).join(" ")} @click=${() => set(digits)}>${label}</button>`;
+      return html`<button type="button" class=${looks.filter(Boolean).join(" ")} @click=${() => set(digits, true)}>${label}</button>`;
     };
     const back = Math.max(0, amount - due.due);
     return html`<div class="payment-cash">
@@ -89,8 +92,8 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
         id: "amountReceivedInput",
         label: "Amount received:",
         digits: String(amount),
-        isReplaced: typed === undefined,
-        onDigits: set,
+        isReplaced: typed === undefined || isNote,
+        onDigits: (digits) => set(digits),
         onEnter: () => void confirm(),
       })}
       <div class="ui-modal-actions">

@@ -1,7 +1,10 @@
 import { currentTime } from "../../../base/clock";
+import { readJson, writeJson } from "../../../base/store";
+import { textOf } from "../../../base/text";
 import { MINUTE, readTime, SECOND } from "../../../base/time";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { isForGuests } from "../../devices/binding";
+import { branchKey } from "../../identity/branch-key";
 import { startOfCooking } from "../../kitchen-print/rules/to-cook";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
@@ -47,9 +50,14 @@ function keepTelling(textNow: () => string): void {
   tell();
 }
 
+/** Only those of the last minutes are asked for again. */
+const MOST_TOLD = 100;
+
 /** By then both guests wait for the same number, at whichever counter: each of them says so. */
 function tellOfNewNumbers(): void {
-  const known = new Set<string>();
+  const key = branchKey("ps:newNumbersTold:v1");
+  // whoever has dismissed it does not look for those guests again after a reload
+  const known = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
   let changes: { text: string; at: number }[] = [];
   let takeAway = () => {};
   addEventListener("ps:v2:today-sync", ({ detail }) => {
@@ -64,6 +72,7 @@ function tellOfNewNumbers(): void {
         return text || [];
       });
     if (texts.length === 0) return;
+    writeJson(key, [...known].slice(-MOST_TOLD));
     // after an hour without the cloud they come by the dozen
     const others = changes.filter(({ at }) => now - at < MINUTE);
     changes = [...others, ...texts.map((text) => ({ text, at: now }))];

@@ -13,6 +13,7 @@ import { noShowFields } from "../no-show";
 import type { OrderItem } from "../order-document";
 import { getIntentKey, getOrderDateMs, type LocalMarks, type OrderRow, orderIdOf } from "../order-row";
 import { isRefundTicket } from "../state";
+import { compareLetters } from "../successors";
 import { readTaxRate } from "../totals";
 import {
   type QueuedPayment,
@@ -310,11 +311,11 @@ export function isFromPlatform({ source }: OrderRow): boolean {
   return PLATFORMS.includes(wordOf(source));
 }
 
-/** Without money given back, which has tickets of its own. */
+/** Without money given back, which has tickets of its own. Those of a split order come at one moment. */
 export function listNewestFirst(orders: Iterable<TodayOrder>, show: (order: TodayOrder) => TodayOrderRow) {
   return [...orders]
     .filter(({ doc }) => !isRefundTicket(doc))
-    .sort((one, other) => other.placedAt - one.placedAt)
+    .sort((one, other) => other.placedAt - one.placedAt || compareLetters(one.doc, other.doc))
     .map(show);
 }
 
