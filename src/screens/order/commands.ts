@@ -3,6 +3,7 @@ import { isRecord, textOf } from "../../base/text";
 import { onMessage } from "../../services/frames/frames";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
+import { dismissModals } from "../../ui/overlays/modal";
 import { dropOldToasts } from "../../ui/overlays/toast";
 import { drawNow, rest, wake } from "./state";
 
@@ -32,6 +33,8 @@ export function open(nonce: unknown, begin: (nonce: string) => void): void {
   opening = { nonce: own, begin: () => begin(own) };
   // the frame was hidden too soon for anybody to read them
   dropOldToasts();
+  // what was asked for another guest
+  dismissModals();
   if (isStarted) opening.begin();
   drawNow();
 }

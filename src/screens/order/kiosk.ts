@@ -3,6 +3,7 @@ import { changeBorrowed, describeCart } from "../../services/cart/borrowed";
 import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { KioskCart } from "../../services/frames/messages";
 import type { OrderRow } from "../../services/orders/rules/order-row";
+import { isModalOpen, modalsChanged } from "../../ui/overlays/modal";
 import { dishButtons } from "./bar/order-buttons";
 import { openBorrowedLine, startLineEditing } from "./cart/edit";
 import { cartTotals, orderTerms } from "./cart/totals";
@@ -31,6 +32,7 @@ export function startKiosk(bar: HTMLElement): void {
   // the register says whose lines it wants before it hears of any
   sendMessage(parent, "kiosk:ready", {});
   onDraw(report);
+  modalsChanged.listen(report);
 }
 
 let told: readonly unknown[] = [];
@@ -38,7 +40,8 @@ let told: readonly unknown[] = [];
 function report(): void {
   const { session, viewId, editedLine: selected } = getState();
   // another tax rate changes them, too
-  const news = [cart.lines, cart.mode, session, viewId, selected, cartTotals().totalCents];
+  const isAsking = isModalOpen();
+  const news = [cart.lines, cart.mode, session, viewId, selected, cartTotals().totalCents, isAsking];
   if (news.every((value, place) => value === told[place])) return;
   told = news;
   const payload: KioskCart = {
@@ -47,6 +50,7 @@ function report(): void {
     selected,
     key: session.key,
     unfinished: findUnfinished(),
+    isAsking,
   };
   sendMessage(parent, "kiosk:cartUpdate", { __nonce: session.nonce, payload });
 }

@@ -162,6 +162,8 @@ export interface KioskCart {
   selected?: string | undefined;
   /** A line for which something has still to be chosen, and what. */
   unfinished?: { lineId: string; text: string } | undefined;
+  /** A dialog is open there: what is typed in it is not in the cart yet. */
+  isAsking?: boolean;
 }
 
 export interface DayRange {

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { createSignal } from "../../base/signal";
 import { button } from "../controls/button";
 import { ignoreSecondTap } from "./second-tap";
 import "./modal.css";
@@ -76,6 +77,7 @@ export function openModal(options: ModalOptions): Modal {
   draw();
   document.body.append(host);
   open.push(host);
+  modalsChanged.emit();
   dismissals.set(host, options.onDismiss);
   // all behind it is styled anew for that, which comes after the card's first frame: no tap gets there anyway
   const sleep = () => {
@@ -98,6 +100,7 @@ export function openModal(options: ModalOptions): Modal {
       document.removeEventListener("focusin", keepFocus);
       host.remove();
       open.splice(open.indexOf(host), 1);
+      modalsChanged.emit();
       keepRestAsleep();
       ignoreSecondTap();
       if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
@@ -150,6 +153,10 @@ function focusFirst(host: HTMLElement): void {
 
 let count = 0;
 const open: HTMLElement[] = [];
+/** For what lies beside a framed screen: it has to rest, too. */
+export const modalsChanged = createSignal();
+export const isModalOpen = (): boolean => open.length > 0;
+
 const dismissals = new WeakMap<HTMLElement, () => void>();
 
 /** For a screen that is locked: whatever lies over it goes, as if somebody had tapped beside it. */

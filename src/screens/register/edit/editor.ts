@@ -16,6 +16,7 @@ import { openNewOrderCustomerInfoModal } from "./new-order";
 import { checkout, isSavingNow } from "./save";
 import {
   closeEditOrderModal,
+  getCart,
   getEditedOrder,
   getEditing,
   getItems,
@@ -116,12 +117,14 @@ export function startEditor(): void {
 
 function view() {
   const { guest, order: edited } = getEditing() ?? {};
+  // a tap beside the menu's dialog would send the order without what is typed there
+  const isAsking = getCart()?.isAsking === true;
   const isNew = edited === undefined;
   const order = getEditedOrder();
   const number = order ? `#${getDisplayNumber(order)}` : "Order removed";
   const type = guest ? getOrderTypeDisplay({ orderType: guest.orderType }) : "";
   const who = [type, guest?.name].filter(Boolean).join(" • ");
-  return html`<header>
+  return html`<header ?inert=${isAsking}>
       <button type="button" @click=${() => void leave()}>${sign("back")}Back</button>
       <h1 id="editOrderModalTitle">${isNew ? "New Order" : number}</h1>
       ${
@@ -133,7 +136,7 @@ function view() {
     <iframe id="kioskEditFrame" title="Menu" src=${`m2.html?embedded=1&kiosk=${getWindowName()}`}></iframe>
     ${browser ? html`<main id="editOrderMenuContainer">${browser()}</main>` : nothing}
     ${isMenuReady() ? nothing : html`<p id="kioskEmbedLoading" role="status">Loading the menu…</p>`}
-    <aside id="editOrderCartContainer">${guest ? editCart() : nothing}</aside>`;
+    <aside id="editOrderCartContainer" ?inert=${isAsking}>${guest ? editCart() : nothing}</aside>`;
 }
 
 /** Back: asks before something is lost. */
