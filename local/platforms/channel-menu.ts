@@ -10,7 +10,11 @@ import type { Database, Reader } from "../database/types";
 import type { OrderPlace } from "../functions/platforms/online-ordering";
 
 /** The same translation as for a platform, so that a guest reads the same dishes, choices and prices everywhere. */
-export function readChannelMenu(reader: Reader, { branch, viewId }: OrderPlace): UberMenu {
+export function readChannelMenu(
+  reader: Reader,
+  { branch, viewId }: OrderPlace,
+  { isAsAtTill = false } = {},
+): UberMenu {
   const path = `branches/${branch}/views/${viewId}`;
   const menu = `${path}/menu/menustate`;
   const read = (collection: string, kindOf: (id: string) => MenuDocument["kind"]) =>
@@ -26,7 +30,7 @@ export function readChannelMenu(reader: Reader, { branch, viewId }: OrderPlace):
     ...read(`${menu}/m2QuickCustomizations`, () => "quickGroup"),
   ];
   const about = aboutView(viewId, reader.get(path)?.fields, reader.get(`branches/${branch}`)?.fields);
-  return buildUberMenuPayloadFromViewState(viewMenuOf(documents, about));
+  return buildUberMenuPayloadFromViewState({ ...viewMenuOf(documents, about), isAsAtTill });
 }
 
 /**
@@ -44,7 +48,7 @@ export function keepChannelMenus(database: Database): (place: OrderPlace) => Ube
     }
   });
   return (place) => {
-    const menu = kept.get(keyOf(place)) ?? readChannelMenu(database, place);
+    const menu = kept.get(keyOf(place)) ?? readChannelMenu(database, place, { isAsAtTill: true });
     kept.set(keyOf(place), menu);
     return menu;
   };

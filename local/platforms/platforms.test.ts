@@ -287,13 +287,25 @@ test("a menu from before menus had types is sold as its branch says: at today's 
     "branches/OLD/views/main": { name: "Counter" },
     [menu]: { kioskMenuData: { categories: [{ id: "drinks", submenuId: "drinks" }] }, ...older },
     [`${menu}/m2QuickItems/drinks`]: { level: "category", name: "Drinks" },
-    [`${menu}/m2QuickItems/cola`]: { ...cola, level: "level1", parentIds: ["drinks"], price: 2 },
+    [`${menu}/m2QuickItems/lunch`]: { level: "category", name: "Lunch" },
+    [`${menu}/m2QuickItems/cola`]: { ...cola, level: "level1", parentIds: ["drinks", "lunch"], price: 2 },
   };
   await cloud.database.transaction((transaction) => {
     for (const [path, fields] of Object.entries(documents)) transaction.set(path, toChanges(fields));
   });
-  const { payload } = readChannelMenu(cloud.database, { branch: "OLD", viewId: "main" });
+  const place = { branch: "OLD", viewId: "main" };
+  const { payload } = readChannelMenu(cloud.database, place);
   expect(payload.items.map(({ price_info }) => price_info.price)).toEqual([200]);
+  // a platform takes a dish once, the restaurant's own guests find it in each of its categories
+  const { payload: own, known } = readChannelMenu(cloud.database, place, { isAsAtTill: true });
+  const dishes = own.categories.map(({ title, entities }) => [
+    title.translations.en_us,
+    ...entities.map(({ id }) => known.get(id)?.id),
+  ]);
+  expect(dishes).toEqual([
+    ["Drinks", "cola"],
+    ["Lunch", "cola"],
+  ]);
 });
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {

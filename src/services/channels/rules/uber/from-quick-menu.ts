@@ -42,7 +42,7 @@ export function pagesOfQuickMenu(view: ViewMenu, before: readonly MenuCategory[]
     taken.add(ownId);
     const submenuId = `qcat_${normalizeUberEntityId(ownId, "qcat")}`;
     const cards = below.flatMap((dish): Card | [] => {
-      if (listed.has(dish.id)) return [];
+      if (listed.has(dish.id) && !view.isAsAtTill) return [];
       listed.add(dish.id);
       return dishCard(quick, pages, dish, id) ?? [];
     });

@@ -20,6 +20,8 @@ export interface ViewMenu {
   menu: Menu;
   items: readonly QuickItem[];
   groups: readonly QuickCustomization[];
+  /** A dish stands in each of its categories, as at the till. Platforms take it once. */
+  isAsAtTill?: boolean;
 }
 
 /** What is translated: pages of cards. That of a category has its dishes, that of a dish its options. */
