@@ -82,10 +82,8 @@ export function orderLink({
           confirmLabel: "Rotate",
           dangerous: true,
         });
-        if (!isMeant) {
-          link = "";
-          return;
-        }
+        // what stands there still works, and could not be shown again
+        if (!isMeant) return;
         answer = await makeOrderToken(place(), true).catch((error) => {
           if (messageOf(error) !== NO_ANSWER) throw error;
           throw new Error(
