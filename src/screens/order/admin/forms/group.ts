@@ -165,6 +165,7 @@ function openForm(opening: { id: string; start: GroupForm; mode: Mode }): void {
             document.querySelector<HTMLElement>(".menu-option:last-of-type input")?.focus();
           },
         })}
+        <p>${choiceText(form)}</p>
         <p class="ui-field-note"><b>Modifier Print Destinations</b> Use each option row printer button to send that option only to selected custom routes.</p>
       </section>
       ${rulesFields(form, errors, set)}`,
@@ -225,6 +226,13 @@ function optionRow(
     ${row.isDefault ? input("defaultOffLabel", "When unchecked text (optional, e.g. No cheese)", "Shown in order details when this default option is unchecked") : nothing}
     ${error ? html`<p class="ui-field-note ui-field-error">${error}</p>` : nothing}
   </div>`;
+}
+
+/** In plain words beside the options: the numbers that say so stand further down. */
+function choiceText({ maxOptions }: GroupForm): string {
+  const most = Math.floor(readNumber(maxOptions) ?? 0);
+  if (most === 1) return 'Guests have only one of these. For several, raise "Max different options" below.';
+  return most > 1 ? `Guests have up to ${most} of these.` : "Guests have as many of these as they like.";
 }
 
 function rulesFields(
