@@ -2,6 +2,8 @@ import type { BrowserContext } from "playwright";
 import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
+import { startOfCooking } from "../src/services/kitchen-print/rules/to-cook";
+import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { logIn } from "./browser";
 import { startDemo } from "./journeys";
 
@@ -29,9 +31,14 @@ test("each station gets its ticket once, and the counter hears of one that did n
   // it went off with a ticket in hand: nobody knows whether that came out
   const device = deviceIdIn(BRANCH, COUNTER);
   const left = { kind: "kitchen_ticket", status: "printing", claimedByDeviceId: device, kv2PrinterId: "bar" };
-  await cloud.database.transaction((transaction) =>
-    transaction.set(`branches/${BRANCH}/printJobs/left`, { ...left, orderId: "gone", orderNumber: "7" }),
-  );
+  // the time to cook one of these may come while the test runs
+  const forLater = cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .filter(({ fields }) => startOfCooking(fields as OrderRow) > Date.now());
+  await cloud.database.transaction((transaction) => {
+    transaction.set(`branches/${BRANCH}/printJobs/left`, { ...left, orderId: "gone", orderNumber: "7" });
+    for (const { path } of forLater) transaction.delete(path);
+  });
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const { papers, empty } = await takePapers(counter);
   const page = await openCounter("Front counter", counter);
