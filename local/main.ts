@@ -114,7 +114,12 @@ async function open(database: Database, { what, place }: Opening, settings: Sett
   if (what === "branch") {
     const code = await openBranch(database, place);
     if (code === undefined) console.log(`${email} has a branch of this name already.`);
-    else console.log(`The branch ${code} is ready for ${email}. A device set up from now on can be of it.`);
+    else {
+      const what = "It begins with the menus of the first branch";
+      console.log(
+        `The branch ${code} is ready for ${email}. ${what}; a device set up from now on can be of it.`,
+      );
+    }
     return;
   }
   const password = await openRestaurant(database, place, settings.password);

@@ -1,5 +1,5 @@
 import { randomText } from "../../src/base/ids";
-import { type Changes, type Database, SERVER_TIME, type Transaction } from "../database/types";
+import { type Changes, type Database, type Fields, SERVER_TIME, type Transaction } from "../database/types";
 import { addAccount, everyBranch, findAccountByEmail, recordBranches } from "./accounts";
 
 /** A restaurant, or a further branch of one. */
@@ -35,7 +35,10 @@ export async function openRestaurant(
   return password;
 }
 
-/** Adds a branch to the restaurant of this account. Returns its code, or nothing when it is there already. */
+/**
+ * Adds a branch to the restaurant of this account, with the menus of the first one. Returns its code, or nothing when it is
+ * there already.
+ */
 export async function openBranch(database: Database, { name, email }: NewPlace): Promise<string | undefined> {
   const uid = findAccountByEmail(database, email)?.uid;
   const restaurant = uid && database.get(`restaurants/${uid}`)?.fields;
@@ -46,6 +49,7 @@ export async function openBranch(database: Database, { name, email }: NewPlace):
   if (own.includes(branchCode)) return undefined;
   await database.transaction((transaction) => {
     addFirstRoles(transaction, branchCode);
+    copyMenus(transaction, `branches/${own[0]}/views`, `branches/${branchCode}/views`);
     transaction.merge(`restaurants/${uid}`, { branchCodes: [...own, branchCode] });
   });
   return branchCode;
@@ -58,6 +62,24 @@ function addFirstRoles(transaction: Transaction, branchCode: string): void {
       createdAt: SERVER_TIME,
       updatedAt: SERVER_TIME,
     });
+}
+
+/** The links of guests and the hours of kiosks are those of one place. */
+const isOfPlace = (name: string) => /^(onlineOrder|kiosk)/.test(name);
+
+function copyMenus(transaction: Transaction, from: string, to: string): void {
+  const copy = (collection: string, change = (fields: Fields): Fields => fields) => {
+    for (const { path, fields } of transaction.query({ collection }))
+      transaction.set(to + path.slice(from.length), change(fields));
+  };
+  const withoutPlace = (view: Fields) =>
+    Object.fromEntries(Object.entries(view).filter(([name]) => !isOfPlace(name)));
+  copy(from, withoutPlace);
+  for (const { path } of transaction.query({ collection: from })) {
+    const menu = `${path}/menu`;
+    const quick = ["m2QuickItems", "m2QuickCustomizations"].map((name) => `${menu}/menustate/${name}`);
+    for (const collection of [menu, ...quick, `${path}/layoutContexts`]) copy(collection);
+  }
 }
 
 /** Somebody types it from one screen into another: without what looks alike, in three parts. */
