@@ -141,6 +141,11 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.reload();
   await expect.poll(() => row(register, "Yusuf").textContent()).toContain("Due $0.00");
   await begin(register, "Tess", "Desserts", "Strawberry Sundae");
+  // what is typed in the menu belongs to the order before anybody can send it
+  const menu = register.frameLocator("#kioskEditFrame");
+  await menu.getByRole("button", { name: "Qty" }).click();
+  await register.locator("#editOrderCartContainer[inert]").waitFor();
+  await menu.getByRole("button", { name: "Cancel" }).click();
   await register.getByRole("button", { name: "Send to Kitchen" }).click();
   cloud.switches.set({});
 
@@ -148,6 +153,8 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await row(register, "Tess").getByRole("button", { name: "⋮" }).click();
   await register.getByRole("button", { name: "Cancel (No-Show)" }).click();
   await register.getByRole("button", { name: "Cancel order" }).click();
+  // no other guest's order takes its place under the finger
+  await register.getByText("Select an order to view its details").waitFor({ timeout: 60_000 });
   for (const gone of [card("Tess"), row(register, "Tess")]) {
     await gone.waitFor({ state: "detached", timeout: 60_000 });
   }

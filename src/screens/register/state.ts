@@ -10,6 +10,7 @@ import {
   type ListFilters,
   type OrderGroup,
 } from "../../services/orders/rules/order-list";
+import { successorOf } from "../../services/orders/rules/successors";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { createDrawing } from "../../ui/drawing";
 
@@ -39,6 +40,7 @@ export const getFilters = (): Filters => filters;
 export function setFilters(patch: Partial<Filters>): void {
   const isOtherDay = patch.days !== undefined && patch.days !== filters.days;
   filters = { ...filters, ...patch };
+  isStarting ||= isOtherDay;
   if (isOtherDay) daysChanged.emit();
   update();
 }
@@ -63,12 +65,18 @@ function update(): void {
   const orders = listOrders().filter((order) => isMadeOrDueOn(order, days, now) && isListed(order));
   groups = groupOrders(orders);
   listed = groupOrders(orders.filter((order) => isListed(order, filters)));
-  const isThere = groups.some(isShown);
   // at the start they come bit by bit, and the newest is meant
-  if (!isThere || isStarting) shownTicket = listed[0] && firstTicketOf(listed[0]);
-  shownTicket = getShown()?.ticket;
+  if (isStarting) shownTicket = listed[0] && firstTicketOf(listed[0]);
+  // no other guest's order comes under a finger that is on its way to Pay, but the one that this was merged into
+  else if (shownTicket && !groups.some(isShown)) shownTicket = successorOfShown(shownTicket) ?? shownTicket;
+  shownTicket = getShown()?.ticket ?? shownTicket;
   isStarting &&= getOrdersState() !== "ready";
   redraw();
+}
+
+function successorOfShown({ id }: TodayOrderRow): TodayOrderRow | undefined {
+  const now = findOrder({ orderId: id });
+  return now && successorOf(now, listOrders());
 }
 
 /** What was added last is what the guest is asked for next. */

@@ -205,6 +205,15 @@ test.each<[string, Step[], string]>([
     [take, change({ items: [soup] }), change({ discountType: "percent", discountValue: 50 })],
     "loc_1 10.8 pending",
   ],
+  [
+    "half was taken off while another till added a soup",
+    [
+      cloud(copy(1, { items: [{ ...soup, lineId: "a" }], total: 21.6 })),
+      change({ discountType: "percent", discountValue: 50 }),
+      cloud(copy(2, { items: ["a", "b"].map((lineId) => ({ ...soup, lineId })), total: 43.2 })),
+    ],
+    "K1 21.6 pending",
+  ],
   ["the card processor has it before the copy", [cloud(copy(1)), confirmCard], "K1 10 paid"],
   [
     "then the copy has it too",

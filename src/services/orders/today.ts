@@ -176,9 +176,14 @@ export class TodayOrdersStore {
   }: OrderReference & Pick<LocalChange, "patch" | "startItems">): boolean {
     const order = { ...this.find(reference), ...patch };
     const isPriceless = patch.total === undefined && (patch.items || patch.discountValue !== undefined);
-    const totals =
-      isPriceless && order.items?.length && recalcOrderTotalsFromItems(order.items, order, getTaxRate());
-    return this.applyChange("edit", reference, { ...totals, ...patch }, startItems);
+    if (!isPriceless || !order.items?.length) return this.applyChange("edit", reference, patch, startItems);
+    const totals = recalcOrderTotalsFromItems(order.items, order, getTaxRate());
+    const before = this.book.find(reference, this.now())?.changes.edit;
+    const isReplaced = before?.patch.items !== undefined && !before.startItems;
+    // a discount is on all dishes, also on those that another till adds at this moment
+    const items = patch.items || isReplaced ? undefined : order.items;
+    const change = { ...totals, ...patch, ...(items && { items }) };
+    return this.applyChange("edit", reference, change, startItems ?? items);
   }
 
   applyLocalPayment({

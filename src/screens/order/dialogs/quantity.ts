@@ -8,16 +8,21 @@ import { keypad, typeKey } from "../../../ui/controls/keypad";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { presetOf } from "../cart/add";
-import { tappedLine } from "../cart/edit";
+import { tappedLine, touchedLine } from "../cart/edit";
 import { mayChange } from "../cart/locked";
 import { canHaveMore } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { cart, change, getState, isInRegister } from "../state";
 import "./dialogs.css";
 
-/** The Qty button: how many of the line that is open, else of the dish that is being chosen. */
+/**
+ * The Qty button: how many of the line that is open, else of the dish that is being chosen. "Two. No, three": the line just
+ * changed is meant once more, though the first tap has closed it.
+ */
 export function openQuantity(): void {
-  const line = tappedLine();
+  const dish = getQuickMenu()?.items.get(getState().picks?.path[1] ?? "");
+  const meant = dish ? tappedLine() : touchedLine();
+  const line = meant?.voided ? undefined : meant;
   if (line && !mayChange(line)) return;
   if (line) {
     ask("Quantity:", line.name, line.quantity, (quantity) => {
@@ -34,7 +39,6 @@ export function openQuantity(): void {
     });
     return;
   }
-  const dish = getQuickMenu()?.items.get(getState().picks?.path[1] ?? "");
   if (!dish) {
     showToast("Please select an item first by clicking on it.", "info", { place: "left" });
     return;
