@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { Cents } from "../../../base/money";
+import { type Cents, moneyText } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { itemLinesOf } from "../../../services/orders/rules/items/item-lines";
 import { readLines } from "../../../services/orders/rules/items/line";
@@ -50,8 +50,7 @@ function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateRe
   const mayCancel = !isLocked && stateOf(ticket) === "open";
   const isBack = ticket.type === "cancel_after_kitchen";
   // without them the sum would be wrong
-  const others = (label: string, cents: Cents) =>
-    cents === 0 ? "" : ` • ${label}: ${formatCurrency(cents)}`;
+  const others = (label: string, cents: Cents) => (cents === 0 ? "" : ` • ${label}: ${moneyText(cents)}`);
   return html`<section class="register-ticket ${isBack ? "gone" : ""} ${isShown ? "is-shown" : ""}">
     <header @click=${() => selectTicket(ticket)}>
       <h3>Ticket ${name || "?"}</h3>
