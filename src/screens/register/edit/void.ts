@@ -26,14 +26,19 @@ export async function takeOff(line: CartLine): Promise<void> {
   }
   const isLast = quantity <= 1;
   const early = isLast ? await askReason() : undefined;
+  if (isLast && !early) return;
   const reason = isLast ? "Void item" : "Reduce quantity (creates void line)";
   const approval = await psRequirePin("void", { reason, action: "void" });
   if (!approval) return;
   const voidReason = early ?? (await askReason());
-  changeLine({ lineId, by: -1, voidReason, voidedBy: approval.employee.name || accountName() });
+  if (voidReason)
+    changeLine({ lineId, by: -1, voidReason, voidedBy: approval.employee.name || accountName() });
 }
 
-/** Whoever closes the question has decided before. */
-async function askReason(): Promise<string> {
-  return (await askText({ title: "Reason for void?", value: REASON, confirmLabel: "Void" })) || REASON;
+/** Nothing when somebody taps Cancel after all. */
+async function askReason(): Promise<string | undefined> {
+  // as everywhere else it is read with blanks, and kept by its name
+  const value = REASON.replaceAll("_", " ");
+  const said = await askText({ title: "Reason for void?", value, confirmLabel: "Void" });
+  return said === "" || said === value ? REASON : said;
 }
