@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import type { Cents } from "../../../base/money";
 import { wordOf } from "../../../base/text";
 import { readLines } from "../../../services/orders/rules/items/line";
@@ -16,7 +16,7 @@ import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";
 import { openEditOrderModal } from "../edit/state";
 import { openPaymentModal } from "../payment/form";
-import { type Group, getShown } from "../state";
+import { type Group, getShown, redraw } from "../state";
 import {
   formatCurrency,
   formatDateTime,
@@ -41,7 +41,7 @@ export function detailsView(): TemplateResult {
     html`<dt>${label}</dt><dd id=${id} class="ui-number">${formatCurrency(cents)}</dd>`;
   return html`<div id="orderDetails">
       ${head(group, ticket)}
-      <div class="register-tickets"><div>${ticketsView(group, ticket)} ${unpaidAdditions(ticket)}</div></div>
+      <div class="register-tickets" @click=${LINES_TAP}><div>${linesView(group, ticket)}</div></div>
     </div>
     <footer>
       <dl>${sum("totalOrder", "Total Order", total)} ${sum("totalPaid", "Total Paid", paid)}</dl>
@@ -54,6 +54,26 @@ export function detailsView(): TemplateResult {
       </div>
     </footer>`;
 }
+
+/** Whose lines stand below, and whether what stands above them is another order's by now. */
+let linesOf = "";
+let areLinesLate = false;
+
+/** After a tap on another order they follow one frame later than its number, its sums and what can be done with it. */
+function linesView(group: Group, ticket: TodayOrderRow): unknown {
+  const order = group.representative.screenKey;
+  areLinesLate = order !== linesOf;
+  linesOf = order;
+  if (!areLinesLate) return html`${ticketsView(group, ticket)} ${unpaidAdditions(ticket)}`;
+  redraw();
+  return noChange;
+}
+
+/** Nothing is taken off an order that is no longer the one shown. */
+const LINES_TAP = {
+  capture: true,
+  handleEvent: (event: Event) => areLinesLate && event.stopPropagation(),
+};
 
 const CLOSED: Partial<Record<MoneyState, string>> = {
   cancelled: "This order was cancelled.",
