@@ -97,10 +97,11 @@ export async function keepOnDevice(entry: string, key: PermissionKey, known: Kno
   return stored === "stored";
 }
 
-/** The cloud no longer accepts it, so it has to be asked about the next one. */
-export async function forgetPin(employeeId: string, pinMark: string): Promise<void> {
+/** The cloud no longer accepts it, so it has to be asked about the next one. Without a mark that holds for each of theirs. */
+export async function forgetPin(employeeId: string, pinMark?: string): Promise<void> {
   const { bindingKey, grantsKey } = storeKeys();
-  const isIt = (kept: KeptPin) => kept.employee.id === employeeId && kept.pinMark === pinMark;
+  const isIt = (kept: KeptPin) =>
+    kept.employee.id === employeeId && (pinMark === undefined || kept.pinMark === pinMark);
   await updateJson(bindingKey, readBinding, (binding) => (binding && !isIt(binding) ? binding : undefined));
   await updateJson(grantsKey, readGrants, (grants = {}) =>
     Object.fromEntries(Object.entries(grants).filter(([, grant]) => !isIt(grant))),

@@ -16,7 +16,7 @@ const { callFunction } = await import("../cloud/client");
 const { signInForTest } = await import("../cloud/test-cloud");
 const { promptPinForPermission, requirePermission } = await import("./prompts");
 const { psRequirePin } = await import("./shell-gate");
-const { forgetDevicePins } = await import("./device-pins");
+const { forgetDevicePins, forgetPin } = await import("./device-pins");
 const { ensureEmployeeSession } = await import("./employee-login");
 const { readSettings } = await import("../platform/settings");
 const { can } = await import("./roles");
@@ -133,6 +133,12 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
   await expect.poll(log, { timeout: 20_000 }).toEqual(expect.arrayContaining(["first", "dismissed"]));
   await expect.poll(() => enter("ab1234", psRequirePin("void"))).toBe("Invalid PIN.");
   await callFunction("upsertEmployee", { ...ann, isActive: true });
+
+  expect(await enter("ab1234", psRequirePin("void"))).toBe("Ann");
+  await forgetPin(ann.id);
+  isOffline = true;
+  expect(await enter("ab1234", psRequirePin("void"))).not.toBe("Ann");
+  isOffline = false;
 });
 
 test("each of two prompts at once takes its own PIN, and the second employee is then at work", async () => {

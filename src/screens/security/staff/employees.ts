@@ -4,6 +4,7 @@ import { firstText, messageOf, textOf } from "../../../base/text";
 import { branchCollection } from "../../../services/cloud/branch";
 import { callFunction, NO_ANSWER } from "../../../services/cloud/client";
 import { getRestaurantContext } from "../../../services/identity/context";
+import { forgetPin } from "../../../services/permissions/device-pins";
 import { hasEnoughDigits } from "../../../services/permissions/rules/pin";
 import { isOwnerRole } from "../../../services/permissions/rules/rights";
 import { badge } from "../../../ui/content/badge";
@@ -104,7 +105,11 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     isSaving = true;
     message = "";
     modal.redraw();
+    const before = employees.find((employee) => employee.id === id);
+    const losesRights = !fields.isActive || fields.pin !== "" || before?.roleId !== fields.roleId;
     const failure = await upsertEmployee({ ...fields, id }).then(() => "", messageOf);
+    // whoever has just been dismissed may stand beside this till
+    if (losesRights) await forgetPin(id);
     isSaving = false;
     modal.redraw();
     if (failure) showMessage(failure);
