@@ -27,6 +27,13 @@ export function cardViewOptions(views: readonly View[] | undefined, chosen: stri
   return all.map((view) => optionOf(view));
 }
 
+/** Online they have the menu of the counter, too, which a restaurant makes first. */
+export function onlineViewOptions(views: readonly View[] | undefined, chosen: string) {
+  const listed = cardViewOptions(views, chosen);
+  const others = (views ?? []).filter(({ id }) => !listed.some(({ value }) => value === id));
+  return [...listed, ...others.map((view) => optionOf(view))];
+}
+
 const optionOf = (view: View, mark = "") => ({ value: view.id, label: formatViewOptionLabel(view) + mark });
 
 /** The first of these that is set and still there. */

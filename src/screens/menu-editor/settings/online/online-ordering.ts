@@ -17,7 +17,7 @@ import { changedFields, createForm } from "../form";
 import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
-import { cardViewOptions, kioskViewOf, viewChoice } from "../view-options";
+import { kioskViewOf, onlineViewOptions, viewChoice } from "../view-options";
 import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
@@ -140,7 +140,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       label: "View:",
       name: "onlineOrderViewSelect",
       value: chosen,
-      options: cardViewOptions(views(), chosen),
+      options: onlineViewOptions(views(), chosen),
       hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
       onInput: (next) => void chooseView(next),
     });
