@@ -48,7 +48,7 @@ export function openMerge(): void {
     const { customerName = "", customerPhone = "" } = order;
     return html`<li><label>
       <input type="checkbox" class="ui-tick" .checked=${live(chosen.has(order))} @change=${() => choose(order)} />
-      <span><b>#${getDisplayNumber(order)}</b><small>${isSelected(order) ? html`<strong>Selected</strong> ` : nothing}${`${customerName} ${customerPhone}`.trim()}</small></span>
+      <span><b>#${getDisplayNumber(order)}</b><small>${isSelected(order) ? html`<strong>This order</strong> ` : nothing}${`${customerName} ${customerPhone}`.trim()}</small></span>
       <span class="ui-number">${moneyText(moneyOf(order).due)}</span>
     </label></li>`;
   };
