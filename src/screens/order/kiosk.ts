@@ -17,6 +17,7 @@ import { cart, change, getState, onDraw } from "./state";
  * them; the register shows them, asks for − and +, and decides what becomes of the order.
  */
 export function startKiosk(bar: HTMLElement): void {
+  document.body.classList.add("in-register");
   startLineEditing();
   onMessage(() => [parent], {
     "register:reset": ({ __nonce }) => open(__nonce, beginNewOrder),

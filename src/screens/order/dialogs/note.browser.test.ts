@@ -27,4 +27,7 @@ test("a note after a second tap on a dish is for the unit just added, and is fou
   ]);
   noteButton.click();
   expect(text().value).toBe("no pickles");
+  await userEvent.type(text(), ", allergy");
+  await userEvent.click(document.querySelector(".ui-modal")!, { position: { x: 2, y: 2 } });
+  expect(text()?.value).toBe("no pickles, allergy");
 });

@@ -112,6 +112,10 @@ function ask({ title, subtitle, canClear, ...question }: Question): void {
     ...(subtitle && { subtitle }),
     size: "medium",
     onDismiss: () => modal.close(),
+    // "no nuts" is not to be lost by a tap on Kitchen
+    get ignoreTapBeside() {
+      return text !== question.text;
+    },
     content: () => html`<div id="noteModal">
       ${form(
         save,

@@ -72,6 +72,9 @@ function ask(title: string, subtitle: string, before: number, use: (quantity: nu
     title,
     subtitle,
     onDismiss: () => modal.close(),
+    get ignoreTapBeside() {
+      return isTyped;
+    },
     content: () =>
       form(
         save,
