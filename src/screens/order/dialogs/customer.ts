@@ -54,6 +54,10 @@ function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
     size: "medium",
     ignoreEscape: true,
     onDismiss: () => close(false),
+    // nobody asks the guest for his address a second time
+    get ignoreTapBeside() {
+      return (["name", "phone", "deliveryAddress"] as const).some((field) => info[field] !== guest[field]);
+    },
     content: () => html`<div id="customerOrderModal">
       ${form(
         save,

@@ -66,6 +66,9 @@ function askGuest(given: CustomerInfo, givenTime: string): void {
     name: "newOrderInfo",
     title: TITLES[orderType] ?? "Customer Information",
     onDismiss: () => modal.close(),
+    get ignoreTapBeside() {
+      return guest !== given || pickupTime !== givenTime;
+    },
     content: () => html`<div id="newOrderInfoForm">
       ${form(
         keep,
