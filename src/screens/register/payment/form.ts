@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../base/text";
 import { keepOrder, ordersChanged } from "../../../services/counter/orders";
 import { payLater } from "../../../services/orders/edits/whole-order";
-import { moneyOf } from "../../../services/orders/rules/money/money";
+import { type MoneyState, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { Tender } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
@@ -85,14 +85,20 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     onDismiss: close,
     content: () =>
       html`<div id="paymentModalContent">
-        ${form.getDue().due > 0 ? (tender ? forms[tender] : ways)() : settled(close)}
+        ${form.getDue().due > 0 ? (tender ? forms[tender] : ways)() : settled(getTickets(), close)}
       </div>`,
   });
 }
 
-/** Another counter was faster. */
-function settled(close: () => void): TemplateResult {
-  return html`<p class="payment-total">Nothing is due for this order any more.</p>
+/** Another counter was faster. Whoever has the guest's money in hand has to know why it is not taken. */
+const OVER: Partial<Record<MoneyState, string>> = {
+  cancelled: "This order was cancelled meanwhile. Take no money for it.",
+  replaced: "This order was split or merged meanwhile. Take the money for the one that took its place.",
+};
+
+function settled(tickets: readonly TodayOrderRow[], close: () => void): TemplateResult {
+  const text = OVER[moneyOfAll(tickets).state] ?? "Nothing is due for this order any more.";
+  return html`<p class="payment-total">${text}</p>
     <div class="ui-modal-actions">${button({ label: "Close", look: "main", onTap: close })}</div>`;
 }
 
