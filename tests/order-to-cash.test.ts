@@ -89,7 +89,10 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   // with the fee on cash, which nobody owes before cash is chosen
   const due = await payment.locator("#tenderValue").innerText();
   expect(await payment.locator("#dueBox b").innerText()).not.toBe(due);
-  await payment.getByRole("button", { name: "$20", exact: true }).click();
+  // what is typed takes the place of a tapped note
+  for (const name of ["$50", "2", "0", "00"])
+    await payment.getByRole("button", { name, exact: true }).click();
+  await expect.poll(() => payment.locator("#tenderValue").innerText()).toBe("$20.00");
   await payment.getByRole("button", { name: "Cash", exact: true }).dblclick();
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
   await payment.getByRole("button", { name: end }).click();

@@ -159,7 +159,7 @@ function suggestions({ tender }: Payment, { asked }: Figures): unknown {
     .map((amount) => {
       const digits = String(amount * 100);
       const look = tender.digits === digits ? "cashBtn chosen" : "cashBtn";
-      const tap = () => change({ tender: { ...tender, digits }, message: undefined });
+      const tap = () => change({ tender: { ...tender, digits, isNote: true }, message: undefined });
       return html`<button type="button" class=${look} data-amt=${amount} @click=${tap}>$${amount}</button>`;
     });
 }
@@ -178,8 +178,9 @@ function keys({ due, tendered }: Figures): TemplateResult {
     if (!tender || due <= 0) return;
     // the amount that is offered gives way to a digit, and can be shortened
     const isOffered = key === "back" && tender.digits === "" && !tender.isTyped;
-    const digits = typeKey(isOffered ? String(tendered) : tender.digits, key);
-    change({ tender: { ...tender, digits, isTyped: true }, message: undefined });
+    const before = tender.isNote && key !== "back" ? "" : tender.digits;
+    const digits = typeKey(isOffered ? String(tendered) : before, key);
+    change({ tender: { ...tender, digits, isTyped: true, isNote: false }, message: undefined });
   };
   return html`<div id="keypadNumeric" class="pay-keypad">
     ${KEYS.map(

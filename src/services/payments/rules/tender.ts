@@ -6,6 +6,8 @@ export interface Tendered {
   digits: string;
   /** Somebody has used the keypad: then an empty amount stays empty. */
   isTyped?: boolean;
+  /** A note was tapped: a digit after it is another amount, not more of it. */
+  isNote?: boolean;
   /** How many equal parts are still to be paid. */
   parts?: number | undefined;
 }
