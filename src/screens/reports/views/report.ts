@@ -7,7 +7,6 @@ import { button } from "../../../ui/controls/button";
 import { textField } from "../../../ui/controls/field";
 import { tabs } from "../../../ui/controls/tabs";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
-import { saveOrders } from "../export";
 import type { Sale } from "../figures/dates";
 import type { ListName } from "../figures/lists";
 import type { ReportRights } from "../gate";
@@ -108,7 +107,6 @@ function figures(shown: Shown, rights: ReportRights, run: () => void): TemplateR
           chosen: state.list,
           onChoose: (list) => choose({ list }),
         })}
-        ${button({ label: "Save List", title: "Save this list as a file for spreadsheets", onTap: () => saveOrders(shown) })}
       </header>
       <div id="financialOrdersTable">${ordersTable(shown, rights, openOrder)}</div>
     </section>
