@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { qrCode } from "../../../../base/qr-code";
 import { messageOf } from "../../../../base/text";
 import { bindHost, boundHostOf, makeOrderToken } from "../../../../services/channels/online-ordering";
 import {
@@ -215,23 +214,9 @@ export function orderLink({
         })}
         <div class="online-acts">
           ${button({ id: "bindOnlineOrderDomainBtn", label: "Bind Domain to This View", ...step("domain", bind) })}
-        </div>
-        ${link ? codeOf(link) : nothing}`;
+        </div>`;
     },
   };
-}
-
-/** For a table or the door. Phones want a light edge around it. */
-function codeOf(link: string): TemplateResult {
-  const rows = qrCode(link);
-  const dark = rows.flatMap((row, y) => row.flatMap((isDark, x) => (isDark ? `M${x} ${y}h1v1h-1z` : [])));
-  const size = rows.length + 8;
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-4 -4 ${size} ${size}" width="1000" height="1000" shape-rendering="crispEdges"><path fill="#fff" d="M-4-4h${size}v${size}h-${size}z"/><path d="${dark.join("")}"/></svg>`;
-  const address = `data:image/svg+xml,${encodeURIComponent(drawing)}`;
-  return html`<div class="online-code">
-    <img src=${address} alt="QR code of the link" />
-    <a class="ui-button" href=${address} download="order-online.svg">Save QR Code</a>
-  </div>`;
 }
 
 function placeholderFor(view: Record<string, unknown> | undefined): string {
