@@ -109,6 +109,8 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
   closeEditOrderModal();
   const row = findOrder({ orderId: cart.key });
   if (row) selectTicket(row);
+  // it stands first, wherever the list was left
+  document.getElementById("ordersList")?.scrollTo(0, 0);
   return row;
 }
 
