@@ -70,7 +70,8 @@ function update(): void {
   // no other guest's order comes under a finger that is on its way to Pay, but the one that this was merged into
   else if (shownTicket && !groups.some(isShown)) shownTicket = successorOfShown(shownTicket) ?? shownTicket;
   shownTicket = getShown()?.ticket ?? shownTicket;
-  isStarting &&= getOrdersState() !== "ready";
+  // without the cloud, too, the one that somebody looks at stays
+  isStarting &&= !shownTicket || getOrdersState() === "loading";
   redraw();
 }
 
