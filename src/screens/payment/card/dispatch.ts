@@ -276,16 +276,20 @@ export function followCharges(): void {
  */
 function endSettledCharges(): void {
   for (const run of listOpenRuns()) {
-    const { names, amountCents, charge, payment } = run.attempt;
+    const { names, charge } = run.attempt;
     const order = charge.intentId ? findOrder(names) : undefined;
     if (!order) continue;
     const booked = findRecorded(order, { paymentIntentId: charge.intentId });
-    const { due } = moneyOf(order);
-    const fees = serviceFeeCentsOf({ serviceFees: payment.paymentDetails?.serviceFees });
     if (booked) endBooked(run, tipsOf({ payments: [booked] }));
-    // a cent is rounding
-    else if (!charge.ending && (due === 0 || amountCents - due - fees > 1)) endCharge(run, "stop");
+    else if (!charge.ending && asksTooMuch(run, order)) endCharge(run, "stop");
   }
+}
+
+function asksTooMuch({ attempt: { amountCents, payment } }: Run, order: TodayOrderRow): boolean {
+  const { due } = moneyOf(order);
+  const fees = serviceFeeCentsOf({ serviceFees: payment.paymentDetails?.serviceFees });
+  // a cent is rounding
+  return due === 0 || amountCents - due - fees > 1;
 }
 
 /** Another order is on the screen: what is under way for it shows again. */
@@ -311,7 +315,9 @@ function showNone(run: Run): void {
   if (exceededBalance(run)) return;
   const { ending } = run.attempt.charge;
   change({ method: undefined, message: undefined });
-  if (ending === "stop" && moneyOf(getOrder() ?? {}).due > 0) {
+  const order = getOrder();
+  // a tap on Cash stops it, too
+  if (ending === "stop" && order && moneyOf(order).due > 0 && asksTooMuch(run, order)) {
     say("Another counter has changed what is due, so the card was not charged. Tap Card again.");
   }
   if (ending === "stop" || ending === "found") return;
