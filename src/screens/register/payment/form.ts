@@ -93,6 +93,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
 /** Another counter was faster. Whoever has the guest's money in hand has to know why it is not taken. */
 const OVER: Partial<Record<MoneyState, string>> = {
   cancelled: "This order was cancelled meanwhile. Take no money for it.",
+  "cancelled-paid": "This order was cancelled meanwhile. Take no money for it.",
   replaced: "This order was split or merged meanwhile. Take the money for the one that took its place.",
 };
 
