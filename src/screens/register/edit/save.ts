@@ -10,14 +10,13 @@ import type { KioskCart } from "../../../services/frames/messages";
 import { sendEdit } from "../../../services/orders/edits/send-edit";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
-import { readResolvedOrder } from "../../../services/orders/resolves";
+import { onOrderResolved } from "../../../services/orders/resolves";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
-import { onUnsentWork } from "../../../services/outbox/tasks";
 import { showRegisterNotice } from "../notices";
 import { openPaymentModal } from "../payment/form";
 import { selectTicket } from "../state";
@@ -59,8 +58,8 @@ function tellOfKitchen(key: string, order: TodayOrderRow): void {
     end();
     clearTimeout(late);
   };
-  const end = onUnsentWork(() => {
-    if (!readResolvedOrder(key)) return;
+  const end = onOrderResolved((reference) => {
+    if (reference !== key) return;
     stop();
     showRegisterNotice("Order sent to kitchen successfully.", { type: "success" });
   });
