@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { tellIfSlow } from "../../../../base/wait";
+import { kitchenPrintersChanged } from "../../../../services/kitchen-print/printers";
 import { changeOnlyHere, editQuickMenu } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER, type Saving } from "../../../../services/menu/edits/unsent";
 import type { QuickRecords } from "../../../../services/menu/rules/quick/quick-changes";
@@ -124,8 +125,13 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
   };
 
   const guard = guardEntry(() => isOpen && setup.isChanged());
-  // another window may give the restaurant one more printer
-  const listeners = [adminModeEnded.listen(close), onPrinterSettings(() => isOpen && modal.redraw())];
+  const redraw = () => isOpen && modal.redraw();
+  // the first form of a page opens before the printers are known, and another window may add one
+  const listeners = [
+    adminModeEnded.listen(close),
+    onPrinterSettings(redraw),
+    kitchenPrintersChanged.listen(redraw),
+  ];
   const modal = openModal({
     name: setup.name,
     get title() {
@@ -147,5 +153,5 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
         </footer>`,
       ),
   });
-  return { redraw: () => isOpen && modal.redraw() };
+  return { redraw };
 }
