@@ -31,18 +31,14 @@ export function sortQuickEntries<Entry extends QuickEntry>(
   );
   // those that are gone have left holes
   const kept = known.filter(Boolean);
-  const before = new Map<number, Entry[]>();
-  for (const { entry, age } of added) {
-    let at = kept.length;
-    while (at > 0 && (readNumber(kept[at - 1]!.createdAt) ?? 0) > age) at--;
-    const there = before.get(at);
-    if (there) there.push(entry);
-    else before.set(at, [entry]);
-  }
+  const placeOf = (age: number) =>
+    kept.findLastIndex(({ createdAt }) => (readNumber(createdAt) ?? 0) <= age) + 0.5;
   return [
-    ...kept.flatMap((entry, at) => [...(before.get(at) ?? []), entry]),
-    ...(before.get(kept.length) ?? []),
-  ];
+    ...kept.map((entry, at) => ({ entry, at })),
+    ...added.map(({ entry, age }) => ({ entry, at: placeOf(age) })),
+  ]
+    .sort((one, other) => one.at - other.at)
+    .map(({ entry }) => entry);
 }
 
 const cellOf = ({ cellNumber, startCellNumber }: QuickEntry) =>
