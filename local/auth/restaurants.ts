@@ -1,5 +1,6 @@
 import { randomText } from "../../src/base/ids";
-import { type Changes, type Database, type Fields, SERVER_TIME, type Transaction } from "../database/types";
+import { type Changes, type Database, SERVER_TIME, type Transaction } from "../database/types";
+import { copyMenu } from "../functions/menus";
 import { addAccount, everyBranch, findAccountByEmail, recordBranches } from "./accounts";
 
 /** A restaurant, or a further branch of one. */
@@ -49,7 +50,7 @@ export async function openBranch(database: Database, { name, email }: NewPlace):
   if (own.includes(branchCode)) return undefined;
   await database.transaction((transaction) => {
     addFirstRoles(transaction, branchCode);
-    copyMenus(transaction, `branches/${own[0]}/views`, `branches/${branchCode}/views`);
+    copyMenus(transaction, own[0]!, branchCode);
     transaction.merge(`restaurants/${uid}`, { branchCodes: [...own, branchCode] });
   });
   return branchCode;
@@ -68,17 +69,14 @@ function addFirstRoles(transaction: Transaction, branchCode: string): void {
 const isOfPlace = (name: string) => /^(onlineOrder|kiosk)/.test(name);
 
 function copyMenus(transaction: Transaction, from: string, to: string): void {
-  const copy = (collection: string, change = (fields: Fields): Fields => fields) => {
-    for (const { path, fields } of transaction.query({ collection }))
-      transaction.set(to + path.slice(from.length), change(fields));
-  };
-  const withoutPlace = (view: Fields) =>
-    Object.fromEntries(Object.entries(view).filter(([name]) => !isOfPlace(name)));
-  copy(from, withoutPlace);
-  for (const { path } of transaction.query({ collection: from })) {
-    const menu = `${path}/menu`;
-    const quick = ["m2QuickItems", "m2QuickCustomizations"].map((name) => `${menu}/menustate/${name}`);
-    for (const collection of [menu, ...quick, `${path}/layoutContexts`]) copy(collection);
+  for (const { path, fields } of transaction.query({ collection: `branches/${from}/views` })) {
+    const viewId = path.split("/").at(-1)!;
+    const view = `branches/${to}/views/${viewId}`;
+    const ofMenu = Object.entries(fields).filter(([name]) => !isOfPlace(name));
+    transaction.set(view, Object.fromEntries(ofMenu));
+    for (const layout of transaction.query({ collection: `${path}/layoutContexts` }))
+      transaction.set(view + layout.path.slice(path.length), layout.fields);
+    copyMenu(transaction, { branch: from, viewId }, { branch: to, viewId }, Date.now());
   }
 }
 
