@@ -112,7 +112,7 @@ function clickAt(page: Document, clientX: number, clientY: number): void {
   if (inner) {
     const { left, top } = target.getBoundingClientRect();
     clickAt(inner, clientX - left, clientY - top);
-  } else {
+  } else if (!target?.closest(":disabled")) {
     target?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, clientX, clientY }));
   }
 }
