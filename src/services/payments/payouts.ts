@@ -61,6 +61,7 @@ export async function recordPayout(
 
 export async function sendPayout({ timeoutMs, ...work }: PayoutWork, employeePin = ""): Promise<unknown> {
   const answer = await callCloud("createPayout", { ...work, employeePin });
+  // drops those that are too old
   listRecorded();
   writeJson(`${branchKey(RECORDED)}:${work.idempotencyKey}`, work);
   return answer;
