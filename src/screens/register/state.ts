@@ -24,7 +24,7 @@ export interface Filters extends ListFilters {
   days: keyof typeof DAYS;
 }
 
-export const { onDraw, redraw } = createDrawing();
+export const { onDraw, redraw, drawNow } = createDrawing();
 export const daysChanged = createSignal();
 
 let filters: Filters = { days: "today", payment: "all", pendingCashOnly: false };

@@ -6,7 +6,7 @@ import { TodayOrdersStore } from "../../../services/orders/today";
 import { followOrders, listGroups, onDraw, selectOrderGroup } from "../state";
 import { detailsView } from "./details";
 
-test("after a tap on another order nothing is taken off the one before, whose lines stand there for a moment", async () => {
+test("a tap that comes before the selected order is drawn means that one, and takes no line off the one before", async () => {
   const place = { uid: "owner", branch: "MAIN" };
   prepareAccount({ ...place, branchCodes: [place.branch], record: {}, restaurant: "" });
   const store = await TodayOrdersStore.open(place);
@@ -23,22 +23,22 @@ test("after a tap on another order nothing is taken off the one before, whose li
   showOrders(store);
   followOrders();
   onDraw(() => render(detailsView(), document.body));
-  const line = () => document.querySelector(".cart-item-details")?.textContent;
-  await expect.poll(line).toContain("Soup");
+  const details = () => document.querySelector("#orderDetails")?.textContent;
+  await expect.poll(details).toContain("Soup");
   const alerts = vi.spyOn(window, "alert").mockReturnValue();
   const nextFrame = () => new Promise(requestAnimationFrame);
-  const takeOff = () => document.querySelector<HTMLElement>(".cart-item-cancel-btn")?.click();
+  const tapOn = (button: string) => document.querySelector<HTMLElement>(button)?.click();
 
   selectOrderGroup(listGroups()[1]!);
   await nextFrame();
-  expect([document.querySelector("h2")?.textContent, line()]).toEqual([
-    expect.stringContaining("Tea"),
-    expect.stringContaining("Soup"),
-  ]);
-  takeOff();
+  expect(details()).toContain("Soup");
+  tapOn(".cart-item-cancel-btn");
   expect(alerts).not.toHaveBeenCalled();
-  await nextFrame();
-  expect(line()).toContain("Tea");
-  takeOff();
+  expect(details()).toContain("Tea");
+  tapOn(".cart-item-cancel-btn");
   expect(alerts).toHaveBeenCalledOnce();
+
+  selectOrderGroup(listGroups()[0]!);
+  tapOn("#payOrderBtn");
+  expect(document.querySelector("[role=dialog]")?.textContent).toContain("Soup");
 });

@@ -16,7 +16,7 @@ import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";
 import { openEditOrderModal } from "../edit/state";
 import { openPaymentModal } from "../payment/form";
-import { type Group, getShown, redraw } from "../state";
+import { drawNow, type Group, getShown, redraw } from "../state";
 import {
   formatCurrency,
   formatDateTime,
@@ -29,9 +29,24 @@ import { sendToKitchen, waitsForKitchen } from "./send";
 import { ticketsView } from "./tickets";
 import "./details.css";
 
-/** The order that is selected in the list: what it has, what it owes, and what can be done with it. */
-export function detailsView(): TemplateResult {
+/** Whose details stand there, and whether another order was selected since. */
+let drawn: string | undefined;
+let isLate = false;
+
+const keyOf = (shown: ReturnType<typeof getShown>) => shown?.group.representative.screenKey;
+
+/**
+ * The order that is selected in the list: what it has, what it owes, and what can be done with it. After a tap on another one
+ * its row is marked first, and this follows in the next frame.
+ */
+export function detailsView(): unknown {
   const shown = getShown();
+  isLate = keyOf(shown) !== drawn;
+  drawn = keyOf(shown);
+  if (isLate) {
+    redraw();
+    return noChange;
+  }
   if (!shown) {
     return html`<div id="orderDetails" class="register-none empty">Select an order to view its details</div>`;
   }
@@ -39,11 +54,11 @@ export function detailsView(): TemplateResult {
   const { total, paid, due } = lessRefunds(moneyOfAll(group.tickets));
   const sum = (id: string, label: string, cents: Cents) =>
     html`<dt>${label}</dt><dd id=${id} class="ui-number">${formatCurrency(cents)}</dd>`;
-  return html`<div id="orderDetails">
+  return html`<div id="orderDetails" @click=${TAP}>
       ${head(group, ticket)}
-      <div class="register-tickets" @click=${LINES_TAP}><div>${linesView(group, ticket)}</div></div>
+      <div class="register-tickets"><div>${ticketsView(group, ticket)} ${unpaidAdditions(ticket)}</div></div>
     </div>
-    <footer>
+    <footer @click=${TAP}>
       <dl>${sum("totalOrder", "Total Order", total)} ${sum("totalPaid", "Total Paid", paid)}</dl>
       <dl class="due">${sum("totalDue", "Due", due)} ${sum("dueTax", "Due Tax", dueTaxOf(group))}</dl>
       <div class="register-actions">
@@ -55,24 +70,17 @@ export function detailsView(): TemplateResult {
     </footer>`;
 }
 
-/** Whose lines stand below, and whether what stands above them is another order's by now. */
-let linesOf = "";
-let areLinesLate = false;
-
-/** After a tap on another order they follow one frame later than its number, its sums and what can be done with it. */
-function linesView(group: Group, ticket: TodayOrderRow): unknown {
-  const order = group.representative.screenKey;
-  areLinesLate = order !== linesOf;
-  linesOf = order;
-  if (!areLinesLate) return html`${ticketsView(group, ticket)} ${unpaidAdditions(ticket)}`;
-  redraw();
-  return noChange;
-}
-
-/** Nothing is taken off an order that is no longer the one shown. */
-const LINES_TAP = {
+/** Whoever taps a button faster than this is drawn means the order that he has just selected, and none of the lines before it. */
+const TAP = {
   capture: true,
-  handleEvent: (event: Event) => areLinesLate && event.stopPropagation(),
+  handleEvent(event: Event) {
+    const selected = keyOf(getShown());
+    if (!isLate && selected === drawn) return;
+    drawn = selected;
+    drawNow();
+    const target = event.target as Element;
+    if (!target.isConnected || target.closest(".register-tickets")) event.stopPropagation();
+  },
 };
 
 const CLOSED: Partial<Record<MoneyState, string>> = {
