@@ -65,8 +65,9 @@ export default defineConfig({
           name: "journeys",
           include: ["tests/*.test.ts"],
           globalSetup: "./tests/demo-restaurant.ts",
-          // each drives whole browsers and a cloud of its own: more at once, and people's time limits run out
-          maxWorkers: "75%",
+          // each drives whole browsers and a cloud of its own, which keeps one processor busy: more at once, and people's
+          // time limits run out
+          maxWorkers: "100%",
           // loading the cloud anew for each file took an eighth of all work; each starts one of its own all the same
           isolate: false,
           // the gate must not refuse what a stalled machine has slowed; everywhere else a failure shows at once
