@@ -115,9 +115,9 @@ async function open(database: Database, { what, place }: Opening, settings: Sett
     const code = await openBranch(database, place);
     if (code === undefined) console.log(`${email} has a branch of this name already.`);
     else {
-      const what = "It begins with the menus of the first branch";
+      const menus = "It begins with the menus of the first branch";
       console.log(
-        `The branch ${code} is ready for ${email}. ${what}; a device set up from now on can be of it.`,
+        `The branch ${code} is ready for ${email}. ${menus}; a device set up from now on can be of it.`,
       );
     }
     return;
