@@ -29,13 +29,11 @@ export function openRegisterSettingsModal(): void {
     tax.end();
     modal.close();
   };
-  const tax = createTaxRateForm(redraw, {
-    needsNumber: true,
-    saved: (rate) =>
-      alert(
-        `Tax rate updated to ${rate}%. This will apply to all apps (kiosk, register, public-kiosk) immediately.`,
-      ),
-  });
+  const tax = createTaxRateForm(redraw, (rate) =>
+    alert(
+      `Tax rate updated to ${rate}%. This will apply to all apps (kiosk, register, public-kiosk) immediately.`,
+    ),
+  );
   const modal = openModal({
     name: "registerSettings",
     title: "Register Settings",

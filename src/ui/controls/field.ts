@@ -63,7 +63,7 @@ export function textArea(field: Field & { placeholder?: string; rows?: number })
   );
 }
 
-/** The value stays as typed ("12." on the way to "12.5"); `readNumber` of base/money reads it. */
+/** The value stays as typed ("12." on the way to "12.5"); base/typed-amount reads money and rates. */
 export function numberField(
   field: Field & { placeholder?: string; before?: string; after?: string },
 ): TemplateResult {

@@ -30,6 +30,7 @@ test("an amount comes from taps, keys and the clipboard alike", async () => {
     ],
     ["a key replaces what is marked", () => userEvent.keyboard("{Control>}a{/Control}7"), "$0.07"],
     ["an offered amount gives way", () => offer(() => userEvent.keyboard("8")), "$0.08"],
+    ["a typed comma ends the dollars", () => userEvent.keyboard("{Backspace}12,509"), "$12.50"],
     ["clear", () => userEvent.click(page.getByRole("button", { name: "Clear" })), "$0.00"],
   ];
   for (const [step, act, shown] of steps) {

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { moneyText, readCents } from "../../base/money";
+import { type Cents, moneyText, toCents } from "../../base/money";
+import { readTypedAmount } from "../../base/typed-amount";
 import { sign } from "../signs";
 import "./keypad.css";
 
@@ -29,7 +30,7 @@ const WITHOUT = {
   pin: ["00", "."],
   /** As high and wide as that for a PIN, where one follows the other. */
   amount: [".", "clear"],
-  percent: ["00", "clear"],
+  plain: ["00", "clear"],
 } satisfies Record<string, Key[]>;
 type KeypadKind = keyof typeof WITHOUT;
 
@@ -62,9 +63,14 @@ export function typeKey(digits: string, key: Key, limit = 9): string {
   return digits + key;
 }
 
+/** Digits fill in cents, as at a till: "1250" is $12.50. A typed point ends the dollars: "12.5" is the same. */
+export function centsOfDigits(digits: string): Cents {
+  return digits.includes(".") ? toCents(Number(digits)) : Number(digits);
+}
+
 interface AmountEntry {
   label: string;
-  /** The amount in cents, as typed: "1250" is $12.50. */
+  /** As typed; `centsOfDigits` reads them. */
   digits: string;
   onDigits: (digits: string) => void;
   onEnter?: () => void;
@@ -80,8 +86,11 @@ interface AmountEntry {
 /** An amount with its keypad. Keys of a keyboard and a pasted "$12.50" count too. */
 export function amountEntry(props: AmountEntry): TemplateResult {
   const { label, digits, onDigits, onEnter, id, keys = "money", between = nothing } = props;
-  const type = (key: Key, start = digits) =>
-    onDigits(typeKey(props.isReplaced && key !== "back" ? "" : start, key));
+  const type = (key: Key, start = digits) => {
+    const next = typeKey(props.isReplaced && key !== "back" ? "" : start, key);
+    // there is nothing below a cent
+    if (!/\.\d{3}/.test(next)) onDigits(next);
+  };
   const edit = (event: InputEvent) => {
     event.preventDefault();
     const input = event.target as HTMLInputElement;
@@ -89,11 +98,12 @@ export function amountEntry(props: AmountEntry): TemplateResult {
     if (event.inputType === "insertLineBreak") onEnter?.();
     else if (event.inputType.startsWith("delete")) type("back", start);
     else if (/^\d$/.test(event.data ?? "")) type(event.data as Key, start);
+    else if (event.data === "." || event.data === ",") type(".", start);
     else if (event.inputType === "insertFromPaste") onDigits(pastedDigits(event.data) ?? digits);
   };
   return html`<div class="ui-amount">
     <label>${label}
-      <input id=${id ?? nothing} class="ui-number" inputmode="none" autocomplete="off" .value=${live(moneyText(Number(digits)))} @beforeinput=${edit} />
+      <input id=${id ?? nothing} class="ui-number" inputmode="none" autocomplete="off" .value=${live(moneyText(centsOfDigits(digits)))} @beforeinput=${edit} />
     </label>
     ${between}
     ${keypad(keys, (key) => type(key))}
@@ -101,6 +111,6 @@ export function amountEntry(props: AmountEntry): TemplateResult {
 }
 
 function pastedDigits(text: string | null): string | undefined {
-  const cents = readCents((text ?? "").replace(/[$,\s]/g, ""));
-  return cents !== undefined && cents >= 0 && cents < 1e9 ? String(cents) : undefined;
+  const amount = text?.trim() ? readTypedAmount(text) : undefined;
+  return amount !== undefined && amount >= 0 && amount * 100 < 1e9 ? String(toCents(amount)) : undefined;
 }

@@ -1,5 +1,6 @@
 import { html } from "lit-html";
-import { moneyText, readNumber, toCents } from "../../../base/money";
+import { moneyText, toCents } from "../../../base/money";
+import { readTypedDiscount } from "../../../services/orders/rules/discount";
 import type { DiscountType } from "../../../services/orders/rules/order-document";
 import { calculateCartTotalsFromCart } from "../../../services/orders/rules/totals";
 import { button } from "../../../ui/controls/button";
@@ -26,10 +27,10 @@ export function openDiscount(): void {
   if (discount) typed[discount.type] = String(discount.value);
   let error = "";
 
-  const value = () => (typed[mode].trim() === "" ? 0 : readNumber(typed[mode]));
+  const value = () => readTypedDiscount(mode, typed[mode]);
   const confirm = () => {
     const amount = value();
-    if (amount === undefined || amount < 0) {
+    if (amount === undefined) {
       error = "Enter a valid number.";
       modal.redraw();
       return;

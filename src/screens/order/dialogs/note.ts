@@ -1,12 +1,12 @@
 import { html, nothing } from "lit-html";
-import { parseMoney, roundToCents } from "../../../base/money";
+import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../base/typed-amount";
 import { changeEdited, type Edited } from "../../../services/cart/rules/edited";
 import { type CartLine, noteLine, setNote } from "../../../services/cart/rules/lines";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { button } from "../../../ui/controls/button";
-import { form, textArea } from "../../../ui/controls/field";
+import { form, numberField, textArea } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { presetOf } from "../cart/add";
 import { tappedLine, touchedLine, touchLine } from "../cart/edit";
@@ -98,14 +98,26 @@ interface Question {
 
 function ask({ title, subtitle, canClear, ...question }: Question): void {
   let { text } = question;
-  let price = priceText(question.price);
+  let price = priceField(question.price);
+  let error = "";
   const save = () => {
-    question.save(text, readPrice(price));
-    modal.close();
+    const amount = readTypedAmount(price);
+    error = amount === undefined ? UNREADABLE_PRICE : amount < 0 ? "A price cannot be below 0." : "";
+    if (amount !== undefined && error === "") {
+      question.save(text, amount);
+      modal.close();
+    } else modal.redraw();
   };
   const clear = () => {
-    text = "";
-    save();
+    question.save("", 0);
+    modal.close();
+  };
+  /** Whoever types "1,50" sees what it was taken for. */
+  const showAsRead = () => {
+    const amount = readTypedAmount(price);
+    if (amount === undefined) return;
+    price = priceField(amount);
+    modal.redraw();
   };
   const modal = openModal({
     title,
@@ -128,9 +140,21 @@ function ask({ title, subtitle, canClear, ...question }: Question): void {
             text = value;
           },
         })}
-        ${priceField(price, (value) => {
-          price = value;
-        })}
+        <div class="note-price" @focusin=${selectAll} @mouseup=${selectAll} @change=${showAsRead}>
+          ${numberField({
+            name: "noteModalPrice",
+            label: "Price",
+            placeholder: "0.00",
+            before: "$",
+            value: price,
+            error,
+            onInput(value) {
+              price = value;
+              error = "";
+              modal.redraw();
+            },
+          })}
+        </div>
         <div class="ui-modal-actions">
           ${canClear ? button({ label: "Clear", onTap: clear }) : nothing}
           ${button({ label: "Cancel", onTap: () => modal.close() })}
@@ -144,49 +168,8 @@ function ask({ title, subtitle, canClear, ...question }: Question): void {
   field.setSelectionRange(text.length, text.length);
 }
 
-function priceField(price: string, onInput: (price: string) => void) {
-  const leave = ({ target }: Event) => {
-    const input = target as HTMLInputElement;
-    input.value = priceText(readPrice(input.value));
-    onInput(input.value);
-  };
-  return html`<div class="ui-field note-price">
-    <label for="noteModalPrice">Price</label>
-    <div class="ui-input">
-      <span class="ui-input-unit">$</span>
-      <input
-        id="noteModalPrice"
-        class="ui-number"
-        inputmode="decimal"
-        autocomplete="off"
-        placeholder="0.00"
-        .value=${price}
-        @focus=${selectAll}
-        @mouseup=${selectAll}
-        @keydown=${refuse}
-        @input=${({ target }: Event) => onInput((target as HTMLInputElement).value)}
-        @change=${leave}
-      />
-    </div>
-  </div>`;
-}
-
-/** Of one unit, in whole cents and never below 0. */
-function readPrice(text: string): number {
-  return Math.max(0, roundToCents(parseMoney(text) ?? 0));
-}
-
-/** "3", "2.5" */
-function priceText(price: number): string {
-  return String(roundToCents(price));
-}
-
 function selectAll(event: Event): void {
+  if (!(event.target instanceof HTMLInputElement)) return;
   event.preventDefault();
-  (event.target as HTMLInputElement).select();
-}
-
-/** Keys that could be taken for a decimal point, or for part of a number. */
-function refuse(event: KeyboardEvent): void {
-  if (",eE+-".includes(event.key)) event.preventDefault();
+  event.target.select();
 }

@@ -8,7 +8,7 @@ import { takeTogether } from "../../../services/payments/take-payment";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
 import { button } from "../../../ui/controls/button";
-import { amountEntry } from "../../../ui/controls/keypad";
+import { amountEntry, centsOfDigits } from "../../../ui/controls/keypad";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showRegisterNotice } from "../notices";
 import { formatCurrency } from "../texts";
@@ -17,12 +17,12 @@ import { showPaid } from "./success";
 
 /** Total, received, change: the hand is in the drawer by then, so the change is the largest. */
 export function cashForm(form: PaymentForm): () => TemplateResult {
-  /** Cents as digits; nothing while it is simply what is due. */
+  /** Nothing while it is simply what is due. */
   let typed: string | undefined;
   /** A digit after a tapped note is another amount, not more of it: "$20", then 4000 is $40. */
   let isNote = false;
   let isBusy = false;
-  const received = (due: Cents) => (typed === undefined ? due : Number(typed));
+  const received = (due: Cents) => (typed === undefined ? due : centsOfDigits(typed));
   const set = (digits: string | undefined, isTapped = false) => {
     typed = digits;
     isNote = isTapped;

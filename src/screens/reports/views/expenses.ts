@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
-import { parseMoney } from "../../../base/money";
 import { messageOf } from "../../../base/text";
+import { readTypedAmount, readTypedRate } from "../../../base/typed-amount";
 import { loadCosts, saveCosts } from "../../../services/expenses/expenses";
 import { type Costs, type Expenses, expensesOf, readCosts } from "../../../services/expenses/rules/costs";
 import { card } from "../../../ui/content/card";
@@ -131,18 +131,29 @@ function inputs(costs: Costs): TemplateResult {
     value: number,
     take: (value: number) => Partial<Costs>,
     units: { before?: string; after?: string } = {},
-  ) => html`<div data-expense-key=${key}>
-    ${numberField({
-      name: `expense-${key}`,
-      label,
-      value: typed[key] ?? String(value),
-      ...units,
-      onInput(text) {
-        typed[key] = text;
-        changeCosts(take(parseMoney(text) ?? 0));
-      },
-    })}
-  </div>`;
+  ) => {
+    const read = (text: string) => {
+      const entered = (units.before === "$" ? readTypedAmount : readTypedRate)(text);
+      return entered !== undefined && entered >= 0 ? entered : undefined;
+    };
+    const text = typed[key] ?? String(value);
+    return html`<div data-expense-key=${key}>
+      ${numberField({
+        name: `expense-${key}`,
+        label,
+        value: text,
+        ...units,
+        ...(typed[key] !== undefined &&
+          read(text) === undefined && { error: `This is no amount. ${value} still counts.` }),
+        onInput(next) {
+          typed[key] = next;
+          const entered = read(next);
+          if (entered === undefined) redraw();
+          else changeCosts(take(entered));
+        },
+      })}
+    </div>`;
+  };
   const amount = (key: Amount, label: string, units: { before?: string; after?: string }) =>
     field(key, label, costs[key], (value) => ({ [key]: value }), units);
   const ofDay = (label: string, day: number) =>
@@ -151,7 +162,7 @@ function inputs(costs: Costs): TemplateResult {
       label,
       costs.laborByDayOfWeek[day] ?? 0,
       (value) => ({
-        laborByDayOfWeek: costs.laborByDayOfWeek.map((old, at) => (at === day ? Math.max(0, value) : old)),
+        laborByDayOfWeek: costs.laborByDayOfWeek.map((old, at) => (at === day ? value : old)),
       }),
       { before: "$" },
     );

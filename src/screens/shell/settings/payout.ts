@@ -6,7 +6,7 @@ import type { PinApproval } from "../../../services/permissions/pin-check";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
 import { form, textField } from "../../../ui/controls/field";
-import { amountEntry } from "../../../ui/controls/keypad";
+import { amountEntry, centsOfDigits } from "../../../ui/controls/keypad";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import type { Settings } from "./page";
@@ -30,7 +30,7 @@ function openPayoutModal({ employee, pin, pinMark }: PinApproval): void {
     modal.redraw();
   };
   const confirm = async () => {
-    const cents = Number(digits);
+    const cents = centsOfDigits(digits);
     if (!(cents > 0)) {
       error = "Enter a valid amount.";
       modal.redraw();

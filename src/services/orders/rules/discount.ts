@@ -1,4 +1,5 @@
 import { wordOf } from "../../../base/text";
+import { readTypedAmount, readTypedRate } from "../../../base/typed-amount";
 import type { DiscountType } from "./order-document";
 
 /** What is taken off dishes that cost so much. */
@@ -6,6 +7,12 @@ const OFF: Record<DiscountType, (subtotal: number, value: number) => number> = {
   percent: (subtotal, value) => (subtotal * Math.min(100, value)) / 100,
   cash: (subtotal, value) => Math.min(subtotal, value),
 };
+
+/** An empty field is 0, and what is no number nothing. */
+export function readTypedDiscount(type: DiscountType, typed: string): number | undefined {
+  const value = type === "cash" ? readTypedAmount(typed) : readTypedRate(typed);
+  return value !== undefined && value >= 0 ? value : undefined;
+}
 
 /** Nothing for what is no discount. */
 export function readDiscountType(stored: unknown): DiscountType | undefined {

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
-import { readNumber } from "../../../base/money";
 import { messageOf } from "../../../base/text";
+import { readTypedRate } from "../../../base/typed-amount";
 import { button } from "../../../ui/controls/button";
 import { form, numberField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
@@ -15,20 +15,10 @@ interface TaxRateForm {
   end(): void;
 }
 
-interface TaxRateOptions {
-  /** Hears of the branch's new rate, and says it. */
-  saved?: (rate: number) => void;
-  /** An emptied field is none; otherwise it means 0. */
-  needsNumber?: boolean;
-}
-
 const sayRate = (rate: number) => showToast(`The tax rate is ${rate}% now.`, "success", { place: "left" });
 
 /** The branch's tax rate, for whoever may open the settings around it. */
-export function createTaxRateForm(
-  redraw: () => void,
-  { saved = sayRate, needsNumber = false }: TaxRateOptions = {},
-): TaxRateForm {
+export function createTaxRateForm(redraw: () => void, saved: (rate: number) => void = sayRate): TaxRateForm {
   /** Nothing as long as the field shows the branch's rate. */
   let typed: string | undefined;
   let error = "";
@@ -37,8 +27,8 @@ export function createTaxRateForm(
   const shown = () => typed ?? (isTaxRateMissing() ? "" : String(getTaxRate()));
 
   const save = async () => {
-    // "7,25" is right in many countries, and no rate has thousands
-    const rate = typed?.trim() === "" && !needsNumber ? 0 : readNumber(shown().replace(",", "."));
+    // an emptied field makes no branch free of tax: whoever means that types 0
+    const rate = shown().trim() === "" ? undefined : readTypedRate(shown());
     const isRate = rate !== undefined && rate >= 0 && rate <= 100;
     error = isRate ? "" : "Please enter a valid tax rate between 0 and 100.";
     isSaving = isRate;
@@ -71,7 +61,7 @@ export function createTaxRateForm(
     if (error === waiting) error = "";
     redraw();
   };
-  /** An emptied field is perhaps only on its way to another rate, and a branch without tax is none to make by accident. */
+  /** An emptied field is perhaps only on its way to another rate. */
   const leaveField = () => {
     if (typed !== undefined && typed.trim() !== "" && !isSaving) void save();
   };
@@ -111,6 +101,6 @@ export function openTaxRate(): void {
     sayRate(rate);
     close();
   };
-  const rateForm = createTaxRateForm(() => modal.redraw(), { saved });
+  const rateForm = createTaxRateForm(() => modal.redraw(), saved);
   const modal = openModal({ title: "Tax Rate", onDismiss: close, content: rateForm.view });
 }

@@ -3,6 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { timedId } from "../../../../base/ids";
 import { readNumber } from "../../../../base/money";
+import { priceField, readTypedAmount } from "../../../../base/typed-amount";
 import { renameStockMark } from "../../../../services/menu/out-of-stock";
 import { groupDraft, withGroupDraft } from "../../../../services/menu/rules/editing/drafts";
 import {
@@ -22,7 +23,6 @@ import {
   openGroupPlaces,
   placeBelow,
 } from "../../../../services/menu/rules/editing/places";
-import { priceField, readTypedPrice } from "../../../../services/menu/rules/editing/typed-price";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { type QuickRecords, withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { button } from "../../../../ui/controls/button";
@@ -192,7 +192,7 @@ function optionRow(
 ): TemplateResult {
   /** Whoever types "0,5" sees what it was taken for. */
   const showAsRead = () => {
-    const price = readTypedPrice(row.price);
+    const price = readTypedAmount(row.price);
     if (price !== undefined && row.price.trim() !== "") set({ price: priceField(price) });
   };
   const input = (name: RowText, placeholder: string, title = placeholder) => html`<input

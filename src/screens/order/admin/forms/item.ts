@@ -1,6 +1,7 @@
 import { html, nothing } from "lit-html";
 import { timedId } from "../../../../base/ids";
 import { moneyText, toCents } from "../../../../base/money";
+import { readTypedAmount } from "../../../../base/typed-amount";
 import { renameStockMark } from "../../../../services/menu/out-of-stock";
 import { itemDraft, withItemDraft } from "../../../../services/menu/rules/editing/drafts";
 import {
@@ -21,7 +22,6 @@ import {
   openPlaces,
   placeBelow,
 } from "../../../../services/menu/rules/editing/places";
-import { readTypedPrice } from "../../../../services/menu/rules/editing/typed-price";
 import type { QuickItem, QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { type QuickRecords, withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { isAddOn, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
@@ -234,7 +234,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
 
 /** "7,50" is right in many countries; whoever types it sees what it was taken for. */
 function readAs(typed: string): string {
-  const price = readTypedPrice(typed);
+  const price = readTypedAmount(typed);
   return price === undefined || /^[\d.]*$/.test(typed) ? "" : moneyText(toCents(price));
 }
 

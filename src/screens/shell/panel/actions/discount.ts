@@ -1,29 +1,32 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { centsOf, fromCents, readNumber } from "../../../../base/money";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
-import { readDiscountType } from "../../../../services/orders/rules/discount";
+import { readDiscountType, readTypedDiscount } from "../../../../services/orders/rules/discount";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { button } from "../../../../ui/controls/button";
 import { form } from "../../../../ui/controls/field";
-import { amountEntry, type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
+import { type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
 import { openModal } from "../../../../ui/overlays/modal";
 import { tellOfBill, whileBillChanges } from "../bill-changes";
 import { setDiscount, settledOrderId } from "./cloud";
 import "./discount.css";
+
+const FIELDS = {
+  percent: { id: "discountPercentInput", label: "Percent", placeholder: "e.g. 10", unit: "%" },
+  cash: { id: "discountCashInput", label: "Cash", placeholder: "e.g. 2.00", unit: "$" },
+};
 
 /** A share or an amount off an unpaid order. The cloud works out what it then costs. */
 export function openDiscount(order: TodayOrderRow): void {
   const { discountValue } = order;
   const discountType = readDiscountType(order.discountType);
   let mode = discountType ?? "percent";
-  let percent = discountType === "percent" && discountValue ? String(discountValue) : "";
-  // as typed: "250" is $2.50
-  let cash = discountType === "cash" ? String(centsOf(discountValue) || "") : "";
+  const typed: Record<DiscountType, string> = { percent: "", cash: "" };
+  if (discountType && discountValue) typed[discountType] = String(discountValue);
   let error = "";
   // the first key replaces the discount that there is
   let isTyped = false;
@@ -35,8 +38,8 @@ export function openDiscount(order: TodayOrderRow): void {
     modal.redraw();
   };
   const confirm = () => {
-    const value = mode === "cash" ? fromCents(Number(cash)) : percent === "" ? 0 : readNumber(percent);
-    if (value === undefined || value < 0) {
+    const value = readTypedDiscount(mode, typed[mode]);
+    if (value === undefined) {
       error = "Enter a valid discount value.";
       modal.redraw();
       startEntry();
@@ -69,43 +72,28 @@ export function openDiscount(order: TodayOrderRow): void {
     aria-pressed=${mode === type ? "true" : "false"}
     @click=${choose(type)}
   >${label}</button>`;
-  const note = () => html`<p id="discountMsg" class="ui-entry-error" role="alert">${error}</p>`;
-  const percentEntry = () => html`<div class="ui-amount">
-    <label>Percent
-      <span class="discount-percent"><input
-        id="discountPercentInput"
-        class="ui-number"
-        inputmode="none"
-        autocomplete="off"
-        placeholder="e.g. 10"
-        .value=${live(percent)}
-        @input=${({ target }: Event) =>
-          set(() => {
-            percent = (target as HTMLInputElement).value;
-          })}
-      />%</span>
-    </label>
-    ${note()}
-    ${keypad("percent", (key: Key) =>
+  const entry = () => {
+    const { label, unit, ...field } = FIELDS[mode];
+    const enter = (text: string) =>
       set(() => {
-        percent = typeKey(isTyped ? percent : "", key, 6);
-      }),
-    )}
-  </div>`;
-  const cashEntry = () =>
-    amountEntry({
-      label: "Cash",
-      id: "discountCashInput",
-      keys: "amount",
-      digits: cash,
-      between: note(),
-      isReplaced: !isTyped,
-      onEnter: confirm,
-      onDigits: (digits) =>
-        set(() => {
-          cash = digits;
-        }),
-    });
+        typed[mode] = text;
+      });
+    return html`<div class="ui-amount">
+      <label>${label}
+        <span class="discount-entry ${mode}" data-unit=${unit}><input
+          id=${field.id}
+          class="ui-number"
+          inputmode="none"
+          autocomplete="off"
+          placeholder=${field.placeholder}
+          .value=${live(typed[mode])}
+          @input=${({ target }: Event) => enter((target as HTMLInputElement).value)}
+        /></span>
+      </label>
+      <p id="discountMsg" class="ui-entry-error" role="alert">${error}</p>
+      ${keypad("plain", (key: Key) => enter(typeKey(isTyped ? typed[mode] : "", key)))}
+    </div>`;
+  };
   const modal = openModal({
     name: "discount",
     title: "Discount",
@@ -117,7 +105,7 @@ export function openDiscount(order: TodayOrderRow): void {
         html`<div class="discount-tabs" role="group" aria-label="Kind of discount">
             ${tab("percent", "discountTabPercent", "Percent %")} ${tab("cash", "discountTabCash", "Cash $")}
           </div>
-          ${mode === "cash" ? cashEntry() : percentEntry()}
+          ${entry()}
           <div class="ui-modal-actions">
             ${button({ label: "Clear", onTap: clear })}
             ${button({ label: "Cancel", onTap: () => modal.close() })}

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { parseMoney } from "../../../../base/money";
 import { messageOf } from "../../../../base/text";
+import { readTypedAmount, readTypedRate } from "../../../../base/typed-amount";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import {
@@ -91,9 +91,9 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
     const leaveValue = () => {
       const entered = entry("value");
       if (entered === undefined) return;
-      const value = entered.trim() === "" ? 0 : parseMoney(entered);
-      if (value !== undefined) return void commit(slot, { value });
-      // "3,5" taken for 0 would end the fee on every till
+      const value = (fee.type === "fixed" ? readTypedAmount : readTypedRate)(entered);
+      if (value !== undefined && value >= 0) return void commit(slot, { value });
+      // taken for 0 it would end the fee on every till
       typed.delete(`${slot}value`);
       redraw();
       showToast(`"${entered}" is no amount, so the fee stays as it was.`, "error", { ttlMs: 6_500 });

@@ -1,6 +1,7 @@
 import { timedId } from "../../../../base/ids";
 import { readNumber } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
+import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { BLACK, WHITE } from "../cards/colours";
 import { CATEGORY } from "../cards/join";
@@ -18,7 +19,6 @@ import type {
 import { defaultMeasure, MEASURES } from "../quick/quick-tree";
 import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
 import { changedFields } from "./item-form";
-import { priceField, readTypedPrice, UNREADABLE_PRICE } from "./typed-price";
 
 /** A card of a submenu, or a category, as its form has it. Numbers stay as they are typed. */
 export interface CardForm {
@@ -164,7 +164,7 @@ export type CardErrors = Readonly<Record<string, string>>;
 export function checkCard(form: CardForm, kind: CardKind, opened = ""): CardErrors {
   const errors: Record<string, string> = {};
   const checkPrice = (field: string, typed: string, least = 0) => {
-    const price = readTypedPrice(typed);
+    const price = readTypedAmount(typed);
     if (price === undefined) errors[field] = UNREADABLE_PRICE;
     else if (price < least) errors[field] = "A price cannot be below 0.";
   };
@@ -205,7 +205,7 @@ export function cardFields(
 ): Partial<MenuCard> & Pick<MenuCategory, "isCategory" | "type"> {
   const title = form.title.trim();
   const imageUrl = form.usesImage ? (form.imageUrl ?? "").trim() : "";
-  const price = readTypedPrice(form.price) || null;
+  const price = readTypedAmount(form.price) || null;
   const { description } = form;
   if (kind === "category") {
     return { name: title, title, description, imageUrl, price, submenuId: form.target, ...CATEGORY };
@@ -246,7 +246,7 @@ function levelsOf({ levels, defaultLevel }: CardForm): MenuCardLevels {
   const fields = MEASURES.flatMap(([id, priced, word]) => [
     [id, levels[id].trim() || word],
     // an empty price is none: at 0 an extra with a price would be had for nothing
-    [priced, levels[priced].trim() === "" ? null : readTypedPrice(levels[priced])],
+    [priced, levels[priced].trim() === "" ? null : readTypedAmount(levels[priced])],
   ]);
   return { ...Object.fromEntries(fields), default: defaultLevel };
 }

@@ -1,4 +1,5 @@
 import { isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
+import { priceField, readTypedAmount } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { normalizeRouteContextId } from "../../../printing/rules/routes";
 import { normalizeCustomizationRules } from "../customization-rules";
@@ -7,7 +8,6 @@ import { isAddOn } from "../quick/quick-levels";
 import { type GroupForm, newRow, optionFields, rulesOf } from "./group-form";
 import { type ItemForm, isSoldByTap } from "./item-form";
 import { placeFields } from "./places";
-import { priceField, readTypedPrice } from "./typed-price";
 
 /** What a form carries to another place of the menu. It says where it comes from, but lands where it is pasted. */
 
@@ -15,7 +15,7 @@ type Draft = Record<string, unknown>;
 
 export function itemDraft(form: ItemForm): Draft {
   const { level, parentLevel, revealOnLevel, parentIds } = placeFields(form.place);
-  const price = readTypedPrice(form.price);
+  const price = readTypedAmount(form.price);
   return {
     level,
     parentLevel,

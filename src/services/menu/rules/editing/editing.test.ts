@@ -17,39 +17,6 @@ import {
 } from "./item-form";
 import { openGroupPlaces, openPlaces, placeBelow } from "./places";
 import { withRepairs } from "./repair";
-import { readTypedPrice } from "./typed-price";
-
-test.each([
-  ["", 0],
-  ["7.50", 7.5],
-  ["7,50", 7.5],
-  ["7,5", 7.5],
-  [",5", 0.5],
-  ["12.", 12],
-  ["$12.50", 12.5],
-  ["12,50 €", 12.5],
-  ["12,-", 12],
-  ["1250", 1250],
-  ["1,250.00", 1250],
-  ["1.250,00", 1250],
-  ["1 250,00", 1250],
-  ["1\u202f250", 1250],
-  ["1'250.50", 1250.5],
-  ["٧٫٥٠", 7.5],
-  ["７.５０", 7.5],
-  ["−0.50", -0.5],
-  // either a thousand and more or a dish at 1.25
-  ["1.250", undefined],
-  ["1,250", undefined],
-  ["12 50", undefined],
-  ["7.50.", undefined],
-  ["1e3", undefined],
-  ["free", undefined],
-  ["$", undefined],
-  [".", undefined],
-])("a price typed as %j", (typed, price) => {
-  expect(readTypedPrice(typed)).toBe(price);
-});
 
 const fish: QuickItem = { id: "fish", name: "Fish", level: "category" };
 const salmon = (form = newItemForm(placeBelow([fish], "level1"))): QuickItem => ({

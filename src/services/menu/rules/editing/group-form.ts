@@ -1,12 +1,12 @@
 import { timedId } from "../../../../base/ids";
 import { readNumber } from "../../../../base/money";
 import { readFlag, textOf } from "../../../../base/text";
+import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
 import type { CustomizationRules, QuickCustomization, QuickCustomizationOption } from "../menu-types";
 import { changedFields } from "./item-form";
 import { type MenuPlace, placeFields, placeOfRecord } from "./places";
-import { priceField, readTypedPrice, UNREADABLE_PRICE } from "./typed-price";
 
 /** A group of options as its form has it. */
 export interface GroupForm {
@@ -101,7 +101,7 @@ export function checkGroup(form: GroupForm): GroupErrors | undefined {
   const rules = rulesOf(form);
   // a minimum above the most different options raises these
   const most = mostSelections(withRoom(rules), options.length);
-  const unread = options.filter(({ price }) => readTypedPrice(price) === undefined);
+  const unread = options.filter(({ price }) => readTypedAmount(price) === undefined);
   const errors: GroupErrors = {
     ...((!form.place.attach || form.place.parents.length === 0) && { parents: "Please select parent(s)." }),
     ...(options.length === 0 && { options: "Please add at least one option." }),
@@ -136,7 +136,7 @@ export function optionFields(row: OptionRow): QuickCustomizationOption {
   };
   return {
     label: row.label.trim(),
-    price: readTypedPrice(row.price) ?? 0,
+    price: readTypedAmount(row.price) ?? 0,
     ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text !== "")),
     ...(row.routes.length > 0 && { extraPrinterRoutes: [...row.routes] }),
     default: row.isDefault,

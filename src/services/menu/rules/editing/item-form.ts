@@ -1,10 +1,10 @@
 import { textOf } from "../../../../base/text";
+import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import type { QuickItem } from "../menu-types";
 import type { QuickRecords } from "../quick/quick-changes";
 import { isAddOn, isDirect } from "../quick/quick-levels";
 import { behaviorOf, type MenuPlace, placeFields, placeOfRecord } from "./places";
-import { priceField, readTypedPrice, UNREADABLE_PRICE } from "./typed-price";
 
 /** A dish, category or size as its form has it. Numbers stay as they are typed. */
 export interface ItemForm {
@@ -41,14 +41,14 @@ export function itemFormOf(item: QuickItem): ItemForm {
 }
 
 export function isSoldByTap({ place, isDirect, price }: ItemForm): boolean {
-  return place.level !== "category" && (isDirect ?? (readTypedPrice(price) ?? 0) > 0);
+  return place.level !== "category" && (isDirect ?? (readTypedAmount(price) ?? 0) > 0);
 }
 
 /** What stands in the way of saving, by field. */
 export type ItemErrors = Partial<Record<"title" | "price" | "parents", string>>;
 
 export function checkItem({ title, price, place }: ItemForm): ItemErrors {
-  const amount = readTypedPrice(price);
+  const amount = readTypedAmount(price);
   const needsParent = place.attach !== null && place.parents.length === 0;
   return {
     ...(title.trim() === "" && { title: "Name is required." }),
@@ -71,7 +71,7 @@ export function itemFields(form: ItemForm): Omit<QuickItem, "id"> {
   return {
     name,
     title: name,
-    price: readTypedPrice(form.price) ?? 0,
+    price: readTypedAmount(form.price) ?? 0,
     ...place,
     ...taps,
     prep: form.prep.trim(),
