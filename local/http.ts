@@ -20,6 +20,25 @@ export const LONGEST_OF_STRANGERS = 256 * 1024;
 
 export class TooLong extends Error {}
 
+/** Deeper than any document can be. */
+const DEEPEST_NESTING = 500;
+
+/** A few MB of nothing but brackets would keep everybody waiting while they are parsed. */
+export function readJson(text: string): unknown {
+  let depth = 0;
+  let isQuoted = false;
+  for (let at = 0; at < text.length && depth <= DEEPEST_NESTING; at++) {
+    const sign = text[at]!;
+    if (sign === '"') isQuoted = !isQuoted;
+    else if (sign === "\\") at++;
+    else if (isQuoted) continue;
+    else if (sign === "[" || sign === "{") depth++;
+    else if (sign === "]" || sign === "}") depth--;
+  }
+  if (depth > DEEPEST_NESTING) throw new TooLong("The request is nested too deeply.");
+  return JSON.parse(text);
+}
+
 /** A part of the local cloud: says which requests are its own and answers them. */
 export interface Service {
   name: string;
@@ -37,11 +56,20 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
 /** Whether a connection comes from this machine itself. */
 const isLoopback = (address: string) => /^(::1|(::ffff:)?127\.)/.test(address);
 
-/** The network address that a request comes from. A server of this machine that passes others on says whose it is. */
-export function senderOf({ request }: Pick<Call, "request">): string {
-  const address = request.socket.remoteAddress ?? "";
-  const passedOn = [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
-  return isLoopback(address) && passedOn !== "" ? passedOn : address;
+type Sender = Pick<Call, "request" | "url">;
+
+/**
+ * The network address that a request comes from. Guests from the Internet come by a server of this machine, which says
+ * whose it is; under any other name whoever counts as somebody else each time could try PINs without end.
+ */
+export function senderOf(call: Sender): string {
+  const address = call.request.socket.remoteAddress ?? "";
+  return isLoopback(address) && !isNameOfNetwork(call.url.hostname) ? passedOnFor(call) || address : address;
+}
+
+/** For whom another server says that it passes the request on; empty when none does. */
+function passedOnFor({ request }: Sender): string {
+  return [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
 }
 
 /** Whether the page at this origin comes from this machine, under whichever of its names and addresses. */
@@ -54,7 +82,8 @@ export function isThisMachine(origin: string): boolean {
 
 /** Whether the request is that of somebody at this machine, who has opened it by a name of this machine. */
 export function isOpenedHere(call: Call): boolean {
-  return isLoopback(senderOf(call)) && isThisMachine(call.url.origin);
+  const address = call.request.socket.remoteAddress ?? "";
+  return isLoopback(address) && isLoopback(passedOnFor(call) || address) && isThisMachine(call.url.origin);
 }
 
 /**

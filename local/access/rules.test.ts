@@ -68,7 +68,8 @@ test("an unpaid order is voided, hidden or settled by the functions that note wh
 });
 
 test("a screen changes an order, but neither its day nor what was taken for it, and hides no money", () => {
-  const order = { createdAt: 5, note: "", total: 10, payments: [{ amount: 10 }], amountPaid: 10 };
+  const bill = { subtotal: 9, tax: 1, total: 10 };
+  const order = { createdAt: 5, note: "", ...bill, payments: [{ amount: 10 }], amountPaid: 10 };
   const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
   expect([{ note: "Hot" }, { status: "ready" }].map(write)).toEqual([true, true]);
   const hidden = [
@@ -79,6 +80,19 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
     { source: "OrderOut" },
     { total: 0 },
     { items: [{ name: "Soup", quantity: 1, refunds: [{ total: 10, method: "cash" }] }] },
+    // cash becomes card in the report
+    {
+      items: [
+        {
+          refunds: [
+            { total: 5, method: "cash" },
+            { total: -5, method: "card" },
+          ],
+        },
+      ],
+    },
+    // the same total, of which less is owed to the tax office
+    { subtotal: 10, tax: 0 },
   ];
   const paid = [{ payments: [] }, { amountPaid: 0 }, { cashPaid: 5 }, { paidCents: 2000 }];
   const moved = [{ createdAt: 1 }, { paidAt: 1 }, { updatedAt: 1 }];

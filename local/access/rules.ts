@@ -92,23 +92,27 @@ function standingOf(order: Fields): string {
   const { cash, card, other, tips, refunded } = moneyOf(order);
   const isHidden = Boolean(order.hiddenInRegister);
   const kinds = [saleKindOf(order), isOrderOutDeliveryOrder(order), isHidden];
-  return [...kinds, cash, card, other, tips, refunded.total].join();
+  return [...kinds, cash, card, other, tips, refunded.total, refunded.cash, refunded.card].join();
 }
 
 function keepsMoney(next: Fields, stored: Fields | undefined, time: Timestamp | undefined): boolean {
-  if (!stored) return saleKindOf(next) !== "refund" && moneyOf(next).refunded.total === 0;
+  if (!stored) {
+    const { total, cash, card } = moneyOf(next).refunded;
+    return saleKindOf(next) !== "refund" && [total, cash, card].every((cents) => cents === 0);
+  }
   // an order for which nothing was taken may say so or not
   const taken = (order: Fields, field: string) => order[field] || null;
   if (SET_BY_FUNCTIONS.some((field) => compareValues(taken(next, field), taken(stored, field)) !== 0))
     return false;
   if (standingOf(next) !== standingOf(stored)) return false;
-  const { isLocked, total } = moneyOf(stored);
+  const [before, after] = [moneyOf(stored), moneyOf(next)];
   // part payments count for the day of the last change
   const isTimely = [stored.updatedAt, time].some(
     (at) => compareValues(taken(next, "updatedAt"), at ?? null) === 0,
   );
   // for less, what was taken would pass for change, or what is still due be forgotten
-  return !isLocked || (isTimely && moneyOf(next).total >= total);
+  const sums = ["total", "subtotal", "tax"] as const;
+  return !before.isLocked || (isTimely && sums.every((sum) => after[sum] >= before[sum]));
 }
 
 const PAYMENT_MARK = ["paymentStatus", "paymentType", "paymentUpdatedBy", "updatedAt"];

@@ -53,14 +53,14 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
     };
   }
 
-  async function handle({ request, url, text }: Call): Promise<object> {
-    const body = await text(LONGEST_OF_STRANGERS);
+  async function handle(call: Call): Promise<object> {
+    const { url } = call;
+    const body = await call.text(LONGEST_OF_STRANGERS);
     if (url.pathname === TOKEN_PATH) return refresh(body);
     const data = recordOf(JSON.parse(body));
     const operation = url.pathname.slice(ACCOUNTS_PATH.length);
     if (operation === "signInWithPassword") {
-      const sender = senderOf({ request });
-      return signIn(textOf(data.email), String(data.password ?? ""), sender);
+      return signIn(textOf(data.email), String(data.password ?? ""), senderOf(call));
     }
     if (operation === "lookup") return lookUp(textOf(data.idToken));
     throw new AuthRefusal("OPERATION_NOT_ALLOWED");

@@ -1,5 +1,6 @@
 import { firstText, textOf } from "../../src/base/text";
 import { readTime } from "../../src/base/time";
+import { begunAt } from "../../src/services/orders/rules/order-row";
 import { isKiosk } from "../access/rules";
 import { SERVER_TIME, Timestamp } from "../database/types";
 import { branchOf } from "./caller";
@@ -22,9 +23,8 @@ export const createPayout: CallableFunction<"createPayout"> = async (data, conte
   const path = `branches/${branch}/payouts/${key}`;
   if (context.database.get(path)) return { success: true };
   const employee = await payee(data, branch, context);
-  const now = context.now();
-  // what waited for the network was taken before, and a device's clock may be fast
-  const createdAt = Timestamp.fromMillis(Math.min(readTime(data.takenAt) ?? now, now));
+  // what waited for the network was taken before, and a device's clock may be wrong
+  const createdAt = Timestamp.fromMillis(begunAt(readTime(data.takenAt), context.now()));
   await context.database.transaction((transaction) => {
     if (transaction.get(path)) return;
     transaction.set(path, {

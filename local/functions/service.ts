@@ -3,7 +3,7 @@ import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { Tokens } from "../auth/tokens";
 import { DatabaseRefusal } from "../database/refusal";
 import { type Fields, Timestamp } from "../database/types";
-import { type Call, type Service, senderOf, TooLong } from "../http";
+import { type Call, readJson, type Service, senderOf, TooLong } from "../http";
 import { type CallableFunctions, type FunctionContext, Refusal, statusOf } from "./types";
 
 /** A whole day of orders in one request would keep everybody else waiting. */
@@ -21,15 +21,16 @@ export function functionsService(
   context: Omit<FunctionContext, "caller">,
   tokens: Tokens,
 ): Service {
-  async function run(name: string, { request, text }: Call): Promise<unknown> {
+  async function run(name: string, call: Call): Promise<unknown> {
     // nothing that a stranger sends is read
-    const caller = tokens.readToken(request.headers.authorization?.replace(/^Bearer /, ""));
+    const caller = tokens.readToken(call.request.headers.authorization?.replace(/^Bearer /, ""));
     if (!caller) throw new Refusal("unauthenticated", "Please sign in again.");
     const work = Object.hasOwn(functions, name) ? functions[name as FunctionName] : undefined;
     if (!work) throw new Refusal("not-found", `There is no cloud function ${name}.`);
-    const sent: unknown = JSON.parse(await text(LONGER_REQUESTS[name as FunctionName] ?? LONGEST_REQUEST));
+    const longest = LONGER_REQUESTS[name as FunctionName] ?? LONGEST_REQUEST;
+    const sent = readJson(await call.text(longest));
     const data = isRecord(sent) && isRecord(sent.data) ? (sent.data as Fields) : {};
-    return (await work(data, { ...context, caller, sender: senderOf({ request }) })) ?? null;
+    return (await work(data, { ...context, caller, sender: senderOf(call) })) ?? null;
   }
 
   return {

@@ -15,6 +15,7 @@ import {
 import { connectFunctionsEmulator, getFunctions, httpsCallable } from "firebase/functions";
 import { connectStorageEmulator, getDownloadURL, getStorage, ref, uploadBytes } from "firebase/storage";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { readTime } from "../../src/base/time";
 import { delay } from "../../src/base/wait";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
 import { openBranch, openRestaurant } from "../auth/restaurants";
@@ -178,8 +179,14 @@ test("a value that would break the client kit of every screen is not stored; man
     commit(`branches/${branch}/orders/odd`, { odd }, updateMask);
   expect(await store({ timestampValue: "2026-12-23T10:00:00Z" })).toBe(200);
   expect(await store({ timestampValue: "+012026-12-23T10:00:00Z" })).toBe(400);
-  const payout = { branchCode: branch, amount: 5, idempotencyKey: "odd", takenAt: "-271821-05-20T00:00:00Z" };
-  await expect(call("createPayout", payout)).rejects.toMatchObject({ code: "functions/invalid-argument" });
+  const payout = { branchCode: branch, amount: 5, idempotencyKey: "odd" };
+  await expect(call("createPayout", { ...payout, note: "x".repeat(1_100_000) })).rejects.toMatchObject({
+    code: "functions/invalid-argument",
+  });
+  // taken out at a till whose clock has lost its battery
+  await call("createPayout", { ...payout, takenAt: Date.UTC(2015, 0, 1) });
+  const { createdAt } = cloud.database.get(`branches/${branch}/payouts/odd`)!.fields;
+  expect(readTime(createdAt)).toBeGreaterThan(Date.now() - 60_000);
   expect(await store({ geoPointValue: { latitude: 91, longitude: 0 } })).toBe(400);
   expect(await store({ referenceValue: `${ROOT}/orders//` })).toBe(400);
   // the access rules would find the field there and not miss it in the document
@@ -392,7 +399,7 @@ test("nobody becomes boss without a boss's PIN, and the log names whose it was",
 
 test("a PIN is not found by trying, not even by somebody who has one", async () => {
   const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
-  const [{ call, manageStaff, signIn }, other] = [device(), device()];
+  const [{ auth, call, manageStaff, signIn }, other] = [device(), device()];
   await signIn(email, password);
   await manageStaff(bossPin);
   await other.signIn(email, password);
@@ -405,6 +412,16 @@ test("a PIN is not found by trying, not even by somebody who has one", async () 
   expect(await ask(bossPin)).toBe(false);
   // another sign-in on the same device brings no new guesses
   expect(await other.call("verifyEmployeePin", { pin: bossPin })).toMatchObject({ valid: false });
+  // nor does a page's script that passes itself off as somebody else
+  const forged = await fetch(`${cloud.address}/p/us-central1/verifyEmployeePin`, {
+    method: "POST",
+    headers: {
+      authorization: `Bearer ${await auth.currentUser!.getIdToken()}`,
+      "x-forwarded-for": "203.0.113.9",
+    },
+    body: JSON.stringify({ data: { pin: bossPin } }),
+  });
+  expect(await forged.json()).toMatchObject({ result: { valid: false } });
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
   expect(log.filter(({ fields }) => fields.action === "too_many_pins")).toHaveLength(1);
   now += 60_000;
@@ -575,13 +592,14 @@ test("one device cannot keep all others waiting", async () => {
   const items = Array(1_001).fill({ name: "Tea", price: 2, quantity: 1 });
   await expect(call("calculateOrderTotal", { items })).rejects.toThrow("too many lines");
   const headers = { authorization: `Bearer ${await auth.currentUser!.getIdToken()}` };
-  const body = "[".repeat(2_200_000);
-  const answer = await fetch(`${cloud.address}/p/us-central1/syncOrderOps`, {
-    method: "POST",
-    headers,
-    body,
-  });
-  expect(answer.status).toBe(413);
+  for (const body of ["1".repeat(2_200_000), "[".repeat(1_000_000)]) {
+    const answer = await fetch(`${cloud.address}/p/us-central1/syncOrderOps`, {
+      method: "POST",
+      headers,
+      body,
+    });
+    expect(answer.status).toBe(413);
+  }
 });
 
 test("a browser that closes in the middle of a request is no failure of the cloud", async () => {

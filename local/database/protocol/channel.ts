@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
-import { type Call, LONGEST_OF_STRANGERS } from "../../http";
+import { type Call, LONGEST_OF_STRANGERS, readJson } from "../../http";
 import { errorOf } from "../refusal";
 
 /**
@@ -55,6 +55,9 @@ const CHECK_MS = 10_000;
 const GONE_MS = 60_000;
 /** An answer ends after about this many characters: the client confirms only when it asks anew. */
 const LONGEST_ANSWER = 1_000_000;
+
+/** Messages of somebody who is not signed in: each costs the time of all others, and none is granted anything. */
+const MOST_OF_STRANGERS = 100;
 
 /** Answers the requests of all channels. `open` is given the client's sign-in, if there is one. */
 export function createChannels(
@@ -125,11 +128,12 @@ export function createChannels(
   }
 
   function receive(session: Session, form: URLSearchParams): void {
-    const first = Number(form.get("ofs") ?? 0);
+    const first = Number(form.get("ofs")) || 0;
     // by what is there: anybody in the network can send a `count` that would keep this loop busy for ever
     for (const [name, text] of form) {
       const [, at] = /^req(\d+)___data__$/.exec(name) ?? [];
       if (at === undefined || first + Number(at) < session.received) continue;
+      if (!session.isTrusted && session.received >= MOST_OF_STRANGERS) return;
       session.received = first + Number(at) + 1;
       session.work = session.work.then(() => carryOut(session, text));
     }
@@ -137,7 +141,7 @@ export function createChannels(
 
   async function carryOut(session: Session, text: string): Promise<void> {
     try {
-      await session.stream?.receive(JSON.parse(text));
+      await session.stream?.receive(readJson(text));
     } catch (error) {
       fail(session, error);
     }

@@ -59,9 +59,9 @@ const UNKNOWN = new Set(["allDescendants", "startAt", "endAt", "offset", "select
 
 /** Refuses what a real project refuses. */
 function checkOrder(where: Where, [first, ...others]: string[]): void {
-  const ranges = where.filter(([, comparison]) => RANGES.has(comparison)).map(([field]) => field);
-  if (first !== undefined && ranges.length > 0 && !ranges.includes(first)) {
-    throw new DatabaseRefusal("INVALID_ARGUMENT", `The order has to begin with "${ranges[0]}".`);
+  const ranges = new Set(where.filter(([, comparison]) => RANGES.has(comparison)).map(([field]) => field));
+  if (first !== undefined && ranges.size === 1 && !ranges.has(first)) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", `The order has to begin with "${[...ranges][0]}".`);
   }
   if ([first, ...others].slice(0, -1).includes(NAME)) {
     throw new DatabaseRefusal("INVALID_ARGUMENT", "Nothing can follow the key in an order.");

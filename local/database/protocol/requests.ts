@@ -1,5 +1,5 @@
 import { isRecord } from "../../../src/base/text";
-import type { Call } from "../../http";
+import { type Call, readJson } from "../../http";
 import { readyQuery } from "../queries";
 import { DatabaseRefusal, permissionDenied } from "../refusal";
 import { noteMissingIndex } from "../store/indexes";
@@ -14,7 +14,7 @@ export async function answerRequest(context: CommitContext, call: Call): Promise
     /^\/v1\/(projects\/[^/]+\/databases\/[^/]+\/documents)(?:\/(.*))?:(\w+)$/.exec(
       decodeURIComponent(call.url.pathname),
     ) ?? [];
-  const body: unknown = JSON.parse(await call.text());
+  const body = readJson(await call.text());
   const readTime = timeText(database.time());
 
   const read = (name: unknown) => {

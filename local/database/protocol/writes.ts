@@ -60,6 +60,8 @@ export interface CommitContext {
 }
 
 const MOST_WRITES = 500;
+/** Each is compared with all others of the list, and everybody waits meanwhile. */
+const MOST_ENTRIES = 1_000;
 
 /** Carries out all writes of a batch or none. */
 export async function commitWrites(
@@ -86,20 +88,23 @@ export async function commitWrites(
       const { update, delete: deleted, verify } = recordOf(write);
       const path = readName(root, isRecord(update) ? update.name : (deleted ?? verify));
       const stored = transaction.get(path);
+      // before the work that a change can be
+      if (!access.mayRead(caller, path, stored?.fields)) throw permissionDenied();
       const { fields, results } = isRecord(update)
         ? changedFields(root, write, stored, transaction)
         : { results: [] };
-      const allowed = verify
-        ? access.mayRead(caller, path, stored?.fields)
-        : access.mayWrite(caller, path, fields, stored?.fields, transaction.time);
-      if (!allowed) throw permissionDenied();
+      if (!verify && !access.mayWrite(caller, path, fields, stored?.fields, transaction.time)) {
+        throw permissionDenied();
+      }
       const condition = recordAt(write, "currentDocument");
       if (condition.exists === true && deletedHere.has(path)) {
         throw new DatabaseRefusal("INVALID_ARGUMENT", `The same batch deletes ${path} before.`);
       }
       checkCondition(`${root}/${path}`, condition, stored);
-      if (fields) transaction.set(path, fields);
-      else if (deleted) {
+      if (fields) {
+        transaction.set(path, fields);
+        deletedHere.delete(path);
+      } else if (deleted) {
         transaction.delete(path);
         deletedHere.add(path);
       }
@@ -149,9 +154,14 @@ function transformed(
     return { value: sum, result: sum };
   }
   const list = Array.isArray(current) ? current : [];
-  const entries = listAt(appendMissingElements ?? removeAllFromArray, "values").map((entry) =>
-    readValue(root, entry),
-  );
+  const sent = listAt(appendMissingElements ?? removeAllFromArray, "values");
+  if (sent.length > MOST_ENTRIES) {
+    throw new DatabaseRefusal(
+      "INVALID_ARGUMENT",
+      `At most ${MOST_ENTRIES} entries of a list change at once.`,
+    );
+  }
+  const entries = sent.map((entry) => readValue(root, entry));
   const isIn = (entry: Value, others: Value[]) => others.some((other) => compareValues(entry, other) === 0);
   // the client works a list's new value out by itself
   if (removeAllFromArray) return { value: list.filter((entry) => !isIn(entry, entries)), result: null };

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { readTime } from "../../../src/base/time";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
 import { readLine } from "../../../src/services/orders/rules/items/line";
@@ -236,9 +237,10 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   await database.transaction((transaction) =>
     transaction.merge(`branches/MAIN/orders/${orderId}`, { paidAt: 1 }),
   );
+  const now = Date.now() + 7_200_000;
   const pay = (paymentType: string, paymentDetails: PaymentDetails, id: string = orderId) =>
-    call("updateOrderPayment", { orderId: id, paymentType, paymentStatus: "pending", paymentDetails });
-  const [early, late] = [noon - 3_600_000, noon + 3_600_000];
+    call("updateOrderPayment", { orderId: id, paymentType, paymentStatus: "pending", paymentDetails }, now);
+  const [early, late, yesterday] = [now - 3_600_000, now + 3_600_000, now - 86_400_000];
   const cash = { paymentId: "cash_1", amountReceived: 10, applyAmount: 5, takenAt: early };
   const [first] = await Promise.all([pay("cash", cash), pay("cash", cash, "loc_6"), pay("cash", cash)]);
   expect(first).toMatchObject({ success: true, amountPaid: 5, remainingDue: 8.2, paymentStatus: "pending" });
@@ -254,18 +256,22 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   };
   expect(await pay("card", card)).toMatchObject(settled);
   expect(await pay("card", { ...card, paymentIntentId: "card_1" })).toMatchObject(settled);
-  // a clock of long ago would keep every screen from reading the order
+  // a till's clock is wrong by years, or by a day: before there was an order
   const ancient = await place(6, "loc_ancient");
   await database.transaction((transaction) =>
     transaction.merge(`branches/MAIN/orders/${ancient.orderId}`, { addons: [{ total: 2 }] }),
   );
   await pay("cash", { amountReceived: 20, takenAt: -1e14, payAddons: true }, ancient.orderId);
-  expect(stored(ancient.orderId).payments).toMatchObject([{ at: noon }]);
+  expect(stored(ancient.orderId).payments).toMatchObject([{ at: now }]);
   expect(moneyOf(stored(ancient.orderId) as OrderDoc)).toMatchObject({ paid: 1520, due: 0 });
+  const slow = await place(6, "loc_slow");
+  await pay("cash", { takenAt: yesterday }, slow.orderId);
+  const { createdAt, payments } = stored(slow.orderId);
+  expect(payments).toMatchObject([{ at: readTime(createdAt) }]);
   const order = stored(orderId);
   expect(order).toMatchObject({ ...settled, tipAmount: 1, orderStatus: "NEW", serviceFeesTotal: 0.5 });
   expect(order.isVisibleToKitchen).toBe(true);
-  expect(order.payments).toMatchObject([{ at: early }, { at: noon }]);
+  expect(order.payments).toMatchObject([{ at: early }, { at: now }]);
   expect(order.paidAt).toBeDefined();
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order");
   await expect(call("deleteOrderByPin", { orderId, pin: "0000" })).rejects.toThrow();

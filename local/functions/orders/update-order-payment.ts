@@ -17,6 +17,7 @@ import type {
   PaymentDetails,
   UpdatePaymentResponse,
 } from "../../../src/services/orders/rules/order-document";
+import { begunAt, getOrderDateMs } from "../../../src/services/orders/rules/order-row";
 import { resolveServiceFeesListForOrder } from "../../../src/services/payments/rules/service-fees";
 import { changeCharge, readCharge } from "../../card-reader/charges";
 import { DELETE_FIELD, SERVER_TIME, Timestamp, type Transaction } from "../../database/types";
@@ -58,8 +59,9 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     // what a payment names was charged, whatever the branch charges by now
     details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees);
     const orders = bills.map(({ order }) => order);
-    // what waited for the network was taken before, and a device's clock may be fast
-    const at = Math.min(details.takenAt || context.now(), context.now());
+    // what waited for the network was taken before, but not before there was an order: a device's clock may be wrong
+    const now = context.now();
+    const at = Math.min(now, Math.max(begunAt(details.takenAt, now), getOrderDateMs(found.order)));
     const parts = sharePayment(orders, { tender, details, at });
     return answer(bills.map((bill, place) => book(transaction, bill, parts[place]!)));
   });
