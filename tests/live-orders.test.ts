@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from "vitest";
 import { Timestamp, type Transaction } from "../local/database/types";
 import { placeOrder } from "../local/functions/orders/place-order";
 import type { FunctionContext } from "../local/functions/types";
-import { DAY, HOUR, MINUTE } from "../src/base/time";
+import { DAY, endOfDay, HOUR, MINUTE, readTime } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderStore } from "../src/services/ledger/order-store";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
@@ -11,6 +11,7 @@ import type { TodayOrdersStore } from "../src/services/orders/today";
 import { startJourneys } from "./journeys";
 import { addRestaurant, deleteOrder } from "./local-cloud";
 import { tellShell } from "./order-screen";
+import { press, tillOf } from "./till";
 
 declare const __psV2EventOrderStore: OrderStore;
 declare const __psV2TodayOrdersStore: TodayOrdersStore;
@@ -26,7 +27,7 @@ beforeEach(async () => {
 });
 
 /** As another device's order reaches the cloud, also while this one has no connection. */
-function placeElsewhere(
+async function placeElsewhere(
   customerName: string,
   order: { clientOrderId?: string; paymentStatus?: string } = {},
   { now = Date.now(), scheduledFor = 0, createdAtClient = 0, localDisplayNumber = "" } = {},
@@ -43,7 +44,10 @@ function placeElsewhere(
   const said = { customerName, scheduledFor, createdAtClient, localDisplayNumber };
   const metadata = { source: "register", branch, ...said };
   const request = { items, metadata, paymentType: "pay_later", ...order };
-  return placeOrder(request, context) as Promise<PlaceOrderResponse>;
+  const placed = (await placeOrder(request, context)) as PlaceOrderResponse;
+  const createdAt = Timestamp.fromMillis(now);
+  await changeInCloud(placed.orderId, (transaction, path) => transaction.update(path, { createdAt }));
+  return placed;
 }
 
 /** What the board shows is stored a moment later. */
@@ -90,6 +94,30 @@ test("an order that was placed days ago is there on the day it is due", async ()
   expect(await order(till, "").count()).toBe(3);
   await till.getByRole("button", { name: "Scheduled" }).click();
   await order(till, "Ben").waitFor();
+});
+
+test("an order of an earlier day whose guest comes early stays on the board, and one that is due no more leaves it", async () => {
+  const till = await openNewTill(restaurant);
+  const now = Date.now();
+  const due = { now: now - 3 * DAY, scheduledFor: endOfDay(now) };
+  const [early, cleared] = [await placeElsewhere("Early", {}, due), await placeElsewhere("Gone", {}, due)];
+  await order(till, "Gone").waitFor();
+  await order(till, "Early").click();
+  await till.getByRole("button", { name: "Edit", exact: true }).click();
+  await press(tillOf(till), "Clear ready time");
+  await press(tillOf(till), "Kitchen");
+  const readyAt = () =>
+    readTime(
+      cloud.database.get(`branches/${restaurant.branch}/orders/${early.orderId}`)!.fields.scheduledFor,
+    );
+  await expect.poll(readyAt).toBeLessThan(endOfDay(now));
+  expect(readyAt()).toBeGreaterThanOrEqual(now);
+  // as older programs do it
+  await changeInCloud(cleared.orderId, (transaction, path) =>
+    transaction.update(path, { scheduledFor: null }),
+  );
+  await order(till, "Gone").waitFor({ state: "detached" });
+  await order(till, "Early").waitFor();
 });
 
 test("an order that is deleted in the cloud leaves the tills that had it, also those that were off", async () => {

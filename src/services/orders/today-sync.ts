@@ -282,6 +282,8 @@ export class TodayOrdersSync {
         const fate = await fateOf(id, branchCode);
         if (fate === "deleted") this.store.dropDeleted(id);
         if (fate === "lost") lost.push(id);
+        // due on another day by now, and the copy from before would ask for money that was paid
+        if (fate === "there") await this.readOnce(id, "left_today");
       } catch {
         // asked again with the next news
         this.versions.set(id, version);
@@ -303,10 +305,13 @@ export class TodayOrdersSync {
   /** Until an order of another day shows what was changed here. One that cannot be read is asked for again. */
   private async askForOtherDays(): Promise<void> {
     for (const id of this.store.listToAskFor()) {
-      const order = doc(branchCollection("orders", this.store.branchCode), id);
-      const copy = await getDocFromServer(order).catch(() => undefined);
-      if (copy?.exists()) await this.take([copy], "other_day");
+      await this.readOnce(id, "other_day").catch(() => {});
     }
+  }
+
+  private async readOnce(id: string, reason: string): Promise<void> {
+    const copy = await getDocFromServer(doc(branchCollection("orders", this.store.branchCode), id));
+    if (copy.exists()) await this.take([copy], reason);
   }
 
   private ordersOfToday(documents: readonly Copy[]): OrderRow[] {

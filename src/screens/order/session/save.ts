@@ -1,4 +1,5 @@
-import { SECOND } from "../../../base/time";
+import { currentTime } from "../../../base/clock";
+import { dayKey, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
 import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
 import type { EditedOrder } from "../../../services/cloud/rules/functions";
@@ -9,7 +10,7 @@ import { sendEdit } from "../../../services/orders/edits/send-edit";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
+import { type OrderRow, orderDayOf, orderIdOf } from "../../../services/orders/rules/order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
@@ -35,6 +36,10 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     return;
   }
   const details = changedDetails(session.startDetails ?? {}, detailsNow());
+  if (session.startDetails?.scheduledFor && details.scheduledFor === null && !isOfToday(order)) {
+    // the guest has come early; without a time the order would belong to the day on which it was taken
+    details.scheduledFor = currentTime();
+  }
   const edit = { order, startItems, items, details, isPaid };
   if (isUnchanged(edit)) {
     finishUnchanged(order, way);
@@ -62,6 +67,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   showToast(savedText(isInCloud, mode), "success", { place: "left", ttlMs: 2.5 * SECOND });
   if (way === "checkout") payNext(order);
 }
+
+const isOfToday = (order: OrderRow) => orderDayOf(order) === dayKey(currentTime());
 
 /** Nobody has changed anything: the order is not sent, and can be paid. */
 function finishUnchanged(order: OrderRow, way: "checkout" | "kitchen"): void {
