@@ -7,6 +7,7 @@ import {
   readLine,
   readLines,
   takeUnits,
+  voidedUnits,
   withPath,
 } from "../../orders/rules/items/line";
 import { noteItemId, noteLines } from "../../orders/rules/items/notes";
@@ -109,8 +110,7 @@ export function takeAway(
   if (left.quantity > 0) {
     const changed = replaceLine(lines, left);
     if (before) return replaceLine(changed, addUnits(before, taken));
-    const { stored, ...part } = taken;
-    return [...changed, { ...part, lineId: newLineId(), voided: true, voidsLineId: lineId, voidNote }];
+    return [...changed, { ...voidedUnits(taken), voidNote }];
   }
   const voided = { ...line, voided: true, voidNote };
   // a line that the order has keeps its place there, also beside an equal one

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { cancelUnits } from "../../orders/rules/edits/cancel";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { readPaper } from "../../printing/rules/paper/drawing/paper";
@@ -313,6 +314,20 @@ test("a bill that is taken apart or put together again and again is cooked once,
   // a line still says how many were ordered at first
   const grown = { items: [{ lineId: "a", name: "Soup", quantity: 4, kitchenQuantity: 1 }] };
   expect(cook(bill("o8", 4, { mergedFrom: ["o7"], ...grown }))).toEqual([]);
+});
+
+test("a bill of its own tells the kitchen what is taken off it", () => {
+  const cook = createKitchen();
+  const rings = { lineId: "a", name: "Rings", quantity: 3, kitchenQuantity: 3, totalPrice: 9 };
+  cook({ items: [rings] });
+  const bill = { id: "o2", parentOrderId: "o1" };
+  expect(cook({ ...bill, items: [rings] })).toEqual([]);
+  const by = { reason: "other", by: "Ana", at: 0 };
+  const { items } = cancelUnits([rings], rings, 1, by)!;
+  expect(cook({ ...bill, items })).toEqual(["kitchen 1: not 1 Rings"]);
+  const none = cancelUnits(items, rings, 2, by)!.items;
+  expect(cook({ ...bill, items: none })).toEqual(["kitchen 2: not 2 Rings"]);
+  expect(none.map(({ cancelledQty }) => cancelledQty)).toEqual([2, 1]);
 });
 
 test("what was taken off right before a bill was taken apart or put together is not cooked", () => {

@@ -54,7 +54,15 @@ test("what the kitchen takes back is never more than it had", async () => {
     ["C2", -3, "A7"],
   ]);
   // the guest does not pay for them either, and keeps the discount
-  expect(await read("cancel")).toMatchObject({ total: 1.6, items: [{ voided: true }, { quantity: 1 }] });
+  const voided = { voided: true, voidReason: "other" };
+  expect(await read("cancel")).toMatchObject({
+    total: 1.6,
+    items: [
+      { ...voided, cancelledQty: 1 },
+      { quantity: 1 },
+      { ...voided, cancelledQty: 2, voidsLineId: "1" },
+    ],
+  });
   const only = await order("only", { items: [soup], subtotal: 9, tax: 0.9, total: 9.9 });
   await createCancelAfterKitchenTicket(only, soup, 3, { reason: "other", voidedBy: "Ana" });
   expect(await read("only")).toMatchObject({ total: 0, balanceDueCents: 0, items: [{ voidedBy: "Ana" }] });
@@ -76,4 +84,10 @@ test("a guest who never came takes along what was added, unless money was taken"
   // the guest was asked to pay while another counter cancelled it
   await expect(payLater("gone")).rejects.toThrow("cancelled");
   expect(await payLater("paid")).toBe(false);
+  await order("split", { isSplitParent: true });
+  for (const id of ["gone", "split"]) {
+    await expect(createCancelAfterKitchenTicket({ id }, soup, 1, { reason: "other" })).rejects.toThrow(
+      "meanwhile",
+    );
+  }
 });

@@ -2,9 +2,8 @@ import { serverTimestamp } from "firebase/firestore";
 import { changeTogether } from "../../cloud/branch";
 import { moneyOf } from "../rules/money/money";
 import type { OrderDoc } from "../rules/order-document";
-import { stateOf } from "../rules/state";
 import { PaidOrderError } from "./paid-order";
-import { getOrderRef } from "./writer";
+import { getOrderRef, refuseClosed } from "./writer";
 
 /** What the register says of an order as a whole. The order as it stands in the cloud by then decides. */
 
@@ -31,10 +30,6 @@ export function sendOrderToKitchen(orderId: string): Promise<boolean> {
       status: "new",
     };
   });
-}
-
-function refuseClosed(order: OrderDoc): void {
-  if (stateOf(order) !== "open") throw new Error("The order was cancelled, split or merged meanwhile.");
 }
 
 function change(

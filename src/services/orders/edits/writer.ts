@@ -5,6 +5,7 @@ import { getCloud } from "../../cloud/client";
 import { getStoredDeviceId } from "../../devices/binding";
 import type { OrderDoc } from "../rules/order-document";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { stateOf } from "../rules/state";
 import { PaidOrderError } from "./paid-order";
 
 /** Where a screen writes its own changes of orders, and who and where it says that it is. */
@@ -23,8 +24,13 @@ export async function readUnpaidOrder(
 ): Promise<OrderDoc> {
   const order = (await transaction.get(getOrderRef(orderId))).data() as OrderDoc | undefined;
   if (!order) throw new Error("The cloud has no such order.");
+  refuseClosed(order);
   if (isOrderPaymentLockedForEdit(order)) throw new PaidOrderError(change);
   return order;
+}
+
+export function refuseClosed(order: OrderDoc): void {
+  if (stateOf(order) !== "open") throw new Error("The order was cancelled, split or merged meanwhile.");
 }
 
 /** Who stands in the order as having changed it, when no employee has given a PIN. */

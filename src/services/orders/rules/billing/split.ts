@@ -1,5 +1,5 @@
 import { centsOf, fromCents, shareCents } from "../../../../base/money";
-import { getCartItemLineTotal, isSameDish, linesOf, type OrderLine } from "../items/line";
+import { getCartItemLineTotal, linesOf, type OrderLine } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import type { OrderDoc } from "../order-document";
 import { type BillSource, newBill, shareMoney } from "./bill";
@@ -57,24 +57,20 @@ export function dividedLines(
   order: OrderDoc,
   tickets: readonly (readonly OrderLine[])[],
 ): OrderLine[][] | undefined {
-  const own = splittableLines(order);
-  const dishOf = (line: OrderLine) => own.findIndex((other) => isSameDish(other, line));
-  const missing = new Map<number, { units: number; cents: number }>();
-  const count = (line: OrderLine, dish: number, sign: 1 | -1) => {
-    const { units, cents } = missing.get(dish) ?? { units: 0, cents: 0 };
-    missing.set(dish, {
-      units: units + sign * line.quantity,
-      cents: cents + sign * getCartItemLineTotal(line),
-    });
-  };
-  for (const line of own) count(line, dishOf(line), 1);
+  const missing = new Map(
+    splittableLines(order).map((line) => [
+      line.lineId,
+      { line, units: line.quantity, cents: getCartItemLineTotal(line) },
+    ]),
+  );
   const divided = tickets.map((lines) =>
     lines.flatMap((line) => {
-      const known = own.find(({ lineId }) => lineId === line.lineId);
-      if (!known || line.unitPrice < 0 || line.voided) return [];
-      count(line, dishOf(known), -1);
+      const own = missing.get(line.lineId);
+      if (!own || line.unitPrice < 0 || line.voided) return [];
       const { quantity, unitPrice } = line;
-      return { ...known, quantity, unitPrice, stored: { ...known.stored, kitchenQuantity: quantity } };
+      own.units -= quantity;
+      own.cents -= getCartItemLineTotal(line);
+      return { ...own.line, quantity, unitPrice, stored: { ...own.line.stored, kitchenQuantity: quantity } };
     }),
   );
   const isWhole = [...missing.values()].every(({ units, cents }) => units === 0 && cents === 0);

@@ -1,5 +1,5 @@
 import { fromCents } from "../../../../base/money";
-import { getCartItemLineTotal, isSameDish, readLine, readLines, takeUnits } from "../items/line";
+import { getCartItemLineTotal, isSameDish, readLine, readLines, takeUnits, voidedUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import type { OrderItem } from "../order-document";
 
@@ -39,29 +39,31 @@ export function cancelUnits(
   const line = readLines(items)[place];
   if (!line || line.voided || !(count > 0)) return undefined;
   const { taken, left } = takeUnits(line, count);
-  const changed = left.quantity > 0 ? toOrderItem(left) : applyVoidToLine(line.stored!, details);
+  const changed =
+    left.quantity > 0
+      ? [...items.with(place, toOrderItem(left)), { ...toOrderItem(voidedUnits(taken)), ...marksOf(details) }]
+      : items.with(place, applyVoidToLine(line.stored!, details));
   const cancelled = {
     ...toOrderItem(taken),
     menuItemId: taken.itemId,
     qty: taken.quantity,
     lineTotal: -fromCents(getCartItemLineTotal(taken)) || 0,
   };
-  return { items: items.with(place, changed), cancelled };
+  return { items: changed, cancelled };
 }
 
-/** A voided line stays in the order, with as many units as the kitchen had of it. */
-export function applyVoidToLine(line: OrderItem, { reason, by, at }: Void): OrderItem {
-  const quantity = line.kitchenQuantity || line.originalQty || line.quantity || 1;
+const marksOf = ({ reason, by, at }: Void) => ({ voidedAt: at, voidedBy: by, voidReason: reason });
+
+/** A voided line stays in the order, with the units that it still had. */
+export function applyVoidToLine(line: OrderItem, details: Void): OrderItem {
+  const { quantity } = readLine(line);
   return {
     ...line,
     voided: true,
-    voidedAt: at,
-    voidedBy: by,
-    voidReason: reason,
+    ...marksOf(details),
     quantity: 0,
     activeQty: 0,
     cancelledQty: quantity,
-    kitchenQuantity: quantity,
     originalQty: quantity,
     itemStatus: "cancelled",
   };

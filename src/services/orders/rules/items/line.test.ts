@@ -51,16 +51,6 @@ test("units that leave a line take along what it loses, and bring it back", () =
   expect(isSameDish(taken, left)).toBe(true);
   const half = takeUnits(readLine({ quantity: 2, totalPrice: 5.01 }), 1);
   expect([half.taken, half.left].map(getCartItemLineTotal)).toEqual([250, 251]);
-  // of three units the kitchen has had two
-  const sent = readLine({ quantity: 3, totalPrice: 10, kitchenQuantity: 2 });
-  const inKitchen = [1, 3].map((count) => {
-    const { taken, left } = takeUnits(sent, count);
-    return [taken, left].map(({ stored }) => stored?.kitchenQuantity);
-  });
-  expect(inKitchen).toEqual([
-    [1, 1],
-    [2, 0],
-  ]);
 });
 
 test("what stays on a line keeps its price there, and what comes brings its own", () => {

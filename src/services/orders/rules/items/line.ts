@@ -285,19 +285,22 @@ export function priceOfParts({ basePrice, path, notePrice }: OrderLine): number 
   return Math.max(0, basePrice + sumOf(path) + notePrice);
 }
 
-/** Splits units off a line. They cost what the line loses, so that no cent comes or goes. */
+/**
+ * Splits units off a line. They cost what the line loses, so that no cent comes or goes. How many the kitchen once had stays
+ * noted on the line: it still has to hear of those that are gone.
+ */
 export function takeUnits<Line extends OrderLine>(line: Line, count: number): { taken: Line; left: Line } {
   const quantity = Math.min(count, line.quantity);
   const left = { ...line, quantity: line.quantity - quantity };
   const cents = toCents(line.unitPrice * line.quantity) - toCents(line.unitPrice * left.quantity);
   const taken = { ...line, quantity, unitPrice: cents / 100 / quantity };
-  const inKitchen = line.stored?.kitchenQuantity;
-  if (inKitchen === undefined) return { taken, left };
-  const along = Math.min(inKitchen, quantity);
-  return {
-    taken: { ...taken, stored: { ...line.stored, kitchenQuantity: along } },
-    left: { ...left, stored: { ...line.stored, kitchenQuantity: inKitchen - along } },
-  };
+  if (line.stored) taken.stored = { ...line.stored, kitchenQuantity: quantity };
+  return { taken, left };
+}
+
+/** Units taken off a line that the order keeps: they are listed by themselves, and name that line. */
+export function voidedUnits<Line extends OrderLine>({ stored, ...taken }: Line) {
+  return { ...taken, lineId: newLineId(), voided: true, voidsLineId: taken.lineId };
 }
 
 /** Puts units of the same dish together again, at what both cost. */

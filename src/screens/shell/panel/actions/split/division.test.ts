@@ -31,7 +31,7 @@ test.each([
   ["A soup, B, A soup, B", ["1 soup 3.33, 1 tea 2.00, 1 tea 2 2.00", "2 soup 6.67"]],
   ["A soup, B, B, B", ["1 tea 2.00, 1 tea 2 2.00", "3 soup 10.00"]],
   ["A soup, B, B, B, A", ["1 tea 2.00, 1 tea 2 2.00, 1 soup 3.33", "2 soup 6.67"]],
-  ["A tea, B, A tea 2, B", ["3 soup 10.00", "2 tea 4.00"]],
+  ["A tea, B, A tea 2, B", ["3 soup 10.00", "1 tea 2.00, 1 tea 2 2.00"]],
   ["A tea, +, C, B", ["3 soup 10.00, 1 tea 2 2.00", "1 tea 2.00", ""]],
   ["A tea, A tea, B", ["3 soup 10.00, 1 tea 2.00, 1 tea 2 2.00", ""]],
 ])("%s", (taps, tickets) => {

@@ -1,10 +1,5 @@
 import { splittableLines } from "../../../../../services/orders/rules/billing/split";
-import {
-  addUnits,
-  isSameDish,
-  type OrderLine,
-  takeUnits,
-} from "../../../../../services/orders/rules/items/line";
+import { addUnits, type OrderLine, takeUnits } from "../../../../../services/orders/rules/items/line";
 import type { OrderDoc } from "../../../../../services/orders/rules/order-document";
 
 /** How the dishes of an order lie on the tickets while somebody divides them. */
@@ -14,16 +9,11 @@ export interface Division {
   active: number;
   /** The line in hand: the next tap on another ticket puts a unit of it there. */
   selected?: { ticket: number; lineId: string; hasMoved?: boolean } | undefined;
-  /** By line, the first one of the same dish, on whatever ticket its units are. */
-  dishes: ReadonlyMap<string, string>;
 }
 
 /** All on the first ticket, with an empty one beside it. */
 export function beginDivision(order: OrderDoc): Division {
-  const lines = splittableLines(order);
-  const first = (line: OrderLine) => lines.find((other) => isSameDish(other, line)) ?? line;
-  const dishes = new Map(lines.map((line) => [line.lineId, first(line).lineId]));
-  return { tickets: [lines, []], active: 1, dishes };
+  return { tickets: [splittableLines(order), []], active: 1 };
 }
 
 /** Takes the line into the hand, or lays it down. Whoever taps it right after a move wants to move one more. */
@@ -33,17 +23,18 @@ export function tapLine(division: Division, ticket: number, lineId: string): Div
   return { ...division, selected: isInHand && !selected.hasMoved ? undefined : { ticket, lineId } };
 }
 
-/** One unit of the line in hand moves to the ticket. The hand stays where more of it is, so that a tap back undoes. */
+/**
+ * One unit of the line in hand moves to the ticket, where it keeps the name of its line: by that the kitchen knows that it
+ * has it. The hand stays where more of it is, so that a tap back undoes.
+ */
 export function tapTicket(division: Division, target: number): Division {
-  const { tickets, selected, dishes } = division;
+  const { tickets, selected } = division;
   const next = { ...division, active: target };
   const line = selected && tickets[selected.ticket]?.find(({ lineId }) => lineId === selected.lineId);
   if (!line || selected.ticket === target) return next;
   const { taken, left } = takeUnits(line, 1);
   const there = tickets[target] ?? [];
-  const known =
-    there.find(({ lineId }) => lineId === line.lineId) ??
-    there.find(({ lineId }) => dishes.get(lineId) === dishes.get(line.lineId));
+  const known = there.find(({ lineId }) => lineId === line.lineId);
   const moved = known ? addUnits(known, taken) : taken;
   const isLast = left.quantity <= 0;
   return {

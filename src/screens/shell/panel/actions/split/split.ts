@@ -54,10 +54,11 @@ export function openSplit(order: TodayOrderRow): void {
       if (fault) return fault;
       const now = findOrder({ orderId: order.id }) ?? order;
       if (moneyOf(now).isLocked) return "Money was taken for this order meanwhile, so it stays whole.";
-      if (!dividedLines(now, tickets)) return "The order has changed. Please open Split again.";
+      const divided = dividedLines(now, tickets);
+      if (!divided) return "The order has changed. Please open Split again.";
       const orderId = await settledOrderId(now).catch(() => undefined);
       if (!orderId) return "Order is still syncing to cloud. Please wait a few seconds and try Split again.";
-      const children = tickets
+      const children = divided
         .filter((lines) => lines.length > 0)
         .map((lines) => ({ items: lines.map(toOrderItem) }));
       const { branch: branchCode } = getRestaurantContext();
