@@ -132,7 +132,8 @@ export function sumOf(payments: readonly TakenPayment[]): number {
   return payments.reduce((all, { cents }) => all + cents, 0);
 }
 
-/** The cloud refuses a void only when money was taken, or when the order has become others. */
-export function mustBeVoid({ voided, payments, isSplit, sources }: BookedOrder): boolean {
-  return voided !== undefined && payments.length === 0 && !isSplit && !sources;
+/** The cloud refuses a void only when money was taken, the order has become others, or another till put something on it. */
+export function mustBeVoid({ voided, payments, isSplit, sources, edits }: BookedOrder): boolean {
+  if (!voided || payments.length > 0 || isSplit || sources) return false;
+  return edits.every(({ taken }) => taken.till === voided.till);
 }

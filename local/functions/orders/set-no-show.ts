@@ -1,7 +1,7 @@
 import { moneyText } from "../../../src/base/money";
-import { firstText, textOf } from "../../../src/base/text";
+import { firstText, isRecord, textOf } from "../../../src/base/text";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
-import { linksOfAddedTickets, noShowFields } from "../../../src/services/orders/rules/no-show";
+import { addedSince, linksOfAddedTickets, noShowFields } from "../../../src/services/orders/rules/no-show";
 import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
 import { isReplaced } from "../../../src/services/orders/rules/state";
@@ -38,6 +38,8 @@ export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) =>
         "Money was taken for this order, so it cannot be voided. Note cash that you give back as a Payout (Settings).",
       );
     }
+    const added = isRecord(data.seen) && !found.order.noshow ? addedSince(data.seen, found.order) : "";
+    if (added) throw new Refusal("failed-precondition", added);
     const by = { cancelledBy, noshowBy: account };
     if (!isProven && !found.order.noshow) logWithoutPin(transaction, branch, found, cancelledBy);
     for (const { path, fields } of tickets) {

@@ -53,9 +53,11 @@ export async function cancelNoShow(group: Group): Promise<void> {
 async function cancel({ representative }: Group): Promise<void> {
   const order = findOrder({ orderId: representative.id }) ?? representative;
   if (hasPayment(order)) throw new PaidOrderError("cancel");
-  if (!isLikelyLocalRow(order)) await deleteOrderGroup(order.id);
-  else if (!withdrawOrder(order)) {
+  // changes of this counter go first
+  if (!isLikelyLocalRow(order) && !order.__v2LocalMeta.pendingEdit) {
+    await deleteOrderGroup(order.id, representative);
+  } else if (!withdrawOrder(order)) {
     keepOrder(order);
-    queueVoid(order);
+    queueVoid(order, representative);
   }
 }

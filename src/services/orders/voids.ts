@@ -4,26 +4,28 @@ import { callFunction, getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
 import { NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
-import { enqueue, QUEUES, type TaskOf } from "../outbox/tasks";
+import { orderNamesOf } from "../outbox/rules/task";
+import { enqueue, QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
 import type { PinApproval } from "../permissions/pin-check";
 import { resolveCloudOrderId } from "./cloud-order-id";
 import { accountName } from "./edits/writer";
+import { unitsSeen } from "./rules/no-show";
 import { getDisplayNumber } from "./rules/numbers";
 import type { CloudOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 
 /**
  * Cancels an order for which no money was taken. It shows as voided from now on, through reloads too, and the cloud
- * follows as soon as it has the order and can be reached. Without an employee's approval the account answers for it. Fails
- * when the device could not store it.
+ * follows as soon as it has the order and can be reached, unless something was added to what was `seen` of it. Without an
+ * employee's approval the account answers for it. Fails when the device could not store it.
  */
-export function queueVoid(order: OrderRow, approval?: PinApproval): void {
+export function queueVoid(order: OrderRow, seen: OrderRow, approval?: PinApproval): void {
   const orderId = orderIdOf(order);
   const employeeId = textOf(getCloud().auth.currentUser?.email) || getRestaurantContext().uid;
   const by = approval
     ? { employeeName: approval.employee.name, approverId: approval.employee.id, pinMark: approval.pinMark }
     : { employeeName: employeeId };
-  const said = { orderNumber: getDisplayNumber(order), employeeId, ...by };
+  const said = { orderNumber: getDisplayNumber(order), employeeId, seen: unitsSeen(seen), ...by };
   // one void for an order, however often it was tapped
   enqueue(QUEUES.voids, {
     id: `void_${orderId}`,
@@ -34,10 +36,10 @@ export function queueVoid(order: OrderRow, approval?: PinApproval): void {
 
 /**
  * The guest never came: an order that the cloud has is cancelled at once, with what was added to it after the kitchen had it,
- * all or nothing. Fails with the reason when it is not.
+ * all or nothing. Fails with the reason when it is not, as when its dishes are no longer those that were `seen`.
  */
-export function deleteOrderGroup(orderId: string): Promise<unknown> {
-  const by = { employeeId: accountName(), employeeName: accountName() };
+export function deleteOrderGroup(orderId: string, seen: OrderRow): Promise<unknown> {
+  const by = { employeeId: accountName(), employeeName: accountName(), seen: unitsSeen(seen) };
   const order = { orderId: orderId as CloudOrderId, noshow: true, reason: "no-show" } as const;
   return callFunction("setNoShow", { ...order, ...by }, 10 * SECOND);
 }
@@ -45,11 +47,21 @@ export function deleteOrderGroup(orderId: string): Promise<unknown> {
 /** Sends the voids that wait, from its first call on. */
 export const getVoidOutbox = () => startOutbox(QUEUES.voids, sendVoid);
 
-async function sendVoid({ payload }: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
-  const { employeeId, employeeName, approverId, pinMark, ...order } = payload;
+async function sendVoid(task: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
+  const { employeeId, employeeName, approverId, pinMark, seen, ...order } = task.payload;
+  // whoever voided it saw the order with these changes
+  if (tasksOfOrder(QUEUES.orderEdits, orderNamesOf(task)).some(({ deadAt }) => !deadAt)) {
+    throw new NotYetError("A change of the order has not reached the cloud yet.");
+  }
   const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
   const approval = approverId && pinMark ? { approverId, pinMark } : {};
   const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName), ...approval };
-  return callFunction("setNoShow", { orderId, noshow: true, reason: "no-show", ...by });
+  return callFunction("setNoShow", {
+    orderId,
+    noshow: true,
+    reason: "no-show",
+    ...by,
+    ...(seen && { seen }),
+  });
 }

@@ -87,6 +87,8 @@ export interface CloudFunctions extends ChannelFunctions {
     /** The employee of that name, and the mark of the PIN that the till was shown. */
     approverId?: string;
     pinMark?: string;
+    /** By line, how many the order had for whoever voids it. With more on it by now, it stays. */
+    seen?: Record<string, number>;
   }): unknown;
   cancelOrderItems(request: {
     orderId: CloudOrderId;

@@ -69,10 +69,11 @@ test("what the kitchen takes back is never more than it had", async () => {
 });
 
 test("a guest who never came takes along what was added, unless money was taken", async () => {
-  await order("gone");
+  const gone = await order("gone");
   await order("paid", { amountPaid: 1 });
   await setDoc(getOrderRef("added"), { type: "add_after_kitchen", parentOrderNumber: "20260118-gone" });
-  await deleteOrderGroup("gone");
+  await expect(deleteOrderGroup("gone", { id: "gone", items: [soup] })).rejects.toThrow("1 Tea was added");
+  await deleteOrderGroup("gone", gone);
   for (const id of ["gone", "added"]) {
     expect(await read(id)).toMatchObject({
       orderStatus: "cancelled",
@@ -80,7 +81,7 @@ test("a guest who never came takes along what was added, unless money was taken"
       hiddenInKitchen: false,
     });
   }
-  await expect(deleteOrderGroup("paid")).rejects.toThrow("Money was taken");
+  await expect(deleteOrderGroup("paid", gone)).rejects.toThrow("Money was taken");
   // the guest was asked to pay while another counter cancelled it
   await expect(payLater("gone")).rejects.toThrow("cancelled");
   expect(await payLater("paid")).toBe(false);

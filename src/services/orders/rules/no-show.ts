@@ -1,3 +1,5 @@
+import { readNumber } from "../../../base/money";
+import { type OrderLine, readLines } from "./items/line";
 import type { OrderDoc } from "./order-document";
 
 /**
@@ -27,3 +29,21 @@ export function linksOfAddedTickets(orderId: string, { orderNumber }: OrderDoc):
   ];
   return orderNumber ? [...links, ["parentOrderNumber", orderNumber]] : links;
 }
+
+/** How many of each line somebody sees on an order. */
+export function unitsSeen(order: OrderDoc): Record<string, number> {
+  return Object.fromEntries(dishesOf(order).map(({ lineId, quantity }) => [lineId, quantity]));
+}
+
+/** What was put on the order since somebody saw it so, in a sentence; nothing when it has no more than then. */
+export function addedSince(seen: Record<string, unknown>, order: OrderDoc): string {
+  const added = dishesOf(order)
+    .map(({ lineId, name, quantity }) => ({ name, units: quantity - (readNumber(seen[lineId]) ?? 0) }))
+    .filter(({ units }) => units > 0);
+  if (added.length === 0) return "";
+  const isOne = added.length === 1 && added[0]!.units === 1;
+  return `${added.map(({ name, units }) => `${units} ${name}`).join(", ")} ${isOne ? "was" : "were"} added.`;
+}
+
+const dishesOf = ({ items }: OrderDoc): OrderLine[] =>
+  readLines(items).filter(({ voided, isNote }) => !voided && !isNote);

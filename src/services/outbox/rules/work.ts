@@ -121,6 +121,6 @@ export interface PayoutWork extends Work, Omit<RequestOf<"createPayout">, "emplo
 
 interface VoidWork
   extends WorkOnOrder,
-    Pick<RequestOf<"setNoShow">, "employeeId" | "employeeName" | "approverId" | "pinMark"> {}
+    Pick<RequestOf<"setNoShow">, "employeeId" | "employeeName" | "approverId" | "pinMark" | "seen"> {}
 
 interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}

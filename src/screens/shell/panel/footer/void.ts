@@ -31,7 +31,7 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
   else if (withdrawOrder(order, deselect)) showToast("Order removed.", "success", { ttlMs: 2_200 });
   else {
     keepOrder(order);
-    queueVoid(order, approval);
+    queueVoid(order, selected, approval);
     deselect(order);
   }
 }
