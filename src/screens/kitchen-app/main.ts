@@ -4,6 +4,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
+import { getRestaurantContext } from "../../services/identity/context";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
 import { getKitchenPrinters, setUiEnabled } from "../../services/kitchen-print/printers";
@@ -45,6 +46,7 @@ startSignIn({
   element: root,
   login: { title: "Kitchen", subtitle: "Stand-in for the kitchen's own app", footer: "Corvanta" },
   device: "none",
+  asksBranch: true,
   async onSignedIn({ branch }) {
     startPrinting();
     installKitchenPrint();
@@ -81,7 +83,7 @@ function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
   for (const job of jobs) ticketsOf.get(job.orderId)?.push(job);
   render(
     html`<header>
-        <h1>Kitchen</h1>
+        <h1>Kitchen · ${getRestaurantContext().branch}</h1>
         <p>
           This page stands in for the kitchen's own app. It works as "${deviceName}": the counters print a ticket for each
           station, and this page prints what they send.

@@ -82,8 +82,13 @@ export function getKioskExitPassword(branches: readonly string[]): string {
 
 /** Whether this device is one of these branches, as far as it knows. */
 export function isDeviceOf(branches: readonly string[]): boolean {
-  const branch = textOf(readText(BRANCH));
+  const branch = getDeviceBranch();
   return branch === "" || findBranchCode(branches, branch) !== undefined;
+}
+
+/** The branch that it was set up in; empty where nothing is known of that. */
+export function getDeviceBranch(): string {
+  return textOf(readText(BRANCH));
 }
 
 function getDeviceName(): string {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { accountOf } from "./account";
+import { accountOf, knownBranchOf } from "./account";
 
 const record = { branchCode: "MAIN", branchCodes: ["MAIN", "Harbor St"] };
 
@@ -10,4 +10,19 @@ test.each([
 ])("a device %s", (_, restaurantUid, restaurantBranch, branch) => {
   Object.assign(localStorage, { restaurantUid, restaurantBranch });
   expect(accountOf("owner", record)?.branch).toBe(branch);
+});
+
+test.each([
+  ["after a logout is that of its device", {}, "HARBOR_ST", "Harbor St"],
+  [
+    "without a device stays as it was chosen",
+    { restaurantUid: "owner", restaurantBranch: "Harbor St" },
+    "",
+    "Harbor St",
+  ],
+  ["on a new one is nobody's guess", {}, "", undefined],
+])("the branch of a computer %s", (_, account, deviceBranchCode, branch) => {
+  localStorage.clear();
+  Object.assign(localStorage, { ...account, deviceBranchCode });
+  expect(knownBranchOf(accountOf("owner", record)!)).toBe(branch);
 });

@@ -4,6 +4,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { askForDocumentSoon } from "../cloud/follow";
+import { getDeviceBranch } from "../devices/binding";
 import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
@@ -39,4 +40,10 @@ export function accountOf(
   const branch = before?.uid === uid ? findBranchCode(branchCodes, before.branch) : undefined;
   const main = branch ?? branchCodes[0];
   return main === undefined ? undefined : { uid, branch: main, branchCodes, record };
+}
+
+/** The branch that this computer stands in: the device's own, else that of its last sign-in. Nothing when nobody knows. */
+export function knownBranchOf({ uid, branch, branchCodes }: Account): string | undefined {
+  const isKnown = branchCodes.length === 1 || findAccount()?.uid === uid;
+  return findBranchCode(branchCodes, getDeviceBranch()) ?? (isKnown ? branch : undefined);
 }

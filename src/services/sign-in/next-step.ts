@@ -8,7 +8,7 @@ import {
   isManagerRestaurantData,
   type RestaurantRecord,
 } from "../identity/rules/restaurant-record";
-import { accountOf, loadRestaurantRecord } from "./account";
+import { accountOf, knownBranchOf, loadRestaurantRecord } from "./account";
 import { ensureManagerSession } from "./manager-session";
 
 /**
@@ -23,6 +23,7 @@ export type NextStep =
   | { kind: "work"; account: Account; device?: DeviceRecord; isConfirmed: boolean }
   | { kind: "setUpDevice"; account: Account }
   | { kind: "chooseRestaurant"; record: RestaurantRecord }
+  | { kind: "chooseBranch"; account: Account }
   | { kind: "failed"; error: unknown };
 
 /** What has to happen to set the device up for another of the manager's restaurants. */
@@ -39,7 +40,11 @@ export async function findStepInto(restaurant: string, uid: string): Promise<Nex
 }
 
 /** Only asks and stores nothing: meanwhile somebody else may have signed in. */
-export async function findNextStep(uid: string, need: DeviceNeed): Promise<NextStep> {
+export async function findNextStep(
+  uid: string,
+  need: DeviceNeed,
+  asksBranch: boolean | undefined,
+): Promise<NextStep> {
   const known = findAccount();
   // side by side with the record, which seldom has other branches than before
   const isKnown = known?.uid === uid && !isManagerRestaurantData(known.record);
@@ -68,6 +73,11 @@ export async function findNextStep(uid: string, need: DeviceNeed): Promise<NextS
   }
 
   if (need === "customerDisplay" && getStoredDeviceId() === "") return { kind: "setUpDevice", account };
+  if (asksBranch) {
+    const branch = knownBranchOf(account);
+    if (branch === undefined) return { kind: "chooseBranch", account };
+    account = { ...account, branch };
+  }
   if (need !== "registered") return { kind: "work", account, isConfirmed };
   const isSame = String(branchesToSearch(account)) === String(known && branchesToSearch(known));
   const check = await ((isSame && early) || checkDeviceIn(account));

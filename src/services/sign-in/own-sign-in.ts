@@ -55,6 +55,7 @@ import {
 import { findNextStep, findStepInto, type NextStep } from "./next-step";
 import type { SignInScreen } from "./sign-in";
 import { leftWorkText, mayLeaveUnsentWork } from "./unsent-work";
+import { branchesView } from "./views/branches";
 import { customerDisplayView } from "./views/customer-display";
 import { deviceSetupView } from "./views/device-setup";
 import { createGate } from "./views/gate";
@@ -159,6 +160,14 @@ export function startOwnSignIn(screen: SignInScreen): void {
     gate.show("device", (redraw) => view(on, redraw));
   }
 
+  function showBranches(account: Account): void {
+    const choose = (branch: string) => {
+      const chosen = { ...account, branch };
+      if (adopt(chosen)) enter(chosen);
+    };
+    gate.show("branch", () => branchesView(account.branchCodes, { choose, logOut: leave }));
+  }
+
   /** The device was not set up for another restaurant, so everything stands as it was. */
   async function goBackToWork(): Promise<void> {
     showWaiting();
@@ -212,7 +221,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     await forgetFormerAccount(uid);
-    const step = await (next === "" ? findNextStep(uid, need) : findStepInto(next, uid));
+    const step = await (next === "" ? findNextStep(uid, need, screen.asksBranch) : findStepInto(next, uid));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     try {
@@ -228,6 +237,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
       return undefined;
     }
     if (step.kind === "chooseRestaurant") showRestaurants(step.record);
+    if (step.kind === "chooseBranch") showBranches(step.account);
     if (step.kind === "setUpDevice") setDeviceUp(step.account);
     if (step.kind === "work") {
       if (step.device) cacheDeviceRuntimeBindings(step.device);

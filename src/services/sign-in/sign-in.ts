@@ -9,6 +9,8 @@ export interface SignInScreen {
   login: LoginCard;
   /** A page in somebody's own browser is no device of the restaurant, so the shell needs none there. */
   device: DeviceNeed;
+  /** It works in the device's own branch, and asks for one where neither the device nor its last sign-in tells. */
+  asksBranch?: boolean;
   /** Takes over no sign-in from before, and keeps this one only as long as the page is open. */
   freshLogin?: boolean;
   /** Signs in by itself also in a frame: the page around it is another app's. */
