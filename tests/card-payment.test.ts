@@ -64,7 +64,7 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     }
 
     cloud.switches.set(faults);
-    await payment.getByRole("button", { name: "Card", exact: true }).click();
+    await payment.getByRole("button", { name: /^Card/ }).click();
     await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
     const charge = await atReader();
     const act = { id: charge!.id, act: "approve", tipCents: 200 };
@@ -102,7 +102,7 @@ test("nobody is asked for a card any longer once another till has taken the mone
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await page.getByRole("button", { name: "Pay", exact: true }).click();
   const askForCard = async () => {
-    await payment.getByRole("button", { name: "Card", exact: true }).click();
+    await payment.getByRole("button", { name: /^Card/ }).click();
     await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
     return (await atReader())!;
   };
@@ -135,7 +135,7 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   const payment = page.frameLocator("#paymentFrame");
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await page.getByRole("button", { name: "Pay", exact: true }).click();
-  await payment.getByRole("button", { name: "Card", exact: true }).click();
+  await payment.getByRole("button", { name: /^Card/ }).click();
   await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
   const charge = (await atReader())!;
   const busy = ["cancelreaderaction", "getpistatus"].map((name) => ({ name, refuse: "BUSY" }));
@@ -143,16 +143,16 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   await payment.getByRole("dialog").getByRole("button", { name: "Back" }).click();
   await payment.getByRole("button", { name: "OK" }).click();
   const question = payment.getByText("The card may still be charged");
-  await payment.getByRole("button", { name: "Cash", exact: true }).click();
+  await payment.getByRole("button", { name: /^Cash/ }).click();
   await question.waitFor();
   // it goes with whoever leaves it unanswered, and is asked anew
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Pay", exact: true }).click();
   await question.waitFor({ state: "hidden" });
-  await payment.getByRole("button", { name: "Cash", exact: true }).click();
+  await payment.getByRole("button", { name: /^Cash/ }).click();
   await question.waitFor();
 
-  const price = payment.getByRole("button", { name: "Cash", exact: true }).locator("small");
+  const price = payment.locator(".mBtn.cash small");
   const counted = await price.innerText();
   const [{ items = [] } = {}] = orderOf(charge);
   const soup = { name: "Soup", quantity: 1, basePrice: 10, totalPrice: 10, path: [] };

@@ -44,10 +44,10 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   // a device that is no till: nothing reads "successful" that the cloud refuses
   await page.evaluate(() => localStorage.removeItem("ps:localServiceEnabled"));
   cloud.switches.set({ calls: [{ name: "updateOrderPayment", refuse: "The day is closed.", times: 1 }] });
-  await page.getByRole("button", { name: "Cash", exact: true }).click();
+  await page.getByRole("button", { name: /^Cash/ }).click();
   await page.getByText("Payment failed: The day is closed.").waitFor();
   await page.getByRole("alertdialog").getByRole("button", { name: "Back" }).click();
-  await page.getByRole("button", { name: "Cash", exact: true }).click();
+  await page.getByRole("button", { name: /^Cash/ }).click();
   await page.getByRole("button", { name: "Done" }).click();
   await page.waitForURL(/zuriz-ivere/);
   const stored = () => cloud.database.get(`branches/${BRANCH}/orders/${order.orderId}`)?.fields as OrderDoc;
@@ -93,7 +93,7 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   for (const name of ["$50", "2", "0", "00"])
     await payment.getByRole("button", { name, exact: true }).click();
   await expect.poll(() => payment.locator("#tenderValue").innerText()).toBe("$20.00");
-  await payment.getByRole("button", { name: "Cash", exact: true }).dblclick();
+  await payment.getByRole("button", { name: /^Cash/ }).dblclick();
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
   await payment.getByRole("button", { name: end }).click();
   // no printer here: who has left the payment still hears of it

@@ -231,7 +231,7 @@ interface Method {
 
 function method({ id, label, drawing, cost, tap }: Method, payment: Payment): TemplateResult {
   const isActive = id === "split" ? payment.isSplitting : id === payment.method;
-  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} aria-label=${label} @click=${tap}>
+  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} @click=${tap}>
     ${sign(drawing)}
     <span>${label}${cost === undefined ? nothing : html`<small class="ui-number">${moneyText(cost)}</small>`}</span>
   </button>`;

@@ -51,6 +51,8 @@ function fitAmount(line: string, chars: number): string {
   return line.length > chars ? line.replace(": ", ":\n") : line;
 }
 
+/** A title is printed with capitals, also that of "to". */
+const titleDays = ({ days: { start, end } }: Run) => (start === end ? start : `${start} - ${end}`);
 const daysText = ({ days: { start, end } }: Run) => `${start} to ${end}`;
 
 /** On the printer that this counter has for its reports. Ends when the job has left, or somebody has read why not. */
@@ -70,7 +72,7 @@ export async function printFinancialSummary(
   }));
   const result = await printReceipt(
     {
-      orderType: `Financial Summary (${daysText(shown.run)})`,
+      orderType: `Financial Summary (${titleDays(shown.run)})`,
       createdAt: currentTime(),
       // above the figures, as on the screen
       notes: shown.run.missing.join(" "),

@@ -103,8 +103,12 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     };
     const confirm = async () => {
       const value = entry.trim();
+      if (busy) return;
       // a hurried second tap must not take away why the first was refused
-      if (busy || (error && shape.entry === "password" && value === "")) return;
+      if (error && shape.entry === "password" && value === "") {
+        modal.focus();
+        return;
+      }
       error = shape.entry && value === "" ? (question.emptyText ?? "") : "";
       if (!error && question.work) {
         busy = true;
@@ -114,8 +118,11 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
         // nobody can mend what he cannot see
         if (error && shape.entry === "password") entry = "";
       }
-      if (error) modal.redraw();
-      else answer(value);
+      if (error) {
+        modal.redraw();
+        // the button that was tapped has lost it while it was busy
+        modal.focus();
+      } else answer(value);
     };
 
     const field = () => html`<input

@@ -28,6 +28,8 @@ export interface ModalOptions {
 
 export interface Modal {
   redraw(): void;
+  /** Where somebody starts: at what it draws with `autofocus`. */
+  focus(): void;
   close(): void;
 }
 
@@ -93,6 +95,7 @@ export function openModal(options: ModalOptions): Modal {
       draw();
       if (open.at(-1) === host && !host.contains(document.activeElement)) host.focus();
     },
+    focus: () => focusFirst(host),
     close() {
       if (!host.isConnected) return;
       document.removeEventListener("keydown", onKey, true);

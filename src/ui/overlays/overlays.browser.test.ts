@@ -101,7 +101,6 @@ test("a write runs once, cannot be left half-way, and its refusal can be tried a
   await expect.element(dialog).toHaveTextContent("Wrong PIN.");
   await userEvent.click(page.getByRole("button", { name: "Confirm" }));
   await expect.element(dialog).toHaveTextContent("Wrong PIN.");
-  await userEvent.click(page.getByRole("textbox"));
   await userEvent.keyboard("34{Enter}");
   await expect.poll(() => tried).toEqual(["127", "34"]);
   end();
@@ -117,4 +116,16 @@ test("toasts show text as text, the newest lowest, each for its own time", async
   await expect.poll(toasts).toEqual(["<img src=x onerror=alert(1)>", "…"]);
   await userEvent.click(page.getByRole("button", { name: "Close" }).first());
   expect(toasts()).toEqual(["…"]);
+});
+
+test("over a menu a toast lets taps through, all but its button", () => {
+  showToast("Opening New Order…", "info", { place: "left" });
+  const hits = (selector: string) => {
+    const { x, y } = document.querySelector(selector)!.getBoundingClientRect();
+    return document.elementFromPoint(x + 2, y + 2)?.closest(".ui-toast") != null;
+  };
+  expect([".ui-toasts-left .ui-toast-text", ".ui-toasts-left .ui-toast-close"].map(hits)).toEqual([
+    false,
+    true,
+  ]);
 });

@@ -6,7 +6,10 @@ type Kind = "info" | "success" | "error";
 
 const SIGNS: Record<Kind, SignName> = { info: "info", success: "circleCheck", error: "alert" };
 
-/** Where toasts stand and how long they stay there. A place for `one` shows only the latest. */
+/**
+ * Where toasts stand and how long they stay there. A place for `one` shows only the latest. The left one lies over a menu
+ * and lets taps through; at the others a tap could hit Void or Cash.
+ */
 const PLACES = {
   corner: { ttlMs: 3500, one: false },
   top: { ttlMs: 4000, one: false },

@@ -114,7 +114,7 @@ export function expenses(shown: Shown): TemplateResult {
     "Expenses",
     html`${results(worked)}
       <details ?open=${isNew}>
-        <summary role="status">${sign("pencil")}${note}</summary>
+        <summary>${sign("pencil")}<span role="status">${note}</span></summary>
         ${inputs(costs)}
       </details>`,
   );

@@ -52,8 +52,10 @@ export function startNewOrder(): void {
     },
   });
   openNewOrder.fill(() => {
-    showToast("Opening New Order…", "info", { place: "left", ttlMs: 1_400 });
-    open(beginOrder);
+    const opening = open(beginOrder);
+    if (!opening) return;
+    const hide = showToast("Opening New Order…", "info", { place: "left", ttlMs: -1 });
+    void opening.then(hide);
   });
   editOrder.fill(editInOrderScreen);
   // nobody is choosing from the menu then
@@ -120,7 +122,6 @@ export function leaveNewOrder(): void {
 
 function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[] = []): void {
   keepOrder(order);
-  if (isPaidInFull([order])) showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { ttlMs: 3_200 });
   const orderId = orderIdOf(order);
   letGo();
   letGo = getOrdersStore()?.keepOpen({ orderId }) ?? letGo;
@@ -138,16 +139,22 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
     }
   };
   open(command, { heading: EDIT });
+  if (isPaidInFull([order]))
+    showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { place: "left", ttlMs: 3_200 });
 }
 
 const beginOrder = (__nonce: string) => send("zuriz-ivere:m2:new-order", { __nonce });
 
-function open(command: (nonce: string) => void, { own: left, heading }: Opening = {}): void {
+/** Answers like the overlay. */
+function open(
+  command: (nonce: string) => void,
+  { own: left, heading }: Opening = {},
+): Promise<void> | undefined {
   const own = left ?? `n${randomUuid()}`;
   nonce = own;
   if (left) void holdLeftOrder(own);
   sessionStorage.setItem(branchKey(UNFINISHED), own);
-  overlay.open(orderScreenAddress(), () => command(own), heading);
+  return overlay.open(orderScreenAddress(), () => command(own), heading);
 }
 
 function send<Type extends keyof FrameMessages>(type: Type, fields: FrameMessages[Type]): void {

@@ -2,7 +2,8 @@ import { html, render } from "lit-html";
 import { coverBoard } from "../../../services/counter/orders";
 import { button } from "../../../ui/controls/button";
 import { ignoreSecondTap, noteTaps } from "../../../ui/overlays/second-tap";
-import { showToast } from "../../../ui/overlays/toast";
+import { dropOldToasts, showToast } from "../../../ui/overlays/toast";
+import { keepFocusFromBoard } from "./board-focus";
 import "./overlay.css";
 
 /**
@@ -51,6 +52,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
   Object.assign(frame, { id: frameId, title });
 
   let uncover: (() => void) | undefined;
+  let freeBoard = () => {};
   let tellScreen = () => {};
   let showWayOut = () => {};
   let watch: ReturnType<typeof setTimeout> | undefined;
@@ -76,6 +78,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
     layer.classList.add("open");
     layer.inert = false;
     frame.focus();
+    freeBoard = keepFocusFromBoard(frame);
     ignoreSecondTap();
   };
   const tell = () => {
@@ -125,6 +128,8 @@ export function createOverlay(options: OverlayOptions): Overlay {
     open(address, tellOpened, heading = title) {
       drawHead(heading);
       showWayOut();
+      // what the board has said would lie over buttons of this screen
+      dropOldToasts();
       tellScreen = tellOpened;
       uncover ??= coverBoard();
       const wanted = new URL(address, location.href);
@@ -147,6 +152,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
       showWayOut();
       layer.classList.remove("open");
       layer.inert = true;
+      freeBoard();
       ignoreSecondTap();
       const reveal = uncover;
       uncover = undefined;

@@ -9,6 +9,7 @@ import { button } from "../../../ui/controls/button";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
+import { keepFocusFromBoard } from "../overlays/board-focus";
 import { psRefreshSystemHealthSection } from "./health/page";
 import type { OpenSettings } from "./open";
 import type { Settings, SettingsPage } from "./page";
@@ -70,7 +71,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     layer.remove();
     removeEventListener("keydown", closeByKey);
     stopNews();
-    shell().removeEventListener("focusin", keepFocus);
+    freeBoard();
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
     ignoreSecondTap();
     uncover();
@@ -94,8 +95,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
     if (hasPreview && !only) showPreview(false);
     else void leave(close);
   };
-  // to make the board inert would cost many frames: all its cards get their styles anew
-  const keepFocus = () => layer.focus();
+  let freeBoard = () => {};
   let stopNews = () => {};
 
   const settings: Settings = { redraw: () => layer.isConnected && draw(), close, logOut };
@@ -170,7 +170,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
       layer.classList.toggle(WITHOUT_PREVIEW, only !== undefined);
       document.body.append(layer);
       draw();
-      shell().addEventListener("focusin", keepFocus);
+      freeBoard = keepFocusFromBoard(layer);
       layer.focus();
       ignoreSecondTap();
       addEventListener("keydown", closeByKey);
@@ -187,6 +187,3 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
 }
 
 const WITHOUT_PREVIEW = "settings-without-preview";
-
-/** What lies below. */
-const shell = () => document.getElementById("app-root")!;
