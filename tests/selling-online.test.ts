@@ -88,8 +88,14 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await page.getByLabel("Holiday 1: date").fill(dateText(Date.now()));
   await page.locator("#uberSettingsSection").getByText("Closed", { exact: true }).click();
   await page.locator("#uberHolidayStoreIdInput").fill("harbor");
+  // somebody else saves another date in the same moment
+  const newYear = { "2031-01-01": { open_time_periods: [{ start_time: "10:00", end_time: "14:00" }] } };
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, { kioskHolidayHours: newYear }),
+  );
   await page.locator("#saveUberHolidayHoursBtn").click();
   await page.getByText("✅ Holiday hours saved for Online Order/Kiosk and synced to Uber").waitFor();
+  expect(Object.keys(settings().kioskHolidayHours as object)).toHaveLength(2);
   await guest.reload();
   await guest.getByText("Closed for a holiday").waitFor();
 

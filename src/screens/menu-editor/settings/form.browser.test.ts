@@ -14,6 +14,29 @@ function openForm() {
   return { form, stored, says, save };
 }
 
+test("what is corrected during a save is saved after it, once somebody asks for that", async () => {
+  const { form, stored, says, save } = openForm();
+  const saved: unknown[] = [];
+  const write = async () => {
+    saved.push(form.values(stored));
+    // a second tap of the same finger is no second save
+    if (saved.length === 1) void save(write);
+    if (saved.length > 1) return;
+    form.type({ tips: "12" });
+    expect(says().textContent).toBe("Not saved yet.");
+    void save(write);
+    await Promise.resolve();
+  };
+  form.type({ tips: "15", photo: "b" });
+  await save(write);
+  expect(saved).toEqual([
+    { tips: "15", photo: "b" },
+    { tips: "12", photo: "a" },
+  ]);
+  expect(says().className).toContain("done");
+  expect(form.values(stored)).toEqual(stored);
+});
+
 test("a refusal leaves what was typed, and another person's change shows in all other fields", async () => {
   const { form, stored, says, save } = openForm();
   form.type({ tips: "15" });
@@ -25,7 +48,7 @@ test("a refusal leaves what was typed, and another person's change shows in all 
 
   // typed while the save was on its way: that is not in it
   await save(async () => form.type({ photo: "c" }));
-  expect(says().className).toContain("done");
+  expect(says().textContent).toBe("Not saved yet.");
   expect(form.values(stored)).toEqual({ tips: "10", photo: "c" });
 });
 

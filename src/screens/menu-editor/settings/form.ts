@@ -12,83 +12,129 @@ import { showToast } from "../../../ui/overlays/toast";
  */
 export interface Form<Values extends object> {
   values(stored: Values): Values;
+  /** Whether there is something that no save has taken yet. */
+  isTyped(): boolean;
   type(patch: Partial<Values>): void;
   /** Drops what was typed. */
   forget(): void;
+  /** One after the other: what was typed while one ran is saved after it, if somebody has asked for that meanwhile. */
   save(save: Save): Promise<void>;
+  /** All that was typed is on its way. */
+  isSaving(): boolean;
+  /** Saves a choice at once, whatever else is on its way. */
+  choose(save: Save): Promise<void>;
   /** Below the fields: the button, and how the last save ended. */
-  actions(props: Omit<Button, "busy"> & { statusId?: string }): TemplateResult;
-  /** For what is wrong with an entry, or what is under way. */
+  actions(
+    props: Omit<Button, "busy"> & {
+      statusId?: string /** While there is nothing else to say. */;
+      idle?: string;
+    },
+  ): TemplateResult;
+  /** For what is under way. */
   say(text: string, kind?: Kind): void;
 }
 
 interface Save {
   /** What it is, for a sentence that comes late: "The kiosk settings". */
   name: string;
-  /** Starts all its writes before it waits for one of them. */
+  /**
+   * Takes the values itself, since they may be others by the time that it begins; fails with what is wrong with them.
+   * Starts all its writes before it waits for one of them.
+   */
   write: () => Promise<unknown>;
   /** "✅ Kiosk settings saved." A function is asked once it is. */
   done: string | (() => string);
   /** Stands beside the button then. */
   saved?: string | (() => string);
+  /** Before the reason: "❌ Failed to save: ". */
+  failed?: string;
 }
 
 type Kind = "info" | "done" | "waiting" | "failed";
 
+const NOT_YET = "Not saved yet.";
+
 export function createForm<Values extends object>(redraw: () => void): Form<Values> {
   let typed: Partial<Values> = {};
   let status: { text: string; kind: Kind } = { text: "", kind: "info" };
-  let isSaving = false;
+  /** What was typed when the save that is under way began. */
+  let sent: Partial<Values> | undefined;
+  let next: Save | undefined;
+  let takeToastAway = () => {};
   const say = (text: string, kind: Kind = "info") => {
     status = { text, kind };
     redraw();
   };
+  const tell = (text: string, kind: "success" | "error") => {
+    takeToastAway();
+    takeToastAway = showToast(text, kind, { place: "top", ttlMs: kind === "error" ? 6_500 : 0 });
+  };
+  const isTyped = () => Object.keys(typed).length > 0;
+
+  const carryOut = async (save: Save, taking: Partial<Values> = {}) => {
+    const { name, write, done, saved, failed = "❌ Failed to save: " } = save;
+    say("Saving…");
+    /** What was typed in the meantime stays. */
+    const taken = () => {
+      const newer = Object.entries(typed).filter(([field, value]) => taking[field as keyof Values] !== value);
+      typed = Object.fromEntries(newer) as Partial<Values>;
+    };
+    const savedAt = () => {
+      if (isTyped()) say(NOT_YET, "waiting");
+      else say(saidOf(saved) || `Saved at ${new Date().toLocaleTimeString()}.`, "done");
+    };
+    try {
+      await write();
+      taken();
+      savedAt();
+      // whoever has asked for another save hears of that one
+      if (!next) tell(saidOf(done)!, "success");
+    } catch (error) {
+      if (error instanceof UnsentWrite) {
+        taken();
+        say(error.message, "waiting");
+        error.end.then(savedAt, (reason) => {
+          const text = `${name} were not saved after all: ${reasonOf(reason)}`;
+          say(text, "failed");
+          showToast(`❌ ${text}`, "error", { ttlMs: -1 });
+        });
+      } else {
+        say(reasonOf(error), "failed");
+        tell(failed + reasonOf(error), "error");
+      }
+    }
+  };
+
   return {
     values: (stored) => ({ ...stored, ...typed }),
+    isTyped,
     type(patch) {
       typed = { ...typed, ...patch };
-      say("");
+      if (sent) say(NOT_YET, "waiting");
+      else say("");
     },
     forget() {
       typed = {};
+      next = undefined;
     },
-    async save({ name, write, done, saved }) {
-      // what was chosen meanwhile goes back on screen, too
-      if (isSaving) return redraw();
-      isSaving = true;
-      const sent = typed;
-      say("Saving…");
-      const savedAt = () => say(saidOf(saved) || `Saved at ${new Date().toLocaleTimeString()}.`, "done");
-      /** What was typed in the meantime stays. */
-      const taken = () => {
-        const newer = Object.entries(typed).filter(([field, value]) => sent[field as keyof Values] !== value);
-        typed = Object.fromEntries(newer) as Partial<Values>;
-      };
-      try {
-        await write();
-        taken();
-        savedAt();
-        showToast(saidOf(done), "success", { place: "top" });
-      } catch (error) {
-        if (error instanceof UnsentWrite) {
-          taken();
-          say(error.message, "waiting");
-          error.end.then(savedAt, (reason) => {
-            const text = `${name} were not saved after all: ${reasonOf(reason)}`;
-            say(text, "failed");
-            showToast(`❌ ${text}`, "error", { ttlMs: -1 });
-          });
-        } else {
-          say(reasonOf(error), "failed");
-          showToast(`❌ Failed to save: ${reasonOf(error)}`, "error", { place: "top", ttlMs: 6_500 });
-        }
+    async save(save) {
+      if (sent === typed) return;
+      next = save;
+      if (sent) return;
+      while (next) {
+        const now: Save = next;
+        next = undefined;
+        sent = typed;
+        await carryOut(now, sent);
       }
-      isSaving = false;
+      sent = undefined;
       redraw();
     },
-    actions: ({ statusId, ...props }) => html`<div class="setting-actions">
-      ${button({ ...props, busy: isSaving })}
-      <p id=${statusId ?? nothing} class="setting-status setting-${status.kind}" role="status">${status.text}</p>
+    isSaving: () => sent === typed,
+    choose: (save) => carryOut(save),
+    actions: ({ statusId, idle = "", ...props }) => html`<div class="setting-actions">
+      ${button({ ...props, busy: sent === typed })}
+      <p id=${statusId ?? nothing} class="setting-status setting-${status.kind}" role="status">${status.text || idle}</p>
     </div>`,
     say,
   };

@@ -9,6 +9,7 @@ export interface MenuOnScreen {
   place(): Place;
   /** Its document, once it is read. */
   view(): Record<string, unknown> | undefined;
+  /** Unless the one before is in use. */
   show(viewId: string): void;
   /** In place of its hours until then. */
   note(): TemplateResult;
@@ -17,7 +18,17 @@ export interface MenuOnScreen {
 
 export function menuOnScreen(
   branch: string,
-  { forget, hearNews }: { /** What was typed for another one. */ forget(): void; hearNews(): void },
+  {
+    isInUse,
+    forget,
+    hearNews,
+  }: {
+    /** While something is typed or under way for it: it stays then, whatever is chosen on another device. */
+    isInUse(): boolean;
+    /** What was shown for another one. */
+    forget(): void;
+    hearNews(): void;
+  },
 ): MenuOnScreen {
   let viewId = "";
   let view: Record<string, unknown> | undefined;
@@ -45,7 +56,7 @@ export function menuOnScreen(
     place: () => ({ branch, viewId }),
     view: () => view,
     show(next) {
-      if (next === viewId) return;
+      if (next === viewId || isInUse()) return;
       viewId = next;
       follow();
     },

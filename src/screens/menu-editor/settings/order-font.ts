@@ -4,7 +4,7 @@ import { editMenu } from "../../../services/menu/edit-menu";
 import type { Menu } from "../../../services/menu/rules/cards/join";
 import { numberField, selectField } from "../../../ui/controls/field";
 import { sizeOfView, textSizeOf, USUAL_SIZE } from "../cards/face";
-import { getState } from "../state";
+import { type EditorMenu, getState } from "../state";
 import { createForm } from "./form";
 import type { OpenSection } from "./section";
 
@@ -28,17 +28,25 @@ const USUAL_FONT = { value: "", label: "Usual font" };
 export const orderFontSection: OpenSection = ({ redraw }) => {
   const form = createForm<{ font: string; size: string }>(redraw);
 
-  const apply = (viewId: string, font: string, typed: string) => {
-    const size = textSizeOf(typed);
-    if (size === undefined) {
-      form.say("❌ Please enter a valid font size between 8 and 72.", "failed");
-      return;
-    }
+  const valuesOf = (menu: EditorMenu) =>
+    form.values({
+      font: textOf(menu.main.viewFontFamily),
+      size: String(sizeOfView(menu.main) ?? USUAL_SIZE),
+    });
+
+  const apply = () => {
+    let applied = "";
     void form.save({
       name: "The order font settings",
       done: "✅ Order font settings applied to this view.",
-      saved: `Applied to view "${viewId}" (${size}px).`,
+      saved: () => applied,
+      failed: "❌ ",
       async write() {
+        const { viewId, menu } = getState();
+        const { font, size: typed } = valuesOf(menu!);
+        const size = textSizeOf(typed);
+        if (size === undefined) throw new Error("Please enter a valid font size between 8 and 72.");
+        applied = `Applied to view "${viewId}" (${size}px).`;
         const left = await editMenu({ viewId }, (menu) => withFont(menu, font, size));
         if (left.length > 0)
           throw new Error("Somebody has changed the pages of this menu meanwhile. Apply it again.");
@@ -56,10 +64,7 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
       // one that is not listed stays until somebody chooses another
       const own = font === "" ? USUAL_FONT : { value: font, label: font };
       const fonts = FONTS.some(({ value }) => value === font) ? FONTS : [own, ...FONTS];
-      const values = form.values({
-        font,
-        size: String(sizeOfView(menu.main) ?? USUAL_SIZE),
-      });
+      const values = valuesOf(menu);
       return html`<div class="setting-body setting-row">
         ${selectField({
           label: "Order Font:",
@@ -69,7 +74,7 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
           hint: `View: ${views?.find(({ id }) => id === viewId)?.name ?? viewId}`,
           onInput: (next) => form.type({ font: next }),
         })}
-        <div @keydown=${(event: KeyboardEvent) => event.key === "Enter" && apply(viewId, values.font, values.size)}>
+        <div @keydown=${(event: KeyboardEvent) => event.key === "Enter" && apply()}>
           ${numberField({
             label: "Font Size:",
             name: "orderFontSizeInput",
@@ -83,7 +88,7 @@ export const orderFontSection: OpenSection = ({ redraw }) => {
           id: "applyOrderFontSettingsBtn",
           statusId: "orderFontSettingsStatus",
           label: "Apply to This View",
-          onTap: () => apply(viewId, values.font, values.size),
+          onTap: apply,
         })}
       </div>`;
     },

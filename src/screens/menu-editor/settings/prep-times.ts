@@ -27,28 +27,36 @@ interface Values {
 export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
   const form = createForm<Values>(redraw);
 
-  const save = (before: BranchSettings, { minutes, isAutomatic, rows }: Values) => {
-    const usual = Math.floor(readNumber(minutes) ?? 0);
-    if (usual < 1) {
-      form.say("Default prep time must be at least 1 minute.", "failed");
-      return;
-    }
-    const unclear = rows.findIndex((row) => !readPrepRule(row));
-    if (unclear >= 0) {
-      form.say(`Rule ${unclear + 1} needs its least number of orders and its minutes.`, "failed");
-      return;
-    }
-    const wanted = {
-      defaultPrepMinutes: usual,
-      kitchenAutoPrepEnabled: isAutomatic,
-      kitchenAutoPrepRules: rows.length > 0 ? readPrepRules(rows) : USUAL_RULES,
-    };
-    void form.save({
-      name: "The kitchen prep settings",
-      done: "✅ Kitchen prep settings saved.",
-      write: () => saveBranchSettings(branch, changedFields(before, wanted)),
+  const valuesOf = (settings: BranchSettings): Values => {
+    const rules = readPrepRules(settings.kitchenAutoPrepRules);
+    return form.values({
+      minutes: String(readUsualPrep(settings.defaultPrepMinutes)),
+      isAutomatic: settings.kitchenAutoPrepEnabled === true,
+      rows: (rules.length > 0 ? rules : USUAL_RULES).map(rowOf),
     });
   };
+
+  const save = () =>
+    form.save({
+      name: "The kitchen prep settings",
+      done: "✅ Kitchen prep settings saved.",
+      failed: "❌ Failed to save kitchen prep settings: ",
+      async write() {
+        const before = stored()!;
+        const { minutes, isAutomatic, rows } = valuesOf(before);
+        const usual = Math.floor(readNumber(minutes) ?? 0);
+        if (usual < 1) throw new Error("Default prep time must be at least 1 minute.");
+        const unclear = rows.findIndex((row) => !readPrepRule(row));
+        if (unclear >= 0)
+          throw new Error(`Rule ${unclear + 1} needs its least number of orders and its minutes.`);
+        const wanted = {
+          defaultPrepMinutes: usual,
+          kitchenAutoPrepEnabled: isAutomatic,
+          kitchenAutoPrepRules: rows.length > 0 ? readPrepRules(rows) : USUAL_RULES,
+        };
+        await saveBranchSettings(branch, changedFields(before, wanted));
+      },
+    });
 
   const rulesList = ({ rows, minutes }: Values): TemplateResult => {
     const change = (at: number, patch: Partial<Row>) =>
@@ -98,12 +106,7 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
     content: () => {
       const settings = stored();
       if (!settings) return rowsNote({ state: "loading" }, "")!;
-      const rules = readPrepRules(settings.kitchenAutoPrepRules);
-      const values = form.values({
-        minutes: String(readUsualPrep(settings.defaultPrepMinutes)),
-        isAutomatic: settings.kitchenAutoPrepEnabled === true,
-        rows: (rules.length > 0 ? rules : USUAL_RULES).map(rowOf),
-      });
+      const values = valuesOf(settings);
       return html`<div class="setting-body prep-times">
         <div>
           ${numberField({
@@ -122,7 +125,7 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
             id: "saveKitchenPrepSettingsBtn",
             statusId: "kitchenPrepSettingsStatus",
             label: "Save Kitchen Prep Settings",
-            onTap: () => save(settings, values),
+            onTap: () => void save(),
           })}
         </div>
         ${rulesList(values)}

@@ -42,6 +42,20 @@ function chosenView(views: readonly View[] | undefined, ...stored: unknown[]): s
   return [...stored.map(textOf), getState().viewId].find(isThere) ?? "main";
 }
 
+/** Why the hours below are not those of the menu that guests have by now. */
+export function stillShown(
+  options: readonly { value: string; label: string }[],
+  shown: string,
+  chosen: string,
+) {
+  const nameOf = (id: string) => options.find(({ value }) => value === id)?.label ?? id;
+  return shown === chosen
+    ? {}
+    : {
+        error: `"${nameOf(chosen)}" is chosen by now. Below is still "${nameOf(shown)}", until it is saved.`,
+      };
+}
+
 /** The menu that guests at the kiosks have. */
 export function kioskViewOf(views: readonly View[] | undefined, settings: Record<string, unknown>): string {
   return chosenView(views, settings.kioskViewId, "main");

@@ -1,4 +1,5 @@
 import { recordOf, textOf } from "../../../base/text";
+import { isSame } from "../../menu/rules/same";
 import { readClockTime } from "./opening-hours";
 import type { HolidayHours } from "./uber/types";
 
@@ -54,6 +55,16 @@ export function listHolidays(hours: HolidayHours): Holiday[] {
       ? { ...NEW_HOLIDAY, date, closed: true }
       : { date, start, end, closed: false };
   });
+}
+
+/** What has to change in a stored list for it to say what is wanted. A date without hours goes. */
+export function changedDates(
+  stored: unknown,
+  wanted: Partial<HolidayHours>,
+): Record<string, HolidayHours[string] | undefined> {
+  const before = recordOf(stored);
+  const dates = Object.keys({ ...before, ...wanted }).filter((date) => !isSame(before[date], wanted[date]));
+  return Object.fromEntries(dates.map((date) => [date, wanted[date]]));
 }
 
 /** Fails with what is wrong in which row. */

@@ -18,7 +18,7 @@ import { kioskLogs } from "../logs/logs";
 import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
-import { cardViewOptions, viewChoice } from "../view-options";
+import { cardViewOptions, stillShown, viewChoice } from "../view-options";
 import { paymentType } from "./payment-type";
 import { storeStarterPhoto } from "./photo";
 import "./kiosks.css";
@@ -35,6 +35,7 @@ export const kiosksSection: OpenSection = (settings) => {
   const logs = kioskLogs(settings);
   const devices = paymentType(settings, logs);
   const menu = menuOnScreen(branch, {
+    isInUse: form.isTyped,
     forget: form.forget,
     hearNews() {
       showPicked();
@@ -54,19 +55,20 @@ export const kiosksSection: OpenSection = (settings) => {
 
   const chooseView = (chosen: string) => {
     picked = chosen;
+    form.forget();
     form.say("");
   };
 
   const menuOf = (known: Record<string, unknown>) => choice.current(views(), known, "main");
 
-  /** With hours it is on the kiosks at once, or after the save that is under way. */
+  /** With hours it is on the kiosks at once. */
   const showPicked = () => {
     const chosen = picked;
     const isShown = chosen === menu.place().viewId;
     if (chosen === undefined || !isShown || chosen === menuOf(stored() ?? {})) return;
     const view = menu.view();
     if (!view || !hasKioskHours(view)) return;
-    void form.save({
+    void form.choose({
       name: "The kiosks' new menu and its settings",
       done: "✅ Kiosk view saved.",
       saved: "Guests at the kiosks have this menu now.",
@@ -95,44 +97,48 @@ export const kiosksSection: OpenSection = (settings) => {
     redraw();
   };
 
-  /** From the very records that are on screen: what differs from them was changed here. */
-  const save = (known: Record<string, unknown>, before: Record<string, unknown>, values: Values) => {
-    const tips = readTipEntry(values.tips);
-    const photo = values.photo.trim();
-    if (!tips) {
-      form.say('Tip options are numbers with commas between them, such as "0, 10, 15, 20".', "failed");
-      return;
-    }
-    if (photo !== "" && !isWebAddress(photo)) {
-      form.say("Kiosk starter photo must be a valid http(s) URL.", "failed");
-      return;
-    }
-    const { tips: tipsBefore = [] } = readKioskMenu(before);
-    photoStatus = { text: "", look: "" };
-    const place = menu.place();
-    const wanted = {
-      kioskViewId: place.viewId,
-      kioskWithoutPayment: false,
-      kioskStarterPhotoUrl: photo,
-      kioskSplashImageUrl: photo,
-      ...(tips.length > 0 && { kioskTipPercents: tips }),
-    };
-    const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
-    const kiosks = { hours, tips: tips.length > 0 ? tips : undefined };
-    const saved = form.save({
+  const valuesOf = (known: Record<string, unknown>, view: Record<string, unknown>): Values => {
+    const { hours, tips = [] } = readKioskMenu(view);
+    return form.values({ ...hours, tips: tips.join(", "), photo: starterPhotoOf(known) });
+  };
+
+  const save = () => {
+    let saved = "";
+    void form.save({
       name: "The kiosk settings",
       done: "✅ Kiosk settings saved.",
-      saved:
-        tips.length === 0 && tipsBefore.length > 0
-          ? `Saved, but guests still choose from these tips: ${tipsBefore.join(", ")}. For no tip, enter 0.`
-          : "Saved to branch settings.",
-      write: () =>
-        awaitWrites([
-          saveKioskMenu(place, before, kiosks),
+      saved: () => saved,
+      async write() {
+        const [known, before] = [stored()!, menu.view()!];
+        const values = valuesOf(known, before);
+        const tips = readTipEntry(values.tips);
+        const photo = values.photo.trim();
+        if (!tips) {
+          throw new Error('Tip options are numbers with commas between them, such as "0, 10, 15, 20".');
+        }
+        if (photo !== "" && !isWebAddress(photo)) {
+          throw new Error("Kiosk starter photo must be a valid http(s) URL.");
+        }
+        const { tips: tipsBefore = [] } = readKioskMenu(before);
+        saved =
+          tips.length === 0 && tipsBefore.length > 0
+            ? `Saved, but guests still choose from these tips: ${tipsBefore.join(", ")}. For no tip, enter 0.`
+            : "Saved to branch settings.";
+        photoStatus = { text: "", look: "" };
+        const wanted = {
+          kioskViewId: picked ?? menuOf(known),
+          kioskWithoutPayment: false,
+          kioskStarterPhotoUrl: photo,
+          kioskSplashImageUrl: photo,
+          ...(tips.length > 0 && { kioskTipPercents: tips }),
+        };
+        const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
+        await awaitWrites([
+          saveKioskMenu(menu.place(), before, { hours, tips: tips.length > 0 ? tips : undefined }),
           saveBranchSettings(branch, changedFields(known, wanted)),
-        ]),
+        ]);
+      },
     });
-    void saved.then(showPicked);
   };
 
   const photoFields = ({ photo }: Values) => html`<div class="kiosk-photo">
@@ -168,18 +174,19 @@ export const kiosksSection: OpenSection = (settings) => {
     const chosen = picked ?? current;
     menu.show(chosen);
     const view = menu.view();
+    const { viewId } = menu.place();
+    const options = cardViewOptions(views(), viewId);
     const picker = selectField({
       label: "View:",
       name: "kioskViewSelect",
-      value: chosen,
-      options: cardViewOptions(views(), chosen),
+      value: viewId,
+      options,
       hint: "The kiosks' menu. Another one holds as soon as it is saved.",
-      ...(view && picked !== undefined && { error: NOT_YET }),
+      ...(view && picked !== undefined ? { error: NOT_YET } : stillShown(options, viewId, chosen)),
       onInput: chooseView,
     });
     if (!view) return html`<div>${picker}${menu.note()}</div><div></div>`;
-    const { hours, tips = [] } = readKioskMenu(view);
-    const values = form.values({ ...hours, tips: tips.join(", "), photo: starterPhotoOf(known) });
+    const values = valuesOf(known, view);
     return html`<div>
         ${picker}
         <h3>Weekly schedule</h3>
@@ -203,7 +210,7 @@ export const kiosksSection: OpenSection = (settings) => {
           label: "Save Kiosk Settings",
           look: "main",
           large: true,
-          onTap: () => save(known, view, values),
+          onTap: save,
         })}
       </div>`;
   };

@@ -4,6 +4,7 @@ import { readNumber } from "../../../../base/money";
 import { messageOf, textOf } from "../../../../base/text";
 import { callChannel, getFirebaseCallableErrorMessage } from "../../../../services/channels/functions";
 import {
+  changedDates,
   type Holiday,
   listHolidays,
   NEW_HOLIDAY,
@@ -13,7 +14,7 @@ import {
 import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards";
 import type { HolidayHours } from "../../../../services/channels/rules/uber/types";
 import { UnsentWrite } from "../../../../services/cloud/branch";
-import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { askBranchSettings, entries, saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
@@ -31,9 +32,14 @@ interface Values {
   rows: readonly Holiday[];
 }
 
+/** Where each channel reads the dates. */
+const LISTS = ["uberHolidayHours", "onlineOrderHolidayHours", "kioskHolidayHours"];
+
 /** The days on which other hours hold, wherever guests order by themselves; and the menu that they have at Uber. */
 export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) => {
   const form = createForm<Values>(redraw);
+  /** The dates from which the rows were made. What differs was typed here; all others may change elsewhere meanwhile. */
+  let before: HolidayHours = {};
   let isAsking = false;
   const choice = viewChoice(branch, "uberMenuViewId", redraw);
   showUpload(redraw);
@@ -57,35 +63,32 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
     await uploadToUber({ branch, viewId, storeId });
   };
 
-  const save = (values: Values) => {
-    let hours: HolidayHours;
-    try {
-      hours = readHolidayRows(values.rows);
-    } catch (error) {
-      form.say(messageOf(error), "failed");
-      showToast(`❌ Failed to save Uber holiday hours: ${messageOf(error)}`, "error", { place: "top" });
-      return;
-    }
-    const storeId = values.storeId.trim();
+  const saveDates = async (rows: readonly Holiday[], storeId: string) => {
+    const hours = readHolidayRows(rows);
+    const known = stored()!;
+    const wanted = { ...readHolidayHours(known), ...changedDates(before, hours) };
+    const lists = LISTS.map((name) => [name, entries(changedDates(known[name], wanted))]);
+    const patch = { ...Object.fromEntries(lists), ...(storeId !== "" && { uberStoreId: storeId }) };
+    const old = before;
+    before = hours;
+    await saveBranchSettings(branch, patch).catch((error) => {
+      if (!(error instanceof UnsentWrite)) before = old;
+      else if (storeId !== "") error.message += " Uber needs another save then.";
+      throw error;
+    });
+  };
+
+  const save = () => {
     let [done, saved] = ["", ""];
     void form.save({
       name: "The holiday hours",
       done: () => done,
       saved: () => saved,
+      failed: "❌ Failed to save Uber holiday hours: ",
       async write() {
-        const lists = {
-          uberHolidayHours: hours,
-          onlineOrderHolidayHours: hours,
-          kioskHolidayHours: hours,
-          ...(storeId !== "" && { uberStoreId: storeId }),
-        };
-        try {
-          await saveBranchSettings(branch, lists);
-        } catch (error) {
-          if (error instanceof UnsentWrite && storeId !== "")
-            error.message += " Uber needs another save then.";
-          throw error;
-        }
+        const values = valuesOf(stored()!);
+        const storeId = values.storeId.trim();
+        await saveDates(values.rows, storeId);
         if (storeId === "") {
           saved = "Saved for Online Order and Kiosk. Uber sync skipped because Store ID is empty.";
           done =
@@ -95,8 +98,12 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
         form.say(
           "Saving holiday hours and syncing to Uber... Online ordering and kiosks have these dates already.",
         );
-        const request = { branchCode: branch, storeId, holidayHours: hours };
-        const answer = await callChannel("uberUpdateHolidayHours", request).catch((error) => {
+        // with the dates that others have saved
+        const send = async () => {
+          const holidayHours = readHolidayHours(await askBranchSettings(branch));
+          return callChannel("uberUpdateHolidayHours", { branchCode: branch, storeId, holidayHours });
+        };
+        const answer = await send().catch((error) => {
           const reason = getFirebaseCallableErrorMessage(error, "Uber did not take the dates.");
           throw new Error(
             `Online ordering and kiosks have these dates, Uber has not confirmed them: ${reason}`,
@@ -161,7 +168,8 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
     </div>`;
   };
 
-  const dates = ({ rows }: Values): TemplateResult => {
+  const dates = (known: Record<string, unknown>, { rows }: Values): TemplateResult => {
+    const syncedAt = readNumber(known.uberHolidayHoursLastSyncedAt) ?? 0;
     const change = (at: number, patch: Partial<Holiday>) =>
       form.type({ rows: rows.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
     const remove = (at: number) => {
@@ -204,14 +212,19 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
         label: "Save Holiday Hours",
         look: "main",
         large: true,
-        onTap: () => save({ ...valuesOf(stored()!), rows }),
+        idle: syncedAt > 0 ? `Loaded. Last sync: ${new Date(syncedAt).toLocaleString()}.` : "",
+        onTap: save,
       })}
     </div>`;
   };
 
   const valuesOf = (known: Record<string, unknown>): Values => {
-    const rows = listHolidays(readHolidayHours(known));
-    return form.values({ storeId: textOf(known.uberStoreId), rows: rows.length > 0 ? rows : [NEW_HOLIDAY] });
+    const hours = readHolidayHours(known);
+    const listed = listHolidays(hours);
+    const rows = listed.length > 0 ? listed : [NEW_HOLIDAY];
+    const values = form.values({ storeId: textOf(known.uberStoreId), rows });
+    if (values.rows === rows) before = hours;
+    return values;
   };
 
   return {
@@ -219,7 +232,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
       const known = stored();
       if (!known) return html`<div class="setting-body">${rowsNote({ state: "loading" }, "")}</div>`;
       const values = valuesOf(known);
-      return html`<div class="setting-body setting-columns holidays">${dates(values)}${uberMenu(known, values)}</div>`;
+      return html`<div class="setting-body setting-columns holidays">${dates(known, values)}${uberMenu(known, values)}</div>`;
     },
     end: () => showUpload(() => {}),
   };

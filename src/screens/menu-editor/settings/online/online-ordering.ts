@@ -17,7 +17,7 @@ import { changedFields, createForm } from "../form";
 import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
-import { kioskViewOf, onlineViewOptions, viewChoice } from "../view-options";
+import { kioskViewOf, onlineViewOptions, stillShown, viewChoice } from "../view-options";
 import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
@@ -34,6 +34,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
   const steps = oneAtATime(redraw);
   const choice = viewChoice(branch, "onlineOrderViewId", redraw);
   const menu = menuOnScreen(branch, {
+    isInUse: () => form.isTyped() || ["save", "link", "domain"].some(steps.isRunning),
     forget() {
       form.forget();
       link.forget();
@@ -41,22 +42,29 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     hearNews: redraw,
   });
   const { place } = menu;
-  const link = orderLink({ place, steps, redraw, enable: () => saveShown(stored()!, menu.view()!) });
-  const delivery = orderOut({ settings, steps, form, save: () => save() });
+  /** What the last save has to say about them. */
+  let links: string[] = [];
+  const link = orderLink({
+    place,
+    steps,
+    redraw,
+    enable: async () => saveShown(valuesOf(stored()!, menu.view()!)),
+  });
+  const delivery = orderOut({ settings, form, save: () => save() });
   // the restaurant opens and closes while this is on screen
   const clock = setInterval(redraw, MINUTE);
 
-  /** A step like all others: a link that is being made would come out with the name of another menu. */
-  const chooseView = (chosen: string) =>
-    steps.run("view", () => {
-      form.forget();
-      return form.save({
-        name: "The view for online orders and its settings",
-        done: "✅ Online ordering view saved.",
-        saved: "View changed. Generate a new link for this view.",
-        write: () => saveBranchSettings(branch, { onlineOrderViewId: chosen }),
-      });
+  const menuOf = (known: Record<string, unknown>) => choice.current(views(), known, "main");
+
+  const chooseView = (chosen: string) => {
+    form.forget();
+    void form.choose({
+      name: "The view for online orders and its settings",
+      done: "✅ Online ordering view saved.",
+      saved: "View changed. Generate a new link for this view.",
+      write: () => choice.pick(chosen),
     });
+  };
 
   const valuesOf = (known: Record<string, unknown>, before: Record<string, unknown>): OnlineValues => {
     const { hours, paymentLink } = readOnlineMenu(before);
@@ -73,75 +81,75 @@ export const onlineOrderingSection: OpenSection = (settings) => {
   const hoursOf = (values: OnlineValues) =>
     Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
 
-  const saveShown = (known: Record<string, unknown>, before: Record<string, unknown>) => {
-    const values = valuesOf(known, before);
-    return saveOnlineMenu(place(), before, { hours: hoursOf(values), paymentLink: values.paymentLink });
+  const saveShown = (values: OnlineValues) => {
+    const paymentLink = values.paymentLink.trim();
+    if (paymentLink !== "" && !isWebAddress(paymentLink)) {
+      throw new Error("The payment link must be a web address that begins with https://.");
+    }
+    return saveOnlineMenu(place(), menu.view()!, { hours: hoursOf(values), paymentLink });
   };
 
-  const save = () =>
-    steps.run("save", async () => {
-      const [known, before, { viewId }] = [stored(), menu.view(), place()];
-      if (!known || !before) return;
-      const refusal = await delivery.whyNotSaved(valuesOf(known, before));
-      if (refusal !== undefined) {
-        form.say(refusal, "failed");
-        return;
+  const write = async () => {
+    const values = valuesOf(stored()!, menu.view()!);
+    await delivery.requireKey(values);
+    // the cloud may have taken its time
+    const known = stored()!;
+    const hasNewKey = delivery.hasKey();
+    // guests are not offered what nobody delivers: a new key has to be taken first
+    const waitsForKey = hasNewKey && values.hasDelivery;
+    const wanted = {
+      // another one may be chosen by now
+      onlineOrderViewId: menuOf(known),
+      thirdPartyViewId: delivery.thirdPartyView(),
+      orderOutMenuId: values.menuId,
+      deliveryRestaurantAddress: values.address.trim(),
+      orderOutPosRestaurantId: values.posId,
+      ...(!waitsForKey && { onlineOrderDeliveryEnabled: values.hasDelivery }),
+      ...(isForKiosks && { kioskViewId: kioskViewOf(views(), known) }),
+    };
+    const kiosks = isForKiosks ? new Set([place().viewId, wanted.kioskViewId!]) : [];
+    await awaitWrites([
+      saveShown(values),
+      saveBranchSettings(branch, changedFields(known, wanted)),
+      ...[...kiosks].map((id) => saveKioskHours({ branch, viewId: id }, hoursOf(values))),
+    ]).catch((error) => {
+      if (error instanceof UnsentWrite && hasNewKey) {
+        error.message += " The OrderOut API key was not sent: set up delivery once more then.";
       }
-      // the cloud may have taken its time: what was typed meanwhile is saved, too
-      const values = valuesOf(known, before);
-      if (values.paymentLink.trim() !== "" && !isWebAddress(values.paymentLink.trim())) {
-        form.say("The payment link must be a web address that begins with https://.", "failed");
-        return;
-      }
-      const wanted = {
-        onlineOrderViewId: viewId,
-        thirdPartyViewId: delivery.thirdPartyView(),
-        orderOutMenuId: values.menuId,
-        onlineOrderDeliveryEnabled: values.hasDelivery,
-        deliveryRestaurantAddress: values.address.trim(),
-        orderOutPosRestaurantId: values.posId,
-        ...(isForKiosks && { kioskViewId: kioskViewOf(views(), known) }),
-      };
-      const kiosks = isForKiosks ? new Set([viewId, wanted.kioskViewId!]) : [];
-      let links: string[] = [];
-      await form.save({
+      throw error;
+    });
+    await delivery.sendKey().catch((error) => {
+      throw new Error(`The OrderOut API key was not taken, all else is saved: ${messageOf(error)}`);
+    });
+    if (waitsForKey) await saveBranchSettings(branch, { onlineOrderDeliveryEnabled: true });
+    links = await link.ensure();
+  };
+
+  const save = async () => {
+    const saving = () =>
+      form.save({
         name: "The online ordering settings",
         done: () => ["✅ Online ordering settings saved.", ...links].join("\n"),
-        async write() {
-          try {
-            await awaitWrites([
-              saveShown(known, before),
-              saveBranchSettings(branch, changedFields(known, wanted)),
-              ...[...kiosks].map((id) => saveKioskHours({ branch, viewId: id }, hoursOf(values))),
-            ]);
-          } catch (error) {
-            if (error instanceof UnsentWrite && delivery.hasKey()) {
-              error.message += " The OrderOut API key was not sent: save once more then.";
-            }
-            throw error;
-          }
-          const keyFailure = await delivery.sendKey().then(
-            () => undefined,
-            (error) => `⚠ The OrderOut API key was not saved: ${messageOf(error)}`,
-          );
-          links = [...(keyFailure ? [keyFailure] : []), ...(await link.ensure())];
-        },
+        write,
       });
-      void delivery.readStatus();
-    });
+    // what is typed while one runs is saved after it
+    await (steps.isRunning("save") ? saving() : steps.run("save", saving));
+    void delivery.readStatus();
+  };
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    // when another device chooses one, what is under way here ends first: it would save the hours of one menu for the other
-    const isAtWork = ["save", "link", "domain"].some(steps.isRunning);
-    const chosen = isAtWork ? place().viewId : choice.current(views(), known, "main");
+    const chosen = menuOf(known);
     menu.show(chosen);
     const view = menu.view();
+    const { viewId } = place();
+    const options = onlineViewOptions(views(), viewId);
     const picker = selectField({
       label: "View:",
       name: "onlineOrderViewSelect",
-      value: chosen,
-      options: onlineViewOptions(views(), chosen),
+      value: viewId,
+      options,
       hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
+      ...stillShown(options, viewId, chosen),
       onInput: (next) => void chooseView(next),
     });
     if (!view) return html`<div>${picker}${menu.note()}</div><div></div>`;
@@ -169,7 +177,9 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         ${checkBox({
           id: "onlineApplyForKioskToggle",
           label: "Apply for Kiosk",
-          hint: `Save also replaces the hours of the kiosks (${kioskView}) by these.`,
+          hint: WEEK_DAYS.every((day) => !values[day].closed && values[day].start + values[day].end === "")
+            ? "Kiosks get these hours, too: open all day."
+            : `Save also replaces the hours of the kiosks (${kioskView}) by these.`,
           checked: isForKiosks,
           onChange(isChecked) {
             isForKiosks = isChecked;

@@ -18,7 +18,7 @@ import { askAdminPin } from "../../admin/pin";
 import { type Form, tellEnd } from "../form";
 import type { Settings } from "../section";
 import { allViewOptions, viewChoice } from "../view-options";
-import type { Steps } from "./steps";
+import { oneAtATime } from "./steps";
 import { showOrderOutSyncResultModal } from "./sync-result";
 import type { OnlineValues } from "./values";
 
@@ -36,15 +36,15 @@ const fail = (text: string) => showToast(text, "error", { place: "top", ttlMs: 6
  */
 export function orderOut({
   settings: { branch, stored, views, redraw },
-  steps,
   form,
   save,
 }: {
   settings: Settings;
-  steps: Steps;
   form: Form<OnlineValues>;
   save: () => Promise<void>;
 }) {
+  // the platform may be silent for minutes: opening hours can be saved all the same
+  const steps = oneAtATime(redraw);
   let status: Status | undefined;
   let key = "";
   let sync = { text: "", look: "" };
@@ -231,7 +231,7 @@ export function orderOut({
         })}
         ${button({
           label: "Save Online Ordering Settings",
-          busy: steps.isRunning("save"),
+          busy: form.isSaving(),
           onTap: () => void save(),
         })}
       </div>
@@ -297,10 +297,11 @@ export function orderOut({
         status?.deliveryRestaurantAddress,
       ),
     storedPlace: () => firstText(known().orderOutPosRestaurantId, status?.posRestaurantId),
-    async whyNotSaved({ hasDelivery }: OnlineValues): Promise<string | undefined> {
-      return hasDelivery && (await isWithoutKey())
-        ? "Online delivery requires OrderOut API key. Enter it above, then Save Online Ordering Settings."
-        : undefined;
+    async requireKey({ hasDelivery }: OnlineValues): Promise<void> {
+      if (!hasDelivery || !(await isWithoutKey())) return;
+      throw new Error(
+        "Online delivery requires OrderOut API key. Enter it above, then Save Online Ordering Settings.",
+      );
     },
     content(values: OnlineValues): TemplateResult {
       const { text, look } = deliveryLine(known(), status);

@@ -14,8 +14,6 @@ export function oneAtATime(redraw: () => void): Steps {
       if (running !== undefined) {
         if (running !== name)
           showToast("One moment: the last step has not ended yet.", "info", { place: "top" });
-        // what was chosen meanwhile goes back on screen
-        redraw();
         return;
       }
       running = name;
