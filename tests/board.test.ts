@@ -97,7 +97,7 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
 
 test("an order that the cloud cannot have goes for good; one that it may have is voided there", async () => {
   const refused = { deadAt: "2026-01-18", deadReason: "The kitchen is closed.", isRefused: true };
-  await takeOrder("draft_uma", "Uma", { attempts: 2, refusals: 1, ...refused });
+  await takeOrder("loc_uma", "Uma", { attempts: 2, refusals: 1, ...refused });
   await select("Uma");
   await voidWith("1111");
   await toast("Order removed.").waitFor();
@@ -106,12 +106,12 @@ test("an order that the cloud cannot have goes for good; one that it may have is
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("Uma");
 
   cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "Busy", code: "unavailable" }] });
-  await takeOrder("draft_xaver", "Xaver", { attempts: 1, refusals: 0 });
+  await takeOrder("loc_xaver", "Xaver", { attempts: 1, refusals: 0 });
   await select("Xaver");
   const isFirstOrder = () => expect.poll(() => panel().innerText()).toMatch(/Orders:\s*1\s/);
   await isFirstOrder();
   await voidWith("1111");
-  const xaver = await orderSoup("Xaver", "draft_xaver");
+  const xaver = await orderSoup("Xaver", "loc_xaver");
   await expect.poll(() => isVoided(xaver), { timeout: 40_000 }).toBe(true);
   await card("Xaver").waitFor({ state: "detached" });
   const voided = page.getByRole("button", { name: "Voided" });
@@ -160,21 +160,17 @@ test("an order from outside, whatever stands in it, takes no other from the boar
 });
 
 /** As the order screen leaves an order that the cloud has not confirmed. */
-async function takeOrder(draftId: string, customerName: string, tries: object): Promise<void> {
+async function takeOrder(id: string, customerName: string, tries: object): Promise<void> {
   const now = Date.now();
   const items = [{ name: "Soup", quantity: 2, totalPrice: 10 }];
   const customer = { customerName, customerPhone: phoneOf(customerName) };
-  const draft = { draftId, ...customer, displayNumber: "88", createdAt: now, items, total: 10.8 };
-  const payload = { clientOrderId: draftId, customerName };
+  const payload = { clientOrderId: id, cartItems: items, metadata: customer };
   const times = { createdAt: new Date(now).toISOString(), nextAttemptAt: now + 3_600_000 };
-  const task = { id: draftId, type: "placeOrder", payload, ...tries, ...times };
-  await page.evaluate(
-    ([order, waiting]) => {
-      const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
-      localStorage[`zel:m2:paymentDraft:v1:${order.draftId}`] = JSON.stringify(order);
-      localStorage[`zel:outbox:placeOrder:v1:${waiting.id}`] = JSON.stringify({ uid, branch, ...waiting });
-    },
-    [draft, task] as const,
-  );
-  await tellShell(page, "zuriz-ivere:local-draft-created", { draftId });
+  const task = { id, type: "placeOrder", payload, ...tries, ...times };
+  await page.evaluate((waiting) => {
+    const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
+    localStorage[`zel:outbox:placeOrder:v1:${waiting.id}`] = JSON.stringify({ uid, branch, ...waiting });
+  }, task);
+  const order = { id, ...customer, displayNumber: "88", createdAt: now, items, total: 10.8 };
+  await tellShell(page, "zuriz-ivere-v2:local-order-created", { order });
 }

@@ -134,7 +134,7 @@ test("an order that is deleted in the cloud leaves the tills that had it, also t
     const items = [{ name: "Soup", quantity: 1, totalPrice: 10 }];
     const taken = { id: "loc_1", customerName: "Dora", items, total: 10.8, createdAtClient: Date.now() };
     __psV2TodayOrdersStore.upsertLocalOrder(taken);
-    __psV2TodayOrdersStore.markResolved({ draftId: taken.id, orderId });
+    __psV2TodayOrdersStore.markResolved(taken.id, orderId);
   }, dora.orderId);
   await order(till, "Dora").waitFor();
   await till.evaluate(() => __psV2TodayOrdersStore.close());
@@ -234,8 +234,9 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
   await tellShell(till, "zuriz-ivere-v2:local-order-created", { order: created });
   await order(till, "Cleo").waitFor();
   const paid = { clientOrderId: "loc_1", amountPaid: 11.3, cashPaid: 11.3, total: 11.3 };
-  for (const type of ["zuriz-ivere:draft-payment-updated", "zuriz-ivere-v2:payment-optimistic"] as const) {
-    await tellShell(till, type, { ...paid, paymentStatus: "paid" }, "paymentFrame");
+  for (let times = 0; times < 2; times++) {
+    const message = { ...paid, paymentStatus: "paid" };
+    await tellShell(till, "zuriz-ivere-v2:payment-optimistic", message, "paymentFrame");
   }
   // a fee came with the payment, and two messages tell of the same cash
   await order(till, "Cleo").filter({ hasText: /Paid/ }).filter({ hasText: "$11.30" }).waitFor();

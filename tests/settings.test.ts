@@ -186,7 +186,6 @@ test("a factory reset forgets the settings and none of the work", async () => {
     "zel:cart:v1:m2:ZEL_MAIN": "{}",
     "ps:cardAttempt:v1:1": "{}",
     "ps:v2:cloudResolve:v1:loc_1": '{"orderId":"K1"}',
-    "zel:m2:paymentDraft:v1:D1": "{}",
   };
   await page.evaluate((entries) => {
     Object.assign(localStorage, entries, { "ps:itemBoxBg": "#ff0000", "ps:paymentProvider": "cardpoint" });

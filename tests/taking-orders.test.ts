@@ -227,7 +227,7 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ remainingDue: 0, paymentStatus: "paid" });
 });
 
-test("without the shell the screen changes the order or draft that its address names, the branch's tax, and a table's menu", async () => {
+test("without the shell the screen changes the order that its address names, the branch's tax, and a table's menu", async () => {
   const { page } = await openTill();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await page.goto(`${cloud.address}/m2.html`);
@@ -251,19 +251,6 @@ test("without the shell the screen changes the order or draft that its address n
   await payment.getByText("Soup").waitFor();
   expect(await payment.getByText("Salad").count()).toBe(0);
   await expect.poll(() => ordersOf("Alma Alone").map(dishesOf)).toEqual([["2 Soup", "2 Salad (voided)"]]);
-
-  const draft = { displayNumber: "77", items: [{ itemId: "Soup", name: "Soup", price: 5, quantity: 1 }] };
-  await page.evaluate(
-    (stored) => localStorage.setItem("zel:m2:paymentDraft:v1:draft_1", stored),
-    JSON.stringify(draft),
-  );
-  for (const total of ["$11.00", "$16.50"]) {
-    await page.goto(`${cloud.address}/m2.html?draftEdit=1&draftId=draft_1`);
-    await page.getByTitle("One more").click();
-    await page.locator("#cartTotal").getByText(total).waitFor();
-    await press("Kitchen");
-    await page.getByText("Draft updated.").waitFor();
-  }
 
   await page.goto(`${cloud.address}/m2.html?ui=table`);
   await page.getByRole("main").getByText("Drinks").waitFor();

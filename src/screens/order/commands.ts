@@ -15,7 +15,6 @@ import { drawNow, rest, wake } from "./state";
 /** What an opening is for. The parts of the order fill these. */
 export const beginNewOrder = createHook<[nonce: string]>();
 export const beginEdit = createHook<[order: OrderRow, nonce: string, added: OrderItem[]]>();
-export const beginDraftEdit = createHook<[draftId: string, nonce: string]>();
 /** The overlay has closed: an edit that is still open ends, a new order stays as it is. */
 export const hideScreen = createHook<[]>();
 /** Back, as its button does it: it asks before something is lost. */
@@ -46,10 +45,6 @@ if (parent !== window) {
       const order = payload?.editPrefill;
       const added = (Array.isArray(payload.addedItems) ? payload.addedItems : []) as OrderItem[];
       if (isRecord(order)) open(__nonce, (nonce) => beginEdit(order as OrderRow, nonce, added));
-    },
-    "zuriz-ivere:m2:edit-local-draft": ({ __nonce, payload }) => {
-      const draftId = textOf(payload?.draftId);
-      if (draftId !== "") open(__nonce, (nonce) => beginDraftEdit(draftId, nonce));
     },
     "zuriz-ivere:m2:hide": () => {
       rest();

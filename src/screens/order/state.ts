@@ -46,10 +46,10 @@ export interface Preset {
 /** From the opening of the screen to its end: the shell hears how it ended, with the nonce of its opening. */
 export interface Session {
   nonce: string;
-  mode: "new" | "edit" | "draft";
+  mode: "new" | "edit";
   /** Names a new order for good, so that it is taken only once. */
   key?: string | undefined;
-  /** The order or draft that is changed. */
+  /** The order that is changed. */
   order?: OrderRow | undefined;
   /** Its lines as the change began: what was changed elsewhere meanwhile is told apart by them. */
   startItems?: readonly OrderItem[] | undefined;

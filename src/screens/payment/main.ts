@@ -72,7 +72,7 @@ async function start(context: RestaurantContext): Promise<void> {
   const address = new URLSearchParams(location.search);
   const testMode = wordOf(address.get("testMode"));
   if (/^(1|true|yes|on|0|false|no|off)$/.test(testMode)) setPaymentTestModeOverride(readFlag(testMode));
-  const named = ["orderId", "orderNumber", "draftId"].map((name) => [name, address.get(name) ?? ""] as const);
+  const named = ["orderId", "orderNumber"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
   if (alone) {
     leaveForNextGuest();

@@ -35,22 +35,20 @@ export function useOrders(orders: TodayOrdersStore, news: Window): void {
   redraw();
 }
 
-type Asked = SentReference & { draftId?: string };
-
-function referenceOf(asked: Asked): OrderReference {
-  const orderId = textOf(asked.orderId) || textOf(asked.draftId);
+function referenceOf(asked: SentReference): OrderReference {
+  const orderId = textOf(asked.orderId);
   // the number repeats every day, so it counts only where nothing else is known
   const orderNumber = orderId === "" ? textOf(asked.orderNumber).replace(/^#/, "") : "";
   return { orderId, clientOrderId: textOf(asked.clientOrderId), orderNumber };
 }
 
 /** Whether this order is on the screen already, by whichever of its ids. */
-export function isShown(asked: Asked): boolean {
+export function isShown(asked: SentReference): boolean {
   const order = getOrder();
   return order !== undefined && store?.find(referenceOf(asked)) === order;
 }
 
-export function showOrder(asked: Asked): void {
+export function showOrder(asked: SentReference): void {
   payment = {
     reference: referenceOf(asked),
     tender: { digits: "" },

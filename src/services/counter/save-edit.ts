@@ -1,6 +1,5 @@
 import { currentTime } from "../../base/clock";
 import type { EditedOrder } from "../cloud/rules/functions";
-import { changeLocalDraft } from "../orders/drafts";
 import { insteadOfDiscounts } from "../orders/edits/send-discount";
 import { queueEdit } from "../orders/edits/send-edit";
 import { cloudIdOf } from "../orders/resolves";
@@ -92,7 +91,6 @@ export async function saveEdit(
   const edited = isAsPaid ? {} : { items: saved?.items ?? work.items, ...pickTotals(totals), ...ofCloud };
   const patch = { ...fieldsOf(details), ...edited };
   getOrdersStore()?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems });
-  changeLocalDraft(orderIdOf(order), patch);
   return { isInCloud: saved !== undefined, edited };
 }
 

@@ -1,7 +1,6 @@
-import { SECOND } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { updateLocalDisplayCounterFromCloud } from "../orders/display-counter";
-import { retireDrafts } from "../orders/draft-retirement";
+import { takeOverDrafts } from "../orders/older-drafts";
 import { followTaxRate } from "../orders/tax-rate";
 import { TodayOrdersStore } from "../orders/today";
 import { TodayOrdersSync } from "../orders/today-sync";
@@ -39,6 +38,6 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   loadOrdersAgain.fill(() => sync.follow());
   sync.start();
   followDays({ store, sync });
-  setInterval(() => retireDrafts(store), 10 * SECOND);
+  takeOverDrafts(store);
   return { store, sync };
 }

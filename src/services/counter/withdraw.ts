@@ -1,4 +1,3 @@
-import { readLocalDraftOrder, removeLocalDraft } from "../orders/drafts";
 import { isOrderPaymentLockedForEdit } from "../orders/rules/payment-state";
 import { namesOf } from "../orders/rules/today/today-order";
 import type { TodayOrderRow } from "../orders/today";
@@ -8,12 +7,7 @@ import { getOrdersStore } from "./orders";
 
 /** Whether money was taken for the order, here or elsewhere, sent or not. */
 export function hasPayment(order: TodayOrderRow): boolean {
-  const draft = order.__isLocalDraft && readLocalDraftOrder(order.id);
-  return (
-    isOrderPaymentLockedForEdit(order) ||
-    (draft && isOrderPaymentLockedForEdit(draft)) ||
-    tasksOfOrder(QUEUES.payments, namesOf(order)).length > 0
-  );
+  return isOrderPaymentLockedForEdit(order) || tasksOfOrder(QUEUES.payments, namesOf(order)).length > 0;
 }
 
 const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];
@@ -33,12 +27,11 @@ export function withdrawOrder(order: TodayOrderRow, letGo = (_: TodayOrderRow) =
   );
   // its money would belong to nobody
   const isCardAsked = listAttempts().some((card) => card.names.some((name) => names.includes(name)));
-  if (isCardAsked || mayHaveArrived || (creating.length === 0 && !order.__isLocalDraft)) return false;
+  if (isCardAsked || mayHaveArrived || creating.length === 0) return false;
   for (const queue of [...CREATING, QUEUES.orderEdits]) {
     for (const { id } of tasksOfOrder(queue, names)) removeTask(queue, id);
   }
   letGo(order);
-  if (order.__isLocalDraft) removeLocalDraft(order.id);
   getOrdersStore()?.removeOrder(order.id);
   return true;
 }

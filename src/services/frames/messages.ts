@@ -15,7 +15,6 @@ export interface FrameMessages {
       addedItems?: unknown[];
     };
   };
-  "zuriz-ivere:m2:edit-local-draft": { __nonce: string; payload: { draftId: string } };
   /** The overlay has closed; the screen stays loaded. */
   "zuriz-ivere:m2:hide": object;
   /** Escape was pressed around the screen: it does what its own Back does. */
@@ -28,7 +27,6 @@ export interface FrameMessages {
 
   /** The payment screen takes over this order, whatever it showed. */
   "zuriz-ivere:payment:reinit": OrderReference & {
-    draftId?: string;
     branchCode?: string;
     testMode?: boolean;
   };
@@ -44,11 +42,8 @@ export interface FrameMessages {
   "zuriz-ivere:reports:hide": object;
   "reports:close": { reason?: string };
 
-  // The order screen tells the shell of an order or draft before the cloud knows it.
+  // The order screen tells the shell of an order before the cloud knows it.
   "zuriz-ivere-v2:local-order-created": { order: Record<string, unknown> };
-  "zuriz-ivere:local-draft-created": { draftId: string };
-  "zuriz-ivere:local-draft-updated": { draftId: string };
-  "zuriz-ivere:local-draft-removed": { draftId: string };
   "zuriz-ivere-v2:order-edit-optimistic": OrderReference & {
     cloudOrderId?: string;
     items?: unknown[];
@@ -80,9 +75,8 @@ export interface FrameMessages {
     taxExempt?: boolean;
   };
   "m2:done": OrderReference & {
-    draftId?: string;
     __nonce?: string;
-    mode?: "new" | "edit" | "draft";
+    mode?: "new" | "edit";
     action?: string;
     cancelled?: boolean;
     localOnly?: boolean;
@@ -93,8 +87,15 @@ export interface FrameMessages {
   };
 
   // The payment screen tells the shell what was paid.
-  "zuriz-ivere:draft-payment-updated": PaidAmounts;
-  "zuriz-ivere-v2:payment-optimistic": PaidAmounts & {
+  "zuriz-ivere-v2:payment-optimistic": OrderReference & {
+    paymentStatus?: string;
+    amountPaid?: number;
+    cashPaid?: number;
+    cardPaid?: number;
+    total?: number;
+    remainingDue?: number;
+    balanceDueCents?: number;
+    paidCents?: number;
     paymentType?: string;
     paymentIntentId?: string;
     paymentId?: string;
@@ -104,7 +105,6 @@ export interface FrameMessages {
     cardLast4?: string;
     note?: string;
   };
-  "zuriz-ivere:draft-payment-synced": { draftId: string; orderId: string };
 
   // The register borrows the order screen's menu: it begins an order there, draws its lines, and ends it by itself.
   "register:reset": { __nonce: string };
@@ -169,18 +169,6 @@ export interface KioskCart {
 export interface DayRange {
   start: string;
   end: string;
-}
-
-export interface PaidAmounts extends OrderReference {
-  draftId?: string;
-  paymentStatus?: string;
-  amountPaid?: number;
-  cashPaid?: number;
-  cardPaid?: number;
-  total?: number;
-  remainingDue?: number;
-  balanceDueCents?: number;
-  paidCents?: number;
 }
 
 interface ReaderRequest {

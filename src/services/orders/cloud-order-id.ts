@@ -24,7 +24,7 @@ export async function resolveCloudOrderId(
     const known = names.map(readResolvedOrder).find(Boolean);
     if (known) return known.orderId;
     if (round % 4 === 0) {
-      const found = await withLimit(askCloud(names), 3 * SECOND).catch(() => undefined);
+      const found = await findCreatedOrder(names).catch(() => undefined);
       if (found) return found;
     }
     if (performance.now() >= end) return undefined;
@@ -36,11 +36,18 @@ export async function resolveCloudOrderId(
  * A device's own id can look like one of the cloud's. The cloud would find no order by it, and money for that order would
  * pass for a deleted one's.
  */
-function isToBeCreated(id: string): boolean {
+export function isToBeCreated(id: string): boolean {
   return (unsentWorkByOrder().get(id) ?? []).some(({ payload }) => "cartItems" in payload);
 }
 
-/** By plain requests: after an outage, or on a slow till, the live channel answers later than somebody waits. */
+/**
+ * What the cloud has made of an order with one of these ids; fails when it does not say. By plain requests: after an outage,
+ * or on a slow till, the live channel answers later than somebody waits.
+ */
+export function findCreatedOrder(names: string[]): Promise<CloudOrderId | undefined> {
+  return withLimit(askCloud(names), 3 * SECOND);
+}
+
 async function askCloud(names: string[]): Promise<CloudOrderId | undefined> {
   // most screens learn an order's id without the cloud
   const records = await import("../cloud/records");

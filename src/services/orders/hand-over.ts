@@ -32,6 +32,8 @@ export interface TakenOrder {
   pickupTime?: string;
   /** Where the screen's unpaid orders are not called as those of the order screen are. */
   paymentType?: "pay_later" | "pending";
+  /** When it was taken, and what the guest was told, where that was before now. */
+  before?: { takenAt: number | undefined; displayNumber: string | undefined };
 }
 
 interface HandedOver {
@@ -77,7 +79,7 @@ export function clearWhenTaken(
  */
 export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
   const { key, lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId } = taken;
-  const { source, pickupTime, paymentType } = taken;
+  const { source, pickupTime, paymentType, before } = taken;
   const now = currentTime();
   const isForKitchen = way === "kitchen";
   // the kitchen reads a note as a line of its own; on a bill a free one is no line
@@ -85,8 +87,9 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
   if (sold.length === 0) throw new Error("Cart is empty.");
   const notes = noteLines(...lines.filter((line) => !sold.includes(line)).map((line) => line.note), note);
   // the order keeps the number that the guest was told, also when somebody taps again
-  const before = readTask(QUEUES.checkout, key)?.payload;
-  const number = (before && "localDisplayNumber" in before && before.localDisplayNumber) || undefined;
+  const known = readTask(QUEUES.checkout, key)?.payload;
+  const number =
+    (known && "localDisplayNumber" in known && known.localDisplayNumber) || before?.displayNumber;
   const { discount, taxExempt, taxRate } = terms;
   const { subtotal, tax, total } = storedTotals(calculateCartTotalsFromCart([...sold], terms));
   const { name, phone, orderType, deliveryAddress } = customer;
@@ -120,13 +123,13 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         localTotals: { subtotal, tax, total },
         localTotalsPreferred: true,
         // the order, its number and its day belong together
-        createdAtClient: now,
+        createdAtClient: before?.takenAt ?? now,
         sentMode: way,
       },
     },
     now,
   );
   const order = orderOfTask(task as Parameters<typeof orderOfTask>[0], taxRate)!;
-  const known = { clientOrderId: key as ClientOrderId, taxRate, sentToKitchen: isForKitchen };
-  return { order: { ...order, ...known, ...(paymentType && { paymentType }) } };
+  const marks = { clientOrderId: key as ClientOrderId, taxRate, sentToKitchen: isForKitchen };
+  return { order: { ...order, ...marks, ...(paymentType && { paymentType }) } };
 }

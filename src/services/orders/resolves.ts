@@ -8,7 +8,7 @@ import {
   type Stored,
   writeJson,
 } from "../../base/store";
-import { asRecord, firstText, isRecord, textOf } from "../../base/text";
+import { firstText, isRecord, textOf } from "../../base/text";
 import { startOfDay } from "../../base/time";
 import { noteChange } from "../outbox/journal";
 import { isLikelyLocalId } from "./rules/ids";
@@ -24,13 +24,10 @@ interface CloudResolveEntry {
   displayNumber: string | null;
   orderDisplayNumber: string | null;
   at: number;
-  /** Why there is no order yet, for whoever waits for it. */
-  error?: string;
 }
 
-/** For local and client ids, and for payment drafts, which have an entry of their own until they are gone. */
+/** For local and client ids. */
 const ORDERS = "ps:v2:cloudResolve:v1:";
-const DRAFTS = "zel:m2:paymentDraftResolve:v1:";
 const REMOVED = "ps:v2:removedOrder:v1:";
 
 interface ResolvedOrder {
@@ -38,11 +35,11 @@ interface ResolvedOrder {
   displayNumber: string;
 }
 
-/** The cloud order that a local id, client id or draft id has become, if this device has learned of it. */
+/** The cloud order that a local id or client id has become, if this device has learned of it. */
 export function readResolvedOrder(reference: string): ResolvedOrder | undefined {
   const id = reference.trim();
   if (id === "") return undefined;
-  return readJson(ORDERS + id, decodeResolved) ?? readJson(DRAFTS + id, decodeResolved);
+  return readJson(ORDERS + id, decodeResolved);
 }
 
 /** By which the cloud knows the order, as far as this device has heard. */
@@ -62,25 +59,7 @@ export function writeResolvedOrder(reference: string, order: CreatedOrder, now =
   return writeJson(ORDERS + reference.trim(), entryOf(order, now));
 }
 
-/** A draft's entry also says that its order could not be created so far. */
-export function writeDraftResolve(
-  draftId: string,
-  outcome: CreatedOrder | { error: string },
-  now = currentTime(),
-) {
-  const entry = "error" in outcome ? { ok: false, error: outcome.error, at: now } : entryOf(outcome, now);
-  return writeJson(DRAFTS + draftId.trim(), entry);
-}
-
-export function readDraftResolve(draftId: string): Partial<CloudResolveEntry> | undefined {
-  return readJson(DRAFTS + draftId.trim(), asRecord);
-}
-
-export function removeDraftResolve(draftId: string): void {
-  remove(DRAFTS + draftId.trim());
-}
-
-/** An order can be taken back before the cloud has it, and a draft can come again. */
+/** An order can be taken back before the cloud has it, and come again. */
 export function noteOrderRemoved(reference: string, isRemoved: boolean): void {
   if (isRemoved === isOrderRemoved(reference)) return;
   if (isRemoved) writeJson(REMOVED + reference, { at: currentTime() });
@@ -102,16 +81,15 @@ export function onOrderRemoved(listener: (reference: string) => void): () => voi
 
 /** Hears which order a local id has become, whichever window of the device has learned it. */
 export function onOrderResolved(listener: (reference: string, orderId: CloudOrderId) => void): () => void {
-  return onStoreChange("", ({ key = "" }) => {
-    const prefix = [ORDERS, DRAFTS].find((beginning) => key.startsWith(beginning));
-    const order = prefix && readJson(key, decodeResolved);
-    if (order) listener(key.slice(prefix.length), order.orderId);
+  return onStoreChange(ORDERS, ({ key = "" }) => {
+    const order = readJson(key, decodeResolved);
+    if (order) listener(key.slice(ORDERS.length), order.orderId);
   });
 }
 
 /** Forgets the entries of earlier days, except those that unsent work will ask for. */
 export function dropEarlierResolves(now: number, needed: Pick<ReadonlySet<string>, "has">): void {
-  for (const prefix of [ORDERS, DRAFTS, REMOVED]) {
+  for (const prefix of [ORDERS, REMOVED]) {
     for (const key of keysWith(prefix)) {
       const at = readJson(key, (value) => (isRecord(value) ? Number(value.at) : undefined)) ?? 0;
       if (at < startOfDay(now) && !needed.has(key.slice(prefix.length))) remove(key);

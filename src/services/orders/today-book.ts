@@ -42,10 +42,9 @@ export class TodayBook {
     const createdAt = /^\d{8}-/.test(orderNumber) ? undefined : now;
     const row: OrderRow = { id: orderId, clientOrderId: client, orderNumber, createdAt };
     if (namesOf(row).length > 0) return this.sameAs(row)[0];
-    const isDraft = ({ source }: TodayOrder) => Number(source === "local_draft");
     return [...this.records.values()]
       .filter((order) => isSameOrder(row, this.rowOf(order)))
-      .sort((one, other) => isDraft(one) - isDraft(other) || other.placedAt - one.placedAt)[0];
+      .sort((one, other) => other.placedAt - one.placedAt)[0];
   }
 
   /** Puts a row into the order that it belongs to, or into a new one of that day. Answers whether it says anything new. */

@@ -237,9 +237,9 @@ test.each<[string, Step[], string]>([
   expect(texts).toEqual([shown]);
 });
 
-test("a card stays the same card while its draft becomes an order", async () => {
+test("a card stays the same card while its order gets the cloud's id", async () => {
   const store = await open();
-  store.upsertLocalDraft(row({ id: "ord_1", total: 10, createdAt: noon }));
+  store.upsertLocalOrder(row({ id: "ord_1", total: 10, createdAt: noon }));
   store.upsertLocalOrder(row({ id: "loc_2", total: 10, createdAt: noon + 1 }));
   const cards = () => store.listForRender().map(({ screenKey, id }) => [screenKey, id]);
   const [above, card] = cards();

@@ -104,7 +104,7 @@ export class TodayOrdersStore {
         for (const key of keys) store.learnOf(key);
         store.changed("other_window");
       }),
-      onOrderResolved((reference, orderId) => store.markResolved({ draftId: reference, orderId })),
+      onOrderResolved((reference, orderId) => store.markResolved(reference, orderId)),
       onOrderRemoved((id) => store.removeOrder(id)),
       onUnsentWork(() => store.noteUnsentWork()),
       workFoundLate.listen(() => {
@@ -159,13 +159,15 @@ export class TodayOrdersStore {
   }
 
   /** An order taken on this device, before the cloud knows it. */
-  upsertLocalOrder(order: OrderRow): void {
-    this.upsertLocal(order, "local_order");
-  }
-
-  /** The row of a payment draft. */
-  upsertLocalDraft(draft: OrderRow): void {
-    this.upsertLocal(draft, "local_draft");
+  upsertLocalOrder(given: OrderRow): void {
+    this.ensureCurrentDay();
+    const id = orderIdOf(given);
+    // the cloud's copy will name the order by it
+    const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
+    const row = { ...soundCopy(given), id, clientOrderId };
+    noteOrderRemoved(id, false);
+    this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row));
+    this.changed("local_order");
   }
 
   /** Each change answers whether there is such an order; none is made up for it. */
@@ -228,16 +230,16 @@ export class TodayOrdersStore {
     if (order && this.book.change(order, (current) => withoutChange(current, kind))) this.changed("takeBack");
   }
 
-  /** A draft or local order has become a cloud order. It stays on the board as such until the copy comes. */
-  markResolved({ draftId, orderId }: { draftId: string; orderId: string }): void {
-    const order = this.book.records.named(draftId.trim());
+  /** An order taken here has become a cloud order. It stays on the board as such until the copy comes. */
+  markResolved(localId: string, orderId: string): void {
+    const order = this.book.records.named(localId);
     if (!order || isLikelyLocalId(orderId)) return;
-    const number = readResolvedOrder(draftId)?.displayNumber;
+    const number = readResolvedOrder(localId)?.displayNumber;
     if (this.book.change(order, (current) => withCloudId(current, orderId, number)))
       this.changed("markResolved");
   }
 
-  /** Removes a draft or local order. One that the cloud has meanwhile stays, also when the news of it is still to come. */
+  /** Removes an order taken here. One that the cloud has meanwhile stays, also when the news of it is still to come. */
   removeOrder(id: string): boolean {
     const order = this.book.records.named(id.trim());
     if (!order || order.cloudId || readResolvedOrder(id)) return false;
@@ -345,18 +347,6 @@ export class TodayOrdersStore {
     };
   }
 
-  private upsertLocal(given: OrderRow, source: "local_order" | "local_draft"): void {
-    this.ensureCurrentDay();
-    const id = orderIdOf(given);
-    // the cloud's copy will name the order by it
-    const clientOrderId = firstText(given.clientOrderId, id) as ClientOrderId;
-    const draft = source === "local_draft" && { __isLocalDraft: true, __localDraftId: id };
-    const row = { ...soundCopy(given), id, clientOrderId, ...draft };
-    noteOrderRemoved(id, false);
-    this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row, source));
-    this.changed(source);
-  }
-
   private applyChange(
     kind: ChangeKind,
     reference: OrderReference,
@@ -427,7 +417,7 @@ export class TodayOrdersStore {
       const isChangedApart = own.some(({ payload }) => "items" in payload);
       if (known && (isChangedApart || haveSameContent(known.items, plainCopy(order.items)))) continue;
       if (known) this.takeBack("edit", { orderId: name });
-      this.upsertLocal(order, order.__isLocalDraft ? "local_draft" : "local_order");
+      this.upsertLocalOrder(order);
     }
   }
 

@@ -33,6 +33,7 @@ import {
   type ManagerRestaurantEntry,
   type RestaurantRecord,
 } from "../identity/rules/restaurant-record";
+import { noteBranchOfDrafts } from "../orders/older-drafts";
 import { makeRoom } from "../outbox/headroom";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
@@ -71,6 +72,7 @@ const CONFIRM_AGAIN_AFTER = 30 * SECOND;
  * it whenever it can; otherwise the person signs in, a manager chooses the restaurant, and the device is set up.
  */
 export function startOwnSignIn(screen: SignInScreen): void {
+  noteBranchOfDrafts();
   const { logOut, leave } = waysOut(screen);
   const isGuest = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
   const need = isGuest ? "none" : screen.device;

@@ -2,7 +2,7 @@ import { render } from "lit-html";
 import type { Hook } from "../../../base/hook";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { dismissModals } from "../../../ui/overlays/modal";
-import { beginDraftEdit, beginEdit, beginNewOrder, hideScreen } from "../commands";
+import { beginEdit, beginNewOrder, hideScreen } from "../commands";
 import { change, getState, onDraw } from "../state";
 import { startAreaTools } from "./arrange/area-tools";
 import { startDrags } from "./arrange/drags";
@@ -58,7 +58,6 @@ function leaveBefore<Order extends unknown[]>(opening: Hook<Order, void>): void 
 
 leaveBefore(beginNewOrder);
 leaveBefore(beginEdit);
-leaveBefore(beginDraftEdit);
 leaveBefore(hideScreen);
 
 const screen = document.querySelector<HTMLElement>(".order-screen")!;

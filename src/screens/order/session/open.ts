@@ -2,14 +2,13 @@ import { readNumber } from "../../../base/money";
 import { firstText, recordOf } from "../../../base/text";
 import { modeOfOrder, openLines } from "../../../services/cart/rules/lines";
 import { findRestaurantContext } from "../../../services/identity/context";
-import { readLocalDraftOrder } from "../../../services/orders/drafts";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
-import { beginDraftEdit, beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
+import { beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
 import { cart, change, getState, isInRegister, type Session } from "../state";
 import { noteStart } from "./details";
 import { discountOf, putDiscountBack } from "./discount";
@@ -24,11 +23,6 @@ export function startSession(): void {
     change({ picks: undefined, isAdminMode: false });
   });
   beginEdit.fill((order, nonce, added) => sayLoaded(openOrder(order, { nonce, mode: "edit" }, added)));
-  beginDraftEdit.fill((draftId, nonce) => {
-    const draft = readLocalDraftOrder(draftId);
-    if (draft) sayLoaded(openOrder(draft, { nonce, mode: "draft" }));
-    else refuse("Order not found.", { nonce, mode: "draft" });
-  });
   hideScreen.fill(() => {
     const { session } = getState();
     change({ isAdminMode: false });
@@ -51,8 +45,7 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
     return false;
   }
   const startItems = collectItemsFromTicket(order);
-  const stored = modeOfOrder(order);
-  const mode = stored === "void" && session.mode === "draft" ? "remove" : stored;
+  const mode = modeOfOrder(order);
   const lines = openLines(startItems, mode);
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   clearOrder({ ...session, order, startItems });

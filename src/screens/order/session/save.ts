@@ -5,7 +5,6 @@ import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
 import type { EditedOrder } from "../../../services/cloud/rules/functions";
 import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
 import { sendMessage } from "../../../services/frames/frames";
-import { removeLocalDraft } from "../../../services/orders/drafts";
 import { sendEdit } from "../../../services/orders/edits/send-edit";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
@@ -13,11 +12,10 @@ import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { type OrderRow, orderDayOf, orderIdOf } from "../../../services/orders/rules/order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
 import type { EditWork } from "../../../services/outbox/rules/work";
-import { QUEUES, readTask, removeTask } from "../../../services/outbox/tasks";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderTerms } from "../cart/totals";
-import { cart, getState, type Session } from "../state";
+import { cart, getState } from "../state";
 import { detailsNow } from "./details";
 import { clearOrder } from "./leave";
 import { whileAsleep } from "./sleep";
@@ -31,10 +29,7 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   const { items: inCart } = orderItemsOf(cart.lines);
   const isPaid = isPaidOrder(cart.mode);
   const items = isPaid ? markAdded(startItems, inCart) : inCart;
-  if (items.length === 0) {
-    if (mode !== "draft" || !withdrawDraft(order, session)) throw new Error("Order has no items.");
-    return;
-  }
+  if (items.length === 0) throw new Error("Order has no items.");
   const details = changedDetails(session.startDetails ?? {}, detailsNow());
   if (session.startDetails?.scheduledFor && details.scheduledFor === null && !isOfToday(order)) {
     // the guest has come early; without a time the order would belong to the day on which it was taken
@@ -64,7 +59,7 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     },
     session,
   );
-  showToast(savedText(isInCloud, mode), "success", { place: "left", ttlMs: 2.5 * SECOND });
+  showToast(savedText(isInCloud), "success", { place: "left", ttlMs: 2.5 * SECOND });
   if (way === "checkout") payNext(order);
 }
 
@@ -80,9 +75,8 @@ function finishUnchanged(order: OrderRow, way: "checkout" | "kitchen"): void {
   else showToast("Nothing was changed.", "info", { place: "left", ttlMs: 2.5 * SECOND });
 }
 
-function savedText(isInCloud: boolean, mode: Session["mode"]): string {
+function savedText(isInCloud: boolean): string {
   if (isInCloud) return "Saved to Firebase.";
-  if (mode === "draft") return "Draft updated.";
   return isLocalOnly() ? "Saved (local + cloud sync)." : "Saved.";
 }
 
@@ -103,16 +97,4 @@ function tellOfEdit(work: EditWork, edited: object): void {
     startItems,
     ...edited,
   });
-}
-
-/** An emptied draft goes, unless the cloud may have its order already. */
-function withdrawDraft(draft: OrderRow, session: Session): boolean {
-  const draftId = orderIdOf(draft);
-  if ((readTask(QUEUES.checkout, draftId)?.attempts ?? 1) > 0) return false;
-  removeTask(QUEUES.checkout, draftId);
-  removeLocalDraft(draftId);
-  clearOrder();
-  sendMessage(shellWindow(), "zuriz-ivere:local-draft-removed", { draftId });
-  postDone({ mode: "draft", cancelled: true }, session);
-  return true;
 }

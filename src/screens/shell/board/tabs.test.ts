@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DAY, HOUR, MINUTE, SECOND } from "../../../base/time";
+import { DAY, HOUR } from "../../../base/time";
 import type { LocalMarks, OrderRow } from "../../../services/orders/rules/order-row";
 import { isOnTab } from "./tabs";
 import { type BoardTab, TABS } from "./view";
@@ -49,16 +49,6 @@ test.each<[what: string, order: object, tabs: string]>([
   ["due yesterday", { scheduledFor: now - DAY }, ""],
   ["of yesterday", { createdAt: now - DAY }, ""],
   ["of yesterday, still unsent", { createdAt: now - DAY, __v2LocalMeta: unsent }, "all unpay"],
-  [
-    "that has no total yet",
-    { __isLocalDraft: true, total: 0, createdAt: now - 90 * SECOND, __v2LocalMeta: unsent },
-    "all unpay",
-  ],
-  [
-    "that never got one",
-    { __isLocalDraft: true, total: 0, createdAt: now - 2 * MINUTE, __v2LocalMeta: unsent },
-    "all",
-  ],
 ])("an order %s", (_, changes, tabs) => {
   const order = { id: "K1", items: [{ name: "Soup" }], total: 12, createdAt: now, ...changes } as OrderRow;
   const shown = (Object.keys(TABS) as BoardTab[]).filter((tab) => isOnTab(order, { tab }, now));

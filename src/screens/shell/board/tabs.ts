@@ -1,5 +1,5 @@
 import { firstText, wordOf } from "../../../base/text";
-import { SECOND, startOfDay } from "../../../base/time";
+import { startOfDay } from "../../../base/time";
 import { hasPaidMark, isGivenAway, moneyOf } from "../../../services/orders/rules/money/money";
 import { paymentsOf } from "../../../services/orders/rules/money/taken";
 import {
@@ -8,7 +8,7 @@ import {
   isVoidedPanelOrder,
 } from "../../../services/orders/rules/order-kinds";
 import { isOfDays } from "../../../services/orders/rules/order-list";
-import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
 import { originOf } from "../../../services/orders/rules/origin";
 import { isCancelled, isDeleted, isReplaced, isUnsent } from "../../../services/orders/rules/state";
 import { windowOf } from "./days";
@@ -25,7 +25,7 @@ export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number):
   // the delivery service has a tab of its own
   if (isOrderOutDeliveryOrder(order) !== (tab === "delivery")) return false;
   if (tab === "paid") return isPaidInFull(order) || hasPaidSignal(order);
-  if (tab === "unpay") return isUnpaid(order, now);
+  if (tab === "unpay") return isUnpaid(order);
   return true;
 }
 
@@ -65,13 +65,7 @@ function hasPaidSignal(order: OrderRow): boolean {
   );
 }
 
-function isUnpaid(order: OrderRow, now: number): boolean {
+function isUnpaid(order: OrderRow): boolean {
   if (hasPaidSignal(order) || isPaidInFull(order)) return false;
-  return moneyOf(order).due > 0 || isBeingPriced(order, now);
-}
-
-/** An order can be on the board a moment before its total is. */
-function isBeingPriced(order: OrderRow, now: number): boolean {
-  const isNew = now - (getOrderDateMs(order) || now) <= 90 * SECOND;
-  return order.__isLocalDraft === true && isNew && moneyOf(order).state === "free";
+  return moneyOf(order).due > 0;
 }

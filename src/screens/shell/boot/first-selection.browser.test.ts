@@ -24,7 +24,7 @@ test("the newest order is selected at first, and when the selected one has left"
   take("loc_1");
   take("loc_2");
   expect(selected()).toBe("loc_1");
-  store.markResolved({ draftId: "loc_1", orderId: "K1" });
+  store.markResolved("loc_1", "K1");
   expect(selected()).toBe("K1");
   selectOrder(store.find({ orderId: "loc_2" }));
   store.removeOrder("loc_2");

@@ -20,12 +20,12 @@ export function orderScreenAddress(asked = "m2.html?embedded=1"): string {
   return address.pathname + address.search;
 }
 
-/** The payment screen for the selected order, unless the address names another or a draft. */
+/** The payment screen for the selected order, unless the address names another. */
 export function paymentScreenAddress(asked = "payment.html?prewarm=1", selected?: OrderRow): string {
   const address = shellAddress(asked);
   const parameters = address.searchParams;
   const orderId = selected ? orderIdOf(selected) : "";
-  if (!parameters.get("orderId") && !parameters.get("draftId") && orderId !== "") {
+  if (!parameters.get("orderId") && orderId !== "") {
     parameters.set("orderId", orderId);
   }
   return address.pathname + address.search;

@@ -27,7 +27,7 @@ interface Subject {
   /** For the ledger's reports: from where it comes. */
   reason: string;
   before: OrderRow | undefined;
-  message: OrderReference & { draftId?: string; total?: number };
+  message: OrderReference & { total?: number };
 }
 
 /**
@@ -100,7 +100,7 @@ export class ShellLedger {
   ): Promise<void> {
     const orderId = before
       ? textOf(before.id)
-      : firstText(message.orderId, message.draftId, message.clientOrderId, message.orderNumber);
+      : firstText(message.orderId, message.clientOrderId, message.orderNumber);
     if (orderId === "") return;
     const { orderNumber, total } = message;
     const clientOrderId = textOf(message.clientOrderId) as ClientOrderId;
@@ -145,12 +145,7 @@ export class ShellLedger {
           if (this.orders.getOrder(order.id)) await this.follow(order);
           else if (!this.isBeingChanged(order)) {
             await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
-            if (order.__v2LocalMeta.pendingCreate) {
-              emitEventStoreDebug("create_order", {
-                reason: "message_local_order_created",
-                orderId: order.id,
-              });
-            } else count++;
+            count++;
           } else continue;
           this.followed.add(order);
         }

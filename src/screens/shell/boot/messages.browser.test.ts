@@ -2,26 +2,27 @@ import { expect, test } from "vitest";
 import { TodayOrdersStore } from "../../../services/orders/today";
 import { hearScreens } from "./messages";
 
-test("a draft keeps what was paid on it while the shell was off, and what no message may take away", async () => {
+test("no message takes away what was paid for an order, or its lines", async () => {
   const context = { uid: `owner ${Date.now()}`, branch: "MAIN" };
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
   const store = await TodayOrdersStore.open(context);
-  const draft = { id: "draft_1", items: [{ name: "Soup" }], total: 10.8, createdAt: Date.now() };
-  store.upsertLocalDraft(draft);
-  const paid = { ...draft, amountPaid: 11.3, cashPaid: 11.3, total: 11.3, paymentStatus: "paid" };
-  localStorage.setItem("zel:m2:paymentDraft:v1:draft_1", JSON.stringify(paid));
+  const order = { id: "loc_1", items: [{ name: "Soup" }], total: 10.8, createdAt: Date.now() };
+  store.upsertLocalOrder(order);
   hearScreens(store, Promise.resolve(undefined));
-  expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
 
   const say = async (id: "m2Frame" | "paymentFrame", message: object) => {
     const frame = document.querySelector<HTMLIFrameElement>(`#${id}`) ?? document.createElement("iframe");
     frame.id = id;
     document.body.append(frame);
     const heard = new Promise((resolve) => addEventListener("message", resolve, { once: true }));
-    const text = JSON.stringify({ ...message, orderId: "draft_1" });
+    const text = JSON.stringify({ ...message, orderId: "loc_1" });
     (frame.contentWindow as Window & { eval(code: string): void }).eval(`parent.postMessage(${text}, "*")`);
     await heard;
   };
+  const amounts = { amountPaid: 11.3, cashPaid: 11.3, total: 11.3, paymentStatus: "paid" };
+  await say("paymentFrame", { type: "zuriz-ivere-v2:payment-optimistic", ...amounts });
+  const paid = { ...order, ...amounts };
+  expect(store.find({ orderId: "loc_1" })).toMatchObject(paid);
   // from a payment screen that has not read the order yet
   await say("paymentFrame", {
     type: "zuriz-ivere-v2:payment-optimistic",
@@ -33,13 +34,13 @@ test("a draft keeps what was paid on it while the shell was off, and what no mes
   const items = [null, { name: "Tea", quantity: 1, totalPrice: 2, path: "none" }];
   // nobody changes an order on the payment screen
   await say("paymentFrame", { ...edit, items, total: 2 });
-  expect(store.find({ orderId: "draft_1" })).toMatchObject(paid);
+  expect(store.find({ orderId: "loc_1" })).toMatchObject(paid);
 
   // one broken line is no reason to lose the others; and the next change begins with all that this one says
   const terms = { discountType: "percent", discountValue: 10, taxExempt: true, notes: "Ring twice" };
   await say("m2Frame", { ...edit, items, total: 2, ...terms });
   const changed = { items: [{ name: "Tea", quantity: 1, totalPrice: 2 }], ...terms };
-  expect(store.find({ orderId: "draft_1" })).toMatchObject(changed);
+  expect(store.find({ orderId: "loc_1" })).toMatchObject(changed);
   await say("m2Frame", { ...edit, items, total: 2, discountType: null });
-  expect(store.find({ orderId: "draft_1" })).toMatchObject({ ...changed, discountValue: 0 });
+  expect(store.find({ orderId: "loc_1" })).toMatchObject({ ...changed, discountValue: 0 });
 });

@@ -2,12 +2,10 @@ import { currentTime } from "../../../base/clock";
 import { readCents, readNumber } from "../../../base/money";
 import { firstText, isRecord, readFlag, textOf, wordOf } from "../../../base/text";
 import { onMessage } from "../../../services/frames/frames";
-import type { FrameMessages, PaidAmounts } from "../../../services/frames/messages";
+import type { FrameMessages } from "../../../services/frames/messages";
 import { emitEventStoreDebug } from "../../../services/ledger/health";
-import { listDraftIds, readLocalDraftOrder } from "../../../services/orders/drafts";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders/rules/ledger/ops";
-import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderDoc, OrderItem, OrderType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { readReadyTime } from "../../../services/orders/rules/ready-time";
@@ -26,17 +24,6 @@ export function hearScreens(
   ledger: Promise<ShellLedger | undefined>,
 ): void {
   const record: ShellLedger["record"] = async (...news) => (await ledger)?.record(...news);
-  const showDraft = (select: typeof selectWhenKnown) => (message: { draftId: string }) => {
-    const draft = readLocalDraftOrder(textOf(message.draftId));
-    if (!draft) return;
-    store.upsertLocalDraft(draft);
-    select({ orderId: draft.id });
-  };
-  const resolve = ({ draftId, orderId }: { draftId?: string; orderId?: string }) => {
-    if (textOf(draftId) !== "" && textOf(orderId) !== "") {
-      store.markResolved({ draftId: textOf(draftId), orderId: textOf(orderId) });
-    }
-  };
 
   onMessage(() => [findFrame("m2Frame")?.contentWindow], {
     "zuriz-ivere-v2:local-order-created": ({ order }) => {
@@ -44,11 +31,7 @@ export function hearScreens(
       store.upsertLocalOrder(order as OrderRow);
       selectWhenKnown({ orderId: orderIdOf(order as OrderRow) });
     },
-    "zuriz-ivere:local-draft-created": showDraft(selectWhenKnown),
-    "zuriz-ivere:local-draft-updated": showDraft(selectUnlessTapped),
-    "zuriz-ivere:local-draft-removed": ({ draftId }) => void store.removeOrder(textOf(draftId)),
     "m2:done": (message) => {
-      resolve(message);
       const reference = referenceOf(message);
       if (!message.cancelled && Object.values(reference).some(Boolean)) selectUnlessTapped(reference);
     },
@@ -75,18 +58,10 @@ export function hearScreens(
   });
 
   onMessage(() => [findFrame("paymentFrame")?.contentWindow], {
-    "zuriz-ivere:draft-payment-synced": resolve,
-    "zuriz-ivere:draft-payment-updated": (message) => pay(message, "message_draft_payment_updated"),
-    "zuriz-ivere-v2:payment-optimistic": (message) => pay(message, "message_payment_optimistic"),
+    "zuriz-ivere-v2:payment-optimistic": pay,
   });
 
-  // what was paid on a draft is stored with it, also when the shell went off before it could hear of it
-  for (const draftId of listDraftIds()) {
-    const draft = store.find({ orderId: draftId }) && readLocalDraftOrder(draftId);
-    if (draft && moneyOf(draft).paid > 0) pay({ ...draft, draftId, orderNumber: "" }, "draft_found_at_start");
-  }
-
-  function pay(message: PaymentMessage, note: string): void {
+  function pay(message: PaymentMessage): void {
     const reference = referenceOf(message);
     const before = store.find(reference);
     store.applyLocalPayment({ ...reference, paymentPatch: paymentPatch(message) });
@@ -98,6 +73,7 @@ export function hearScreens(
       return;
     }
     const isLater = typeOf(message) === "pay_later";
+    const note = "message_payment_optimistic";
     const reason = isLater ? "message_payment_pay_later" : note;
     record({ reason, before, message }, (order) =>
       isLater ? opsOfPayLater(order, reason) : opsOfCash(order, message, { before, note }),
@@ -105,11 +81,11 @@ export function hearScreens(
   }
 }
 
-type PaymentMessage = PaidAmounts & Partial<FrameMessages["zuriz-ivere-v2:payment-optimistic"]>;
+type PaymentMessage = FrameMessages["zuriz-ivere-v2:payment-optimistic"];
 
-function referenceOf(message: OrderReference & { draftId?: string; cloudOrderId?: string }): OrderReference {
+function referenceOf(message: OrderReference & { cloudOrderId?: string }): OrderReference {
   return {
-    orderId: textOf(message.orderId) || textOf(message.cloudOrderId) || textOf(message.draftId),
+    orderId: textOf(message.orderId) || textOf(message.cloudOrderId),
     clientOrderId: textOf(message.clientOrderId),
     orderNumber: textOf(message.orderNumber),
   };

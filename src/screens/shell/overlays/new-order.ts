@@ -125,19 +125,9 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
   const orderId = orderIdOf(order);
   letGo();
   letGo = getOrdersStore()?.keepOpen({ orderId }) ?? letGo;
-  const draftId = textOf(order.__localDraftId);
   const branchId = textOf(order.branch) || (findRestaurantContext()?.branch ?? "");
-  const command = (__nonce: string) => {
-    if (order.__isLocalDraft && draftId !== "") {
-      send("zuriz-ivere:m2:edit-local-draft", { __nonce, payload: { draftId } });
-    } else {
-      const editPrefill = { ...order };
-      send("zuriz-ivere:m2:edit-order", {
-        __nonce,
-        payload: { orderId, branchId, editPrefill, addedItems: [...addedItems] },
-      });
-    }
-  };
+  const payload = { orderId, branchId, editPrefill: { ...order }, addedItems: [...addedItems] };
+  const command = (__nonce: string) => send("zuriz-ivere:m2:edit-order", { __nonce, payload });
   open(command, { heading: EDIT });
   if (isPaidInFull([order]))
     showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { place: "left", ttlMs: 3_200 });
@@ -170,7 +160,6 @@ function finish(message: FrameMessages["m2:done"]): void {
   }
   const reference = {
     orderId: textOf(message.orderId),
-    draftId: textOf(message.draftId),
     orderNumber: textOf(message.orderNumber).replace(/^#/, ""),
   };
   // the order screen is covered before anybody could read it there
@@ -181,7 +170,7 @@ function finish(message: FrameMessages["m2:done"]): void {
     });
   }
   const isPaid = message.action === "checkout" && !message.cancelled;
-  if (isPaid && (reference.orderId || reference.draftId)) {
+  if (isPaid && reference.orderId) {
     // covered all the time: else the board draws between the two screens, and payment comes late
     const reveal = coverBoard();
     overlay.close();

@@ -67,7 +67,7 @@ export function startPayment(): void {
 export function openPayment(
   reference: FrameMessages["zuriz-ivere:payment:reinit"],
 ): Promise<void> | undefined {
-  const id = reference.orderId || reference.draftId || "";
+  const id = reference.orderId || "";
   const order = findOrder({ ...reference, orderId: id });
   const details = {
     ...reference,
@@ -76,7 +76,6 @@ export function openPayment(
       orderId: orderIdOf(order),
       clientOrderId: textOf(order.clientOrderId),
       orderNumber: textOf(order.orderNumber),
-      draftId: textOf(order.__localDraftId),
       branchCode: textOf(order.branch),
     }),
   };
@@ -86,7 +85,7 @@ export function openPayment(
   opened = details;
   if (order) keepOrder(order);
   else if (id !== "") void bring(details, id);
-  selectWhenKnown({ orderId: details.orderId || details.draftId || "" });
+  selectWhenKnown({ orderId: details.orderId || "" });
   return overlay.open(paymentScreenAddress(), () =>
     sendMessage(overlay.frame.contentWindow, "zuriz-ivere:payment:reinit", details),
   );

@@ -43,7 +43,7 @@ export type CartMode = (typeof CART_MODES)[number];
 
 type Lines = readonly CartLine[];
 
-/** The lines of an order or a draft that is opened again. */
+/** The lines of an order that is opened again. */
 export function openLines(items: readonly OrderItem[], mode: CartMode): CartLine[] {
   // what only this device has is as new as a line that is tapped now
   return readLines(items).map(({ stored, ...line }) => (mode === "remove" ? line : { ...line, stored }));

@@ -34,7 +34,7 @@ function normalizeOrderType(type: unknown): OrderType {
   return Object.hasOwn(SPELLINGS, word) ? SPELLINGS[word]! : "walkin";
 }
 
-/** From an order, a draft of one, or what the device has kept. What it does not say is empty. */
+/** From an order, or what the device has kept. What it does not say is empty. */
 export function readCustomerInfo(stored: unknown): CustomerInfo {
   const { orderType, customerName, name, customerPhone, phone, deliveryAddress, address } = recordOf(stored);
   return {

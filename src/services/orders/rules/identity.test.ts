@@ -17,8 +17,8 @@ const paid = { id: "K2", total: 18.5, items: [burger, fries], createdAt: at("10:
 test.each<[string, object, object, boolean]>([
   ["taken here, back from the cloud", taken, { id: "K1", clientOrderId: "loc_1" }, true],
   ["an old row that has only its id", { id: "loc_1" }, { id: "K1", clientOrderId: "loc_1" }, true],
-  ["the draft became it", { id: "draft_3" }, { id: "K7", clientOrderId: "client_3" }, true],
-  ["a draft and a local order became the same", { id: "draft_3" }, { id: "loc_9" }, true],
+  ["the local order became it", { id: "draft_3" }, { id: "K7", clientOrderId: "client_3" }, true],
+  ["two local ids became the same", { id: "draft_3" }, { id: "loc_9" }, true],
   ["one intent", { id: "loc_1", orderIntentKey: "i" }, { id: "K1", meta: { idempotencyKey: "i" } }, true],
   ["two in the cloud under one client id", { ...taken, id: "K1" }, { ...taken, id: "K2" }, false],
   [

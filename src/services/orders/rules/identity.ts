@@ -12,7 +12,7 @@ import {
   orderIdOf,
 } from "./order-row";
 
-/** The cloud order that a local id, client id or draft id has become, as far as this device knows. */
+/** The cloud order that a local id or client id has become, as far as this device knows. */
 type Resolve = (reference: string) => string | undefined;
 
 /**

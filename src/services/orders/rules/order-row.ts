@@ -4,7 +4,7 @@ import { isLikelyLocalId } from "./ids";
 import type { OrderDoc, StoredTime } from "./order-document";
 import { readReadyTime } from "./ready-time";
 
-/** An order in any of its forms: the cloud's document, an order taken on this device, the row of a draft. */
+/** An order in any of its forms: the cloud's document, or an order taken on this device. */
 export interface OrderRow extends OrderDoc {
   /** An older spelling of `idempotencyKey`. */
   orderIntentKey?: string;
@@ -15,17 +15,12 @@ export interface OrderRow extends OrderDoc {
   /** Older spellings of `viewId`. */
   kioskViewId?: string;
   menuViewId?: string;
-  /** A payment draft, whose order the cloud does not have yet. */
-  __isLocalDraft?: boolean;
-  __localDraftId?: string;
   __v2LocalMeta?: LocalMarks;
 }
 
 /** What this device knows of a row beyond what the cloud has. */
 export interface LocalMarks {
-  source: "cloud" | "local_order" | "local_draft";
-  /** The cloud has no such order yet. */
-  pendingCreate: boolean;
+  source: "cloud" | "local_order";
   /** Changed here, and no copy from the cloud shows it yet. */
   pendingEdit: boolean;
   pendingPayment: boolean;
@@ -38,7 +33,7 @@ export interface LocalMarks {
 /** Whether something of it has still to reach the cloud. */
 export function hasUnsentWork({ __v2LocalMeta: marks }: OrderRow): boolean {
   if (!marks) return false;
-  return marks.source !== "cloud" || marks.pendingCreate || marks.pendingEdit || marks.pendingPayment;
+  return marks.source !== "cloud" || marks.pendingEdit || marks.pendingPayment;
 }
 
 export function orderIdOf(row: OrderRow): string {
@@ -61,13 +56,7 @@ export function getIntentKey(row: OrderRow): string {
 }
 
 export function isLikelyLocalRow(row: OrderRow): boolean {
-  const source = row.__v2LocalMeta?.source;
-  return (
-    row.__isLocalDraft === true ||
-    source === "local_order" ||
-    source === "local_draft" ||
-    isLikelyLocalId(orderIdOf(row))
-  );
+  return (row.__v2LocalMeta?.source ?? "cloud") !== "cloud" || isLikelyLocalId(orderIdOf(row));
 }
 
 /** When the order was made; 0 when it does not say. */

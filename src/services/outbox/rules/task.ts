@@ -39,7 +39,7 @@ const BASE_DELAY = 2 * SECOND;
 const MAX_DELAY = 60 * SECOND;
 const MAX_REFUSALS = 200;
 
-const NAMES = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId", "draftId"];
+const NAMES = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId"];
 
 /** The ids by which a task names its order. */
 export function orderNamesOf({ payload }: OutboxTask): string[] {

@@ -82,8 +82,6 @@ interface OrderWork extends Work {
 
 /** An order as the order screen hands it over, with what it knows in fields of its own. */
 export interface CheckoutWork extends OrderWork, Omit<OrderMetadata, "orderType"> {
-  /** Equal to `clientOrderId`, when payment began on a draft. */
-  draftId?: string;
   customerInfo?: {
     orderType?: OrderType;
     name?: string;

@@ -1,7 +1,7 @@
 import type { OrderDoc } from "../../orders/rules/order-document";
 
 /**
- * What can be printed: an order document, a local order, a payment draft, an order inside a print job, a report
+ * What can be printed: an order document, a local order, an order inside a print job, a report
  * that looks like an order. Each writer has its own names and types for some fields, so nothing is taken for
  * granted: fields are read by `textOf`, `firstText` and `moneyNum`.
  */

@@ -4,7 +4,6 @@ import { footerLocks } from "./footer-state";
 
 const unpaid: OrderRow = { total: 20, paymentStatus: "pending" };
 const paid: OrderRow = { total: 20, paymentStatus: "paid", amountPaid: 20 };
-const draft = { ...unpaid, __isLocalDraft: true };
 
 test.each<[what: string, tickets: OrderRow[], locked: string]>([
   ["nothing selected", [], "discount edit pay split tax-exempt void"],
@@ -26,8 +25,6 @@ test.each<[what: string, tickets: OrderRow[], locked: string]>([
     [{ ...unpaid, payments: [{ amount: 0 }] }],
     "merge split void",
   ],
-  ["an order that the cloud does not have yet", [draft], "discount merge split tax-exempt"],
-  ["the same, paid", [{ ...draft, cashPaid: 20 }], "discount merge pay split tax-exempt void"],
 ])("%s locks: %s", (_, tickets, locked) => {
   const reasons = Object.entries(footerLocks(tickets)).filter(([, reason]) => reason);
   expect(

@@ -38,26 +38,17 @@ const FREE = "The discount takes off all that this order costs, so there is noth
 
 /** Merge needs no order: it lists those that there are. */
 export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
-  const [order] = tickets;
-  if (!order) return NOTHING_SELECTED;
+  if (tickets.length === 0) return NOTHING_SELECTED;
   const money = moneyOfAll(tickets);
   const { state, isLocked } = money;
   const whenPaid = (reason: string) => (isPaidInFull(tickets) ? reason : undefined);
   const whenStarted = (reason: string) => (isLocked ? reason : undefined);
   const messages = PAID_ORDER_ACTION_MESSAGES;
   const closed = CLOSED[state];
-  const locks = {
+  return {
     void: closed ?? whenStarted(messages.void),
     pay: closed ?? (isGivenAway(money) ? FREE : whenPaid(messages.pay)),
     edit: closed,
-  };
-  if (order.__isLocalDraft) {
-    const syncing = "Temporarily unavailable while order syncs";
-    const waits = closed ?? syncing;
-    return { ...locks, "tax-exempt": waits, discount: waits, split: waits, merge: syncing };
-  }
-  return {
-    ...locks,
     "tax-exempt": closed ?? whenPaid(messages["tax-exempt"]),
     discount: closed ?? whenPaid(messages.discount),
     split: closed ?? whenStarted("Split disabled (payment already started)"),

@@ -83,7 +83,7 @@ function placeId(place: number, itemId: string): string {
 
 type Stored = { readonly [field: string]: unknown };
 
-/** Reads a line of an order, a draft, a queue, a cancel ticket or another program. Without an id its place names it. */
+/** Reads a line of an order, a queue, a cancel ticket or another program. Without an id its place names it. */
 export function readLine(item: object, place = 0): OrderLine {
   const stored = item as Stored;
   const itemId = firstText(stored.itemId, stored.id, stored.menuItemId);

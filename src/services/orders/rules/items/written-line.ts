@@ -29,7 +29,7 @@ const OLDER_NAMES = new Set([
 ]);
 const VOID_MARKS = new Set(["voided", "voidedAt", "voidedBy", "voidReason"]);
 
-/** The line as orders, drafts, queues, edits and split tickets keep it. */
+/** The line as orders, queues, edits and split tickets keep it. */
 export function toOrderItem(line: OrderLine): OrderItem {
   const { stored = {}, quantity, voided, unitPrice, basePrice, note } = line;
   const others = Object.entries(stored).filter(

@@ -73,7 +73,7 @@ export function refusalOf(tasks: readonly TaskOf[]): string | undefined {
 /** The order that a task is to create; nothing for other tasks. The branch's tax rate is for orders without one. */
 export function orderOfTask({ payload, createdAt }: TaskOf, branchTaxRate: number): OrderRow | undefined {
   if (!("cartItems" in payload) || !Array.isArray(payload.cartItems)) return undefined;
-  const { cartItems: items, clientOrderId, metadata, customerInfo, draftId }: CheckoutWork = payload;
+  const { cartItems: items, clientOrderId, metadata, customerInfo }: CheckoutWork = payload;
   const id = textOf(clientOrderId);
   if (id === "" || items.length === 0) return undefined;
   const said: OrderMetadata = { ...payload, ...metadata };
@@ -104,6 +104,5 @@ export function orderOfTask({ payload, createdAt }: TaskOf, branchTaxRate: numbe
     kitchenLeadTimeMin: said.kitchenLeadTimeMin,
     createdAtClient: readTime(said.createdAtClient) ?? readTime(createdAt),
     paymentStatus: "pending",
-    __isLocalDraft: textOf(draftId) !== "",
   };
 }

@@ -69,17 +69,20 @@ const CHANGE_HOLDS = 3 * MINUTE;
 
 const PLATFORMS = ["doordash", "grubhub", "uber-webhook", "uber"];
 
-/** The order as this device took it or keeps it as a draft. What the cloud has made of it meanwhile stays. */
-export function withLocalOrder(
-  order: TodayOrder | undefined,
-  key: string,
-  row: OrderRow,
-  source: "local_order" | "local_draft",
-): TodayOrder {
+/** The order as this device took it. What the cloud has made of it meanwhile stays. */
+export function withLocalOrder(order: TodayOrder | undefined, key: string, row: OrderRow): TodayOrder {
   const names = [...new Set([...(order?.names ?? []), ...namesOf(row)])];
   if (order?.source === "cloud") return { ...order, names };
   const placedAt = Math.max(order?.placedAt ?? 0, getOrderDateMs(row));
-  return { changes: {}, ...order, key, source, doc: { ...order?.doc, ...row }, names, placedAt };
+  return {
+    changes: {},
+    ...order,
+    key,
+    source: "local_order",
+    doc: { ...order?.doc, ...row },
+    names,
+    placedAt,
+  };
 }
 
 /**
@@ -262,15 +265,12 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
   for (const payment of payments) row = { ...row, ...payOrder(row, payment) };
   if (told) row = withTold(row, told, changes.edit);
-  const isDraft = order.source === "local_draft" && !cloudId;
   return {
     ...row,
     id: cloudId ?? orderIdOf(doc),
     screenKey: order.key,
-    __isLocalDraft: isDraft,
     __v2LocalMeta: {
       source: cloudId ? "cloud" : order.source,
-      pendingCreate: isDraft,
       pendingEdit: changes.edit !== undefined || changes.void !== undefined,
       pendingPayment: isPaying,
       refusal: order.refusal,
@@ -320,7 +320,7 @@ export function listNewestFirst(orders: Iterable<TodayOrder>, show: (order: Toda
 }
 
 export function namesOf(row: OrderRow): string[] {
-  const names = [orderIdOf(row), textOf(row.clientOrderId), getIntentKey(row), textOf(row.__localDraftId)];
+  const names = [orderIdOf(row), textOf(row.clientOrderId), getIntentKey(row)];
   return [...new Set(names.filter((name) => name !== ""))];
 }
 
