@@ -103,10 +103,9 @@ export function getDeviceType(): string {
 /** The screen that it is for: as somebody has chosen on it, else as it was set up. */
 export const getDeviceMode = (): string => getDisplayMode() || getDeviceType();
 
-/** Guests stand at a device with the photo menu, unless staff have chosen it for a counter, or open a counter's screen there. */
+/** Guests stand where somebody has chosen "Customer Menu", unless staff open a counter's screen there. */
 export const isForGuests = (): boolean =>
-  (getDisplayMode() ? isMenuForGuests() : getDeviceType() === "new_panel") &&
-  !isStaffPage(location.pathname, readAddress(document.referrer)?.pathname ?? "");
+  isMenuForGuests() && !isStaffPage(location.pathname, readAddress(document.referrer)?.pathname ?? "");
 
 /** As somebody at the counter calls it: by its name, else by what it is for. */
 export function describeDevice(): string {

@@ -49,5 +49,6 @@ async function open({ id, page, isForGuests }: (typeof MODES)[number]): Promise<
     return;
   }
   await persistDeviceTypeBestEffort(id);
-  location.assign(page);
+  // a guest's "Back" leads to no board
+  location.replace(page);
 }
