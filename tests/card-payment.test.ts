@@ -148,7 +148,8 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   // it goes with whoever leaves it unanswered, and is asked anew
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Pay", exact: true }).click();
-  await question.waitFor({ state: "hidden" });
+  await payment.getByText("Payment pending").waitFor();
+  await payment.getByRole("button", { name: "OK" }).click();
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await question.waitFor();
 
@@ -162,4 +163,9 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   await payment.getByRole("button", { name: "Take cash" }).click();
   const result = payment.locator("#payDialogList").filter({ hasText: "BALANCE DUE" });
   expect(await result.innerText()).toMatch(`CASH\n${counted.replace("$", "").replace(/\.00$/, "")}\n`);
+  // whoever leaves it like this finds what is due, and no payment that is over
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Pay", exact: true }).click();
+  await payment.getByText("Balance due:").first().waitFor();
+  await result.waitFor({ state: "hidden" });
 }, 60_000);

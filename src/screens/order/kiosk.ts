@@ -5,7 +5,7 @@ import type { KioskCart } from "../../services/frames/messages";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { isModalOpen, modalsChanged } from "../../ui/overlays/modal";
 import { dishButtons } from "./bar/order-buttons";
-import { openBorrowedLine, startLineEditing } from "./cart/edit";
+import { openBorrowedLine, startLineEditing, touchLine } from "./cart/edit";
 import { cartTotals, orderTerms } from "./cart/totals";
 import { beginEdit, beginNewOrder, open } from "./commands";
 import { canHaveMore } from "./quick/levels";
@@ -25,6 +25,7 @@ export function startKiosk(bar: HTMLElement): void {
       open(__nonce, (nonce) => beginEdit(payload.order as OrderRow, nonce, [])),
     "register:changeLine": (asked) => {
       changeBorrowed(cart, asked, canHaveMore);
+      touchLine(asked.lineId);
       change({ editedLine: undefined });
     },
     "register:openLine": ({ lineId }) => openBorrowedLine(lineId),

@@ -2,6 +2,7 @@ import { createSignal } from "../../base/signal";
 import { readAddress } from "../../base/text";
 import { sendMessage } from "../../services/frames/frames";
 import { BESIDE } from "../../services/payments/payment-window";
+import { closeOrder } from "./state";
 
 /** The screen goes on in the shell: what still waits for something then has nobody in front of it. */
 export const paymentLeft = createSignal();
@@ -13,6 +14,7 @@ export const paymentLeft = createSignal();
 export function leavePayment(): void {
   paymentLeft.emit();
   if (parent !== window) {
+    closeOrder();
     sendMessage(parent, "zuriz-ivere:payment:close", {});
     return;
   }

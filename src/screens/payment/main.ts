@@ -31,7 +31,7 @@ if (parent !== window) {
     "zuriz-ivere:payment:reinit": (order) => {
       const wasTest = isPaymentTestModeEnabled();
       setPaymentTestModeOverride(order.testMode);
-      // what was tendered for it stays, and so does the change that somebody is still counting
+      // told once more while it stands there: what was tendered for it stays, and the change that somebody counts
       if (isShown(order)) takeNewFees();
       else {
         hideResult();

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { type Cents, moneyText } from "../../base/money";
 import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { sign } from "../../ui/signs";
-import { leavePayment } from "./leave";
+import { leavePayment, paymentLeft } from "./leave";
 import { printPaidReceipt } from "./receipt";
 
 /** One dialog for every payment. Staff look for the change: it is the largest line. */
@@ -105,6 +105,9 @@ export function showDialog(content: TemplateResult, onGone = () => {}): void {
   ignoreSecondTap();
   layer.querySelector<HTMLElement>("footer .pay-main")?.focus();
 }
+
+// it would stand over what is due the next time
+paymentLeft.listen(hideResult);
 
 export function hideResult(): void {
   if (layer.hidden) return;

@@ -59,6 +59,11 @@ export function showOrder(asked: SentReference): void {
   redraw();
 }
 
+/** Nobody sees the screen any more: what is still to be said of the order is for the board. */
+export function closeOrder(): void {
+  payment = undefined;
+}
+
 /** For when the order is opened once more. Otherwise its price holds while the guest reaches for the wallet. */
 export const takeNewFees = (): void => change({ fees: getServiceFees() });
 

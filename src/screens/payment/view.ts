@@ -26,6 +26,7 @@ import "./payment.css";
 export function drawPayment(root: HTMLElement): void {
   const payment = getPayment();
   const order = getOrder();
+  if (payment && order) last = { reference: payment.reference, number: getDisplayNumber(order) };
   root.classList.toggle("pay-test", isPaymentTestModeEnabled());
   render(
     html`${head(payment, order)}
@@ -38,7 +39,14 @@ const isAlone = parent === window;
 /** Somebody wants to see what an order costs, and takes no money here. */
 const isViewOnly = readFlag(new URLSearchParams(location.search).get("viewOnly"));
 
+/** What was drawn last: another till can delete an order while somebody counts money for it. */
+let last: (Pick<Payment, "reference"> & { number: string }) | undefined;
+
 function waiting(payment: Payment | undefined): TemplateResult {
+  if (payment && payment.reference === last?.reference) {
+    const text = `Order #${last.number.replace(/^#/, "")} was deleted.`;
+    return html`<div class="pay-waiting"><p role="status">${text}</p></div>`;
+  }
   const missing = isAlone
     ? "Missing order reference. Reopen payment from the same branch/order card."
     : "Choose an order on the board, then tap Pay.";

@@ -16,7 +16,7 @@ import { checkout, sendToKitchen } from "../session/checkout";
 import { clearOrder, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
 import { customerStats } from "./customer-stats";
-import { openCartLine, startLineEditing } from "./edit";
+import { openCartLine, startLineEditing, touchLine } from "./edit";
 import { sayLocked } from "./locked";
 import { cartTotals } from "./totals";
 import "./box.css";
@@ -88,10 +88,16 @@ function rows() {
     hasCross: true,
     typeOfText: isTableScreen() ? typeOfText : undefined,
     onOpen: openRow,
-    onChange: () => change({ editedLine: undefined }),
+    onChange(lineId) {
+      touchLine(lineId);
+      change({ editedLine: undefined });
+    },
     onLocked: sayLocked,
     mayAdd: canHaveMore,
-    onTakeOff: ({ lineId }, entry) => takeOffOption(lineId, entry),
+    onTakeOff({ lineId }, entry) {
+      touchLine(lineId);
+      takeOffOption(lineId, entry);
+    },
   });
 }
 

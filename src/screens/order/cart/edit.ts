@@ -1,4 +1,5 @@
 import type { CartLine } from "../../../services/cart/rules/lines";
+import { lineTexts } from "../../../services/orders/rules/items/line-texts";
 import { openLineInMenu } from "../quick/levels";
 import { cart, change, getState } from "../state";
 import { mayChange } from "./locked";
@@ -37,6 +38,15 @@ export function touchedLine(): CartLine | undefined {
 /** What is said next is mostly for this line. */
 export function touchLine(lineId: string): void {
   touched = lineId;
+}
+
+/** As the cart tells it from the others: by its name, and by what was chosen where another line has that name, too. */
+export function nameInCart(line: CartLine): string {
+  const isAlone = cart.lines.every(
+    ({ lineId, name, voided }) => name !== line.name || voided || lineId === line.lineId,
+  );
+  const texts = lineTexts(line).flatMap(({ kind, text }) => (kind === "note" ? [] : text));
+  return isAlone ? line.name : texts.join(", ");
 }
 
 function findLine(lineId: string | undefined): CartLine | undefined {

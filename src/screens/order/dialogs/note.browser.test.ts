@@ -1,16 +1,34 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { type OrderLine, readLine } from "../../../services/orders/rules/items/line";
+import { dismissModals } from "../../../ui/overlays/modal";
 import { applyToCart } from "../cart/add";
+import { startCart } from "../cart/box";
 import { startLineEditing } from "../cart/edit";
 import { cart } from "../state";
 import { openNote } from "./note";
 
+const burger = (lineId: string, option = ""): OrderLine => {
+  const path = option === "" ? [] : [{ id: option, label: option }];
+  const { stored, ...line } = readLine({ lineId, itemId: "burger", name: "Burger", basePrice: 8, path });
+  return line;
+};
+
+test("a note is for the line on which one more or less was tapped last, and says which one that is", async () => {
+  cart.set([burger("one"), burger("two", "Cheese"), burger("three")]);
+  const box = document.body.appendChild(document.createElement("section"));
+  startCart(box);
+  const noteButton = document.body.appendChild(document.createElement("button"));
+  noteButton.addEventListener("click", openNote);
+  await expect.poll(() => box.querySelectorAll(".cart-item").length).toBe(3);
+  box.querySelectorAll<HTMLElement>('[title="One more"]')[1]!.click();
+  noteButton.click();
+  expect(document.querySelector(".ui-modal")?.textContent).toContain("Burger, Cheese");
+  dismissModals();
+  cart.set([]);
+});
+
 test("a note after a second tap on a dish is for the unit just added, and is found again", async () => {
-  const burger = (lineId: string): OrderLine => {
-    const { stored, ...line } = readLine({ lineId, itemId: "burger", name: "Burger", basePrice: 8 });
-    return line;
-  };
   for (const lineId of ["one", "two"]) applyToCart({ add: burger(lineId) });
   startLineEditing();
   const noteButton = document.body.appendChild(document.createElement("button"));

@@ -9,7 +9,7 @@ import { button } from "../../../ui/controls/button";
 import { form, numberField, textArea } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { presetOf } from "../cart/add";
-import { tappedLine, touchedLine, touchLine } from "../cart/edit";
+import { nameInCart, tappedLine, touchedLine, touchLine } from "../cart/edit";
 import { mayChange } from "../cart/locked";
 import { openDish } from "../quick/required";
 import { cart, change, getState } from "../state";
@@ -38,11 +38,11 @@ export function openNote(): void {
 
 /** After a second tap on a dish: "one as it is, one without pickles". */
 function openNoteOfUnits(line: CartLine, units: Edited): void {
-  const { name, note, notePrice, quantity } = line;
+  const { note, notePrice, quantity } = line;
   const { added = quantity } = units;
   ask({
     title: "Note (Cart Item)",
-    subtitle: added < quantity ? `${name}, ${added} of ${quantity}` : name,
+    subtitle: added < quantity ? `${nameInCart(line)}, ${added} of ${quantity}` : nameInCart(line),
     text: note,
     price: notePrice,
     canClear: true,
@@ -59,7 +59,7 @@ export function openNoteOf(line: CartLine | undefined): void {
   if (line && !mayChange(line)) return;
   ask({
     title: line ? "Note (Cart Item)" : "Add Note (Order)",
-    subtitle: line?.isNote ? undefined : line?.name,
+    subtitle: line && !line.isNote ? nameInCart(line) : undefined,
     text: line?.note ?? "",
     price: line?.isNote ? line.basePrice : (line?.notePrice ?? 0),
     canClear: line !== undefined,

@@ -8,7 +8,7 @@ import { keypad, typeKey } from "../../../ui/controls/keypad";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { presetOf } from "../cart/add";
-import { tappedLine, touchedLine } from "../cart/edit";
+import { nameInCart, tappedLine, touchedLine } from "../cart/edit";
 import { mayChange } from "../cart/locked";
 import { canHaveMore } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
@@ -25,7 +25,7 @@ export function openQuantity(): void {
   const line = meant?.voided ? undefined : meant;
   if (line && !mayChange(line)) return;
   if (line) {
-    ask("Quantity:", line.name, line.quantity, (quantity) => {
+    ask("Quantity:", nameInCart(line), line.quantity, (quantity) => {
       const now = cart.lines.find(({ lineId }) => lineId === line.lineId);
       if (isInRegister && now?.stored?.sentToKitchen && quantity < now.quantity) {
         // the register asks there who may void, and why

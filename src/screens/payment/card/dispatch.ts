@@ -43,7 +43,6 @@ import { nextTender } from "../../../services/payments/rules/tender";
 import { describePayment } from "../../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
-import { paymentLeft } from "../leave";
 import { hideResult, showDialog, showResult } from "../result";
 import { change, type Figures, figuresOf, findOrder, getOrder, getPayment, refuse, say } from "../state";
 import { countTap } from "../taps";
@@ -218,10 +217,6 @@ export async function mayTakeCash(tap: Tap, order: TodayOrderRow, isWanted: () =
 
 /** While it stands, no news of the charge takes its place but that it was paid. */
 let isAsking = false;
-// the answer would count for nobody, and the next order's card would stay hidden behind it
-paymentLeft.listen(() => {
-  if (isAsking) hideResult();
-});
 
 function askForCash(cents: Cents): Promise<boolean> {
   return new Promise((resolve) => {
