@@ -5,7 +5,6 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../base/clock";
 import { onStoreChange } from "../../../base/store";
 import {
-  findOrder,
   getOrdersFailure,
   getOrdersState,
   isBoardCovered,
@@ -23,10 +22,10 @@ import { orderCard } from "./card/order-card";
 import { daysText } from "./days";
 import { createHands, type Hands } from "./hands";
 import { createNewsGate } from "./news";
-import { boardTimeOf, comparePlaces, type PlacedOrder } from "./order-times";
+import type { PlacedOrder } from "./order-times";
+import { placeOrders } from "./placed-orders";
 import { followScrolling, scrollButtons } from "./scroll-buttons";
-import { isOnTab } from "./tabs";
-import { type BoardView, chooseTab, getView, TABS, viewChanged } from "./view";
+import { chooseTab, getView, TABS, viewChanged } from "./view";
 import "./board.css";
 
 /** The cards that are seen are drawn at once. The others follow, so many in each frame. */
@@ -49,7 +48,7 @@ export function startBoard(place: HTMLElement): void {
     requestAnimationFrame(draw);
   };
   const arrange = () => {
-    placed = placeOrders(getView(), currentTime());
+    placed = placeOrders();
     if (placed.length > 0 || !leaveEmptyTab()) draw();
   };
   const showNews = () => {
@@ -70,13 +69,6 @@ export function startBoard(place: HTMLElement): void {
   selectionChanged.listen(() => isDrawnLater() || draw());
   onStoreChange(GRID_SETTINGS, draw);
   followScrolling(place);
-}
-
-function placeOrders(view: BoardView, now: number): PlacedOrder<TodayOrderRow>[] {
-  return listOrders()
-    .filter((order) => isOnTab(order, view, now))
-    .map((order) => ({ order, time: boardTimeOf(order, findOrder) }))
-    .sort(comparePlaces);
 }
 
 let leftAt = Number.NEGATIVE_INFINITY;

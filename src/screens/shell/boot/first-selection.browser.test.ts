@@ -1,7 +1,8 @@
 import { beforeAll, expect, test } from "vitest";
-import { showOrders } from "../../../services/counter/orders";
+import { findOrder, showOrders, showPastOrders } from "../../../services/counter/orders";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { TodayOrdersStore } from "../../../services/orders/today";
+import { type TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
+import { chooseDays } from "../board/view";
 import { chooseOrder, deselect, getSelectedOrder, selectOrder, selectUnlessTapped } from "../selection";
 import { keepSelection } from "./first-selection";
 
@@ -49,6 +50,27 @@ test("the selection follows an order that is split or merged elsewhere", () => {
   selectOrder(store.find({ orderId: "P1" }));
   put({ id: "A", subId: "A", ...ticket, isMergedSource: true }, { id: "M", mergedFrom: ["A", "P2"] });
   expect(selected()).toBe("M");
+});
+
+test("another day brings its own first card into the panel, and nothing while it is read", () => {
+  const past = (id: string, createdAt: number) =>
+    ({ id, screenKey: id, createdAt, items: [{ name: "Soup" }] }) as unknown as TodayOrderRow;
+  const [friday, saturday] = [new Date(2026, 0, 16, 12), new Date(2026, 0, 17, 12)].map(Number) as [
+    number,
+    number,
+  ];
+  const read = (day: number, ...orders: TodayOrderRow[]) => {
+    chooseDays({ from: day, to: day });
+    showPastOrders({ state: orders.length > 0 ? "ready" : "loading", orders });
+  };
+  read(friday, past("F1", friday));
+  selectOrder(findOrder({ orderId: "F1" }));
+  read(saturday);
+  expect(selected()).toBeUndefined();
+  read(saturday, past("S1", saturday), past("S2", saturday + 1_000));
+  expect(selected()).toBe("S2");
+  chooseDays(undefined);
+  showPastOrders(undefined);
 });
 
 test("a card that was just tapped stays selected when a screen reports its order late", () => {

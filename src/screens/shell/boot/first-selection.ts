@@ -1,23 +1,23 @@
-import { currentTime } from "../../../base/clock";
 import { findOrder, listOrders, ordersChanged } from "../../../services/counter/orders";
 import { successorOf } from "../../../services/orders/rules/successors";
-import { isOnTab } from "../board/tabs";
+import { placeOrders } from "../board/placed-orders";
 import { getSelectedOrder, selectOrder } from "../selection";
 
 /**
- * The newest order is selected when the first ones are there, and again when the selected one has left the board, as
- * at midnight. One that was split or merged gives way to what stands for it now. A selection that somebody has ended
- * stays ended.
+ * The board's first card is selected when the first ones are there, and again when the selected order has left, as at
+ * midnight or for another day. One that was split or merged gives way to what stands for it now. A selection that somebody
+ * has ended stays ended.
  */
 export function keepSelection(): void {
-  let isFirst = true;
+  let isWanted = true;
   ordersChanged.listen(() => {
-    const newest = listOrders().find((order) => isOnTab(order, { tab: "all" }, currentTime()));
     const selected = getSelectedOrder();
-    const hasLeft = selected !== undefined && !findOrder({ orderId: selected.id });
     const successor = selected && successorOf(selected, listOrders());
     if (successor) selectOrder(successor);
-    else if (hasLeft || (isFirst && newest && !selected)) selectOrder(newest);
-    if (newest) isFirst = false;
+    else if (selected) isWanted = !findOrder({ orderId: selected.id });
+    if (successor || !isWanted) return;
+    const [first] = placeOrders();
+    selectOrder(first?.order);
+    isWanted = first === undefined;
   });
 }
