@@ -118,7 +118,7 @@ async function takeCash(tendered: Cents): Promise<void> {
     message: undefined,
   });
   const [cashPaid, cardPaid] = [paid.cashPaid, paid.cardPaid].map(centsOf);
-  showResult({ total, cashPaid, cardPaid, tendered, change: back, rest });
+  showResult({ total, addons: rest > 0 ? 0 : addonsDue, cashPaid, cardPaid, tendered, change: back, rest });
   void openDrawer(order);
 }
 

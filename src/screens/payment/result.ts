@@ -16,6 +16,8 @@ export interface Result {
   change: Cents;
   /** Still due: the screen stays for the next guest. */
   rest: Cents;
+  /** What it settled of dishes that were added as tickets of their own. */
+  addons?: Cents;
   /** When it was paid by card. */
   card?: { tip: Cents; isOnTerminal: boolean };
 }
@@ -29,7 +31,7 @@ layer.hidden = true;
 const shortMoney = (cents: Cents) => moneyText(cents).replace("$", "").replace(/\.00$/, "");
 
 export function showResult(result: Result): void {
-  const { total, cashPaid = 0, cardPaid = 0, tendered, change, rest, card } = result;
+  const { total, addons = 0, cashPaid = 0, cardPaid = 0, tendered, change, rest, card } = result;
   // a card's guest is done, and the order waits on the board for the others
   const stays = rest > 0 && !card;
   const title = card?.isOnTerminal ? "Payment successful" : "Payment successfully";
@@ -50,7 +52,8 @@ export function showResult(result: Result): void {
         <h2 id="payDialogTitle">${stays ? "Payment recorded" : title}</h2>
       </header>
       <ul id="payDialogList">
-        ${line("TOTAL", total)}${cashPaid > 0 ? line("CASH PAID", cashPaid) : nothing}
+        ${line("TOTAL", total)}${addons > 0 ? line("ADD-ONS", addons) : nothing}
+        ${cashPaid > 0 ? line("CASH PAID", cashPaid) : nothing}
         ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${card?.tip ? line("TIP", card.tip) : nothing}
         ${line(card ? "CARD" : "CASH", tendered)}
         ${card ? nothing : line("CHANGE", change, stays ? "" : "pay-change")}

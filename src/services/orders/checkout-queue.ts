@@ -118,14 +118,26 @@ function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[]
   for (const group of menu.customizations) {
     for (const option of group.options ?? []) known.set(`${group.id}:${option.id ?? option.label}`, option);
   }
-  const refresh = <Part extends object>(part: Part, id: string): Part => {
-    const record = known.get(id);
+  /** Older orders name a choice without its group. */
+  const findOption = (id: string, label: string) =>
+    menu.customizations
+      .flatMap(({ options = [] }) => options)
+      .find(
+        (option) =>
+          (id !== "" && [option.id, option.label].includes(id)) || (label !== "" && option.label === label),
+      );
+  const refresh = <Part extends object>(part: Part, record: object | undefined): Part => {
     return record ? { ...readKitchenTexts({ ...recordOf(record) }), ...part } : part;
   };
   return items.map((item) => ({
-    ...refresh(item, firstText(item.itemId, item.id)),
+    ...refresh(item, known.get(firstText(item.itemId, item.id))),
     ...(Array.isArray(item.path) && {
-      path: item.path.map((entry) => (typeof entry === "object" ? refresh(entry, textOf(entry.id)) : entry)),
+      path: item.path.map((entry) => {
+        if (typeof entry !== "object") return entry;
+        const id = textOf(entry.id);
+        const isOlder = !id.includes(":") && !known.has(id);
+        return refresh(entry, isOlder ? findOption(id, textOf(entry.label)) : known.get(id));
+      }),
     }),
   }));
 }

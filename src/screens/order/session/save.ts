@@ -59,7 +59,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     },
     session,
   );
-  showToast(savedText(isInCloud), "success", { place: "left", ttlMs: 2.5 * SECOND });
+  const text = isInCloud || !isPaid || work.cloudOrderId ? savedText(isInCloud) : STILL_SYNCING;
+  showToast(text, "success", { place: "left", ttlMs: 2.5 * SECOND });
   if (way === "checkout") payNext(order);
 }
 
@@ -74,6 +75,8 @@ function finishUnchanged(order: OrderRow, way: "checkout" | "kitchen"): void {
   if (way === "checkout") payNext(order);
   else showToast("Nothing was changed.", "info", { place: "left", ttlMs: 2.5 * SECOND });
 }
+
+const STILL_SYNCING = "Order is still syncing. Saving in background…";
 
 function savedText(isInCloud: boolean): string {
   if (isInCloud) return "Saved to Firebase.";

@@ -333,6 +333,7 @@ function showCharged({ attempt, reply }: Run): void {
   const payment = getPayment();
   if (!shown || !payment) return;
   const order = withCharge(shown, attempt);
+  const { addonsDue } = figuresOf(shown, payment);
   const { due: rest, total } = figuresOf(order, { ...payment, method: "card" });
   change({
     method: undefined,
@@ -342,7 +343,8 @@ function showCharged({ attempt, reply }: Run): void {
     isSplitting: false,
   });
   const { cash, card } = moneyOf(order);
-  const paid = { total, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };
+  const addons = rest > 0 ? 0 : addonsDue;
+  const paid = { total, addons, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };
   showResult({ ...paid, card: { tip: readTip(reply.body), isOnTerminal: road === "android" } });
 }
 

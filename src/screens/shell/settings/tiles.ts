@@ -1,3 +1,4 @@
+import { openPage } from "../../../services/frames/open-page";
 import type { ActionNote } from "../../../services/permissions/prompts";
 import type { PermissionKey } from "../../../services/permissions/rules/rights";
 import { openReportsPage } from "../header/reports";
@@ -119,5 +120,5 @@ export const TILES: readonly Tile[] = [
 /** It asks for the PIN itself. After one that was asked for here the browser would take its window for an advertisement. */
 function openSecurityScreen(settings: Settings, list: "customers" | "employees"): void {
   settings.close();
-  window.open(`security.html?${list}=1`, "_blank", "noopener,noreferrer");
+  openPage(`security.html?${list}=1`);
 }
