@@ -64,7 +64,7 @@ function unsentMark(since: number): TemplateResult {
 
 const MARKS: { [State in NonNullable<OrderFacts["special"]> | OrderFacts["paid"]]?: [SignName, string] } = {
   paid: ["circleCheck", "Paid"],
-  free: ["circleCheck", "Free"],
+  free: ["circleCheck", "Nothing due"],
   unpaid: ["circle", "Unpaid"],
   "kitchen-done": ["plate", "Ready"],
   replaced: ["puzzle", "Replaced"],

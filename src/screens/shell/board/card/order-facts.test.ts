@@ -14,6 +14,11 @@ test.each<[what: string, order: object, facts: string]>([
   ],
   ["paid twice", { payments: [12, 12].map((amount, id) => ({ id: `p${id}`, amount })) }, "walkin overpaid 0"],
   ["without a total yet", { total: 0 }, "walkin unpaid 0"],
+  [
+    "with nothing left on it",
+    { total: 0, items: [{ name: "Soup", price: 8, quantity: 1, voided: true }] },
+    "walkin free 0",
+  ],
   ["a kiosk's, sent on by the counter", { source: "register", type: "kiosk" }, "kiosk unpaid 1200"],
   [
     "a platform's, paid there",

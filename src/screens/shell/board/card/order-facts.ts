@@ -1,6 +1,6 @@
 import { type Cents, readCents } from "../../../../base/money";
 import { firstText, wordOf } from "../../../../base/text";
-import { isGivenAway, moneyOf, overText } from "../../../../services/orders/rules/money/money";
+import { isEmptied, isGivenAway, moneyOf, overText } from "../../../../services/orders/rules/money/money";
 import {
   isKitchenDonePanelOrder,
   isOrderOutDeliveryOrder,
@@ -34,13 +34,14 @@ export function factsOf(order: OrderRow, tab: BoardTab): OrderFacts {
     total,
     due,
     over: overText(money),
-    paid: isGivenAway(money)
-      ? "free"
-      : isOpen
-        ? "unpaid"
-        : state === "partly-paid" || state === "overpaid"
-          ? state
-          : "paid",
+    paid:
+      isGivenAway(money) || isEmptied(order)
+        ? "free"
+        : isOpen
+          ? "unpaid"
+          : state === "partly-paid" || state === "overpaid"
+            ? state
+            : "paid",
     special: state === "replaced" ? state : specialOf(order, type, tab),
     isCash: isCashOrder(order),
   };

@@ -1,4 +1,9 @@
-import { isGivenAway, type MoneyState, moneyOfAll } from "../../../../services/orders/rules/money/money";
+import {
+  isEmptied,
+  isGivenAway,
+  type MoneyState,
+  moneyOfAll,
+} from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
 
 export type FooterAction =
@@ -35,6 +40,7 @@ const CLOSED: { [State in MoneyState]?: string } = {
 };
 
 const FREE = "The discount takes off all that this order costs, so there is nothing to pay.";
+const EMPTIED = "Everything on this order was cancelled, so there is nothing to pay.";
 
 /** Merge needs no order: it lists those that there are. */
 export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
@@ -47,7 +53,7 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const closed = CLOSED[state];
   return {
     void: closed ?? whenStarted(messages.void),
-    pay: closed ?? (isGivenAway(money) ? FREE : whenPaid(messages.pay)),
+    pay: closed ?? (isGivenAway(money) ? FREE : tickets.every(isEmptied) ? EMPTIED : whenPaid(messages.pay)),
     edit: closed,
     "tax-exempt": closed ?? whenPaid(messages["tax-exempt"]),
     discount: closed ?? whenPaid(messages.discount),

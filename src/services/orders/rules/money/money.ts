@@ -11,6 +11,7 @@ import { wordOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import { amountOff } from "../discount";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
+import { linesOf } from "../items/line";
 import { collectItemsFromTicket } from "../items/order-items";
 import type { OrderDoc } from "../order-document";
 import { type OrderState, stateOf } from "../state";
@@ -84,6 +85,12 @@ export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
 /** It costs nothing because all of it was taken off, not because its price is still to come. */
 export function isGivenAway({ state, discount }: OrderMoney): boolean {
   return state === "free" && discount > 0;
+}
+
+/** It costs nothing because everything on it was cancelled. */
+export function isEmptied(order: OrderDoc): boolean {
+  const dishes = linesOf(order).filter(({ isNote }) => !isNote);
+  return moneyOf(order).state === "free" && dishes.length > 0 && dishes.every(({ voided }) => voided);
 }
 
 /** What holds now, for whom looks at one order. Lists and paper show what was sold. */
