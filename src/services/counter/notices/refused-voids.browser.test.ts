@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import type { OrderRow } from "../../orders/rules/order-row";
+import { TodayOrdersStore } from "../../orders/today";
+import { writeTask } from "../../outbox/entries";
+import { enqueue, QUEUES } from "../../outbox/tasks";
+import { showOrders } from "../orders";
+import { tellOfRefusedVoids } from "./refused-voids";
+
+test("a refused void is told until the order is voided after all", async () => {
+  const context = { uid: "ann", branch: "MAIN" };
+  Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
+  const store = await TodayOrdersStore.open(context);
+  const put = (updatedAt: number, fields: object = {}) => {
+    const order = { id: "K1", orderNumber: "44", total: 8, items: [{ name: "Soup" }], createdAt: Date.now() };
+    store.upsertFromCloudList([{ ...order, updatedAt, ...fields } as OrderRow]);
+  };
+  put(1);
+  showOrders(store);
+  tellOfRefusedVoids();
+  const payload = { orderId: "K1", orderNumber: "44", employeeId: "ann", employeeName: "Ann" };
+  const task = enqueue(QUEUES.voids, { type: "voidOrder", payload });
+  writeTask(QUEUES.voids, {
+    ...task,
+    deadAt: task.createdAt,
+    deadReason: "1 Cake was added.",
+    isRefused: true,
+  });
+  const banner = () => document.querySelector(".warning-banner")?.textContent ?? "";
+  await expect.poll(banner).toContain("Order #44 was not voided: 1 Cake was added.");
+  put(2, { customerName: "Ann" });
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(banner()).toContain("#44");
+  put(3, { noshow: true });
+  await expect.poll(banner).toBe("");
+});
