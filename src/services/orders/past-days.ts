@@ -27,6 +27,8 @@ const PAGE = 250;
 /** Whoever waits longer for the cloud sees what the device has kept. */
 const PATIENCE = 3 * SECOND;
 const TRY_AGAIN_AFTER = 10 * SECOND;
+/** Not every program that changes an order notes when, and news come by that time only. */
+const READ_AGAIN_AFTER = MINUTE;
 /** What was changed shortly before the orders were read may be missing among them. */
 const OVERLAP = 5 * MINUTE;
 
@@ -80,18 +82,19 @@ export function followPastDays(
       }
     };
     let { start } = days;
+    let hasMore = false;
     for (let to = days.end; !isOver; ) {
       const range = { from: new Date(start), to: new Date(to), most: PAGE };
       const page = await readNewest(orders.path, "createdAt", range);
       const before = found.size;
       add(page);
       // a day without orders of its own can have some that are due then
-      if (known.size > 0) tell();
-      isCut = found.size >= MOST_PAST_ORDERS;
+      if (known.size > 0 && !isRead) tell();
+      hasMore = found.size >= MOST_PAST_ORDERS;
       // the cloud's times can lie between two milliseconds
       to = (readTime(page.at(-1)?.fields.createdAt) ?? start) + 1;
-      if (isCut) start = to;
-      if (isCut || page.length < PAGE || found.size === before) break;
+      if (hasMore) start = to;
+      if (hasMore || page.length < PAGE || found.size === before) break;
     }
     const numbers = [start, days.end] as const;
     const times = [new Date(start), new Date(days.end)] as const;
@@ -107,6 +110,7 @@ export function followPastDays(
       if (!isOver) add(await readMissing<Date | number>(orders.path, field, bounds, [...found.values()]));
     }
     isRead = true;
+    isCut = hasMore;
     // an order that only the device still had is gone
     for (const id of known.keys()) if (!found.has(id) && !changed.has(id)) known.delete(id);
     tell();
@@ -126,7 +130,7 @@ export function followPastDays(
     while (!isOver) {
       try {
         await readAll();
-        return;
+        await delay(READ_AGAIN_AFTER);
       } catch (error) {
         if (isOver) return;
         await readKept().catch(() => {});
