@@ -74,6 +74,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
         displayNumber !== "" && displayNumber !== numbers.displayNumber ? displayNumber : undefined,
       orderDayKey,
       clientOrderId: clientOrderId || undefined,
+      savedEdits: [],
       branch,
       items: lines.map(toOrderItem),
       ...totals,

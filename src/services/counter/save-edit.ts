@@ -1,7 +1,8 @@
 import { currentTime } from "../../base/clock";
-import type { EditedOrder } from "../cloud/rules/functions";
+import { SECOND } from "../../base/time";
 import { insteadOfDiscounts } from "../orders/edits/send-discount";
-import { queueEdit } from "../orders/edits/send-edit";
+import { type QueuedEdit, queueEdit } from "../orders/edits/send-edit";
+import { queueAndWatch } from "../orders/edits/watched-edit";
 import { cloudIdOf } from "../orders/resolves";
 import type { OrderDetails } from "../orders/rules/edits/details";
 import { haveSameLines, isBelowPaid, PAID_EDIT, paidEditFault } from "../orders/rules/edits/saved-edit";
@@ -9,8 +10,8 @@ import { getDisplayNumber } from "../orders/rules/numbers";
 import type { ClientOrderId, OrderDoc, OrderItem, OrderTotals } from "../orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
 import { getTaxRate } from "../orders/tax-rate";
-import { failureOf } from "../outbox/failure";
 import type { EditWork } from "../outbox/rules/work";
+import { isOnline } from "../platform/online";
 import { getOrdersStore } from "./orders";
 
 /** The change of an order as a screen has taken it down. */
@@ -50,6 +51,7 @@ export function describeEdit({ order, startItems, items, details, isPaid }: Take
     orderNumber: getDisplayNumber(order),
     items,
     startItems,
+    seenEdits: order.savedEdits ?? [],
     ...details,
     ...(cloudOrderId && details.discountType !== undefined && insteadOfDiscounts(cloudOrderId)),
     editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
@@ -69,42 +71,36 @@ function refusePaid(order: OrderRow, startItems: readonly OrderItem[], items: re
   }
 }
 
-interface SavedEdit {
+interface SavedEdit extends QueuedEdit {
   /** The cloud has taken it already; else it is on its way. */
   isInCloud: boolean;
   edited: Partial<OrderDoc>;
 }
 
+const LONGEST_WAIT = 4 * SECOND;
+
 /**
  * Keeps the change on this device, from where it reaches the cloud, and shows it among today's orders. A paid order's
- * additions are mostly paid next, so `sendNow` gives the cloud the chance to take them first.
+ * additions are mostly paid next, so the cloud gets the chance to take them first, while `wait` says so.
  */
 export async function saveEdit(
   { order, startItems, details, isPaid }: TakenEdit,
   work: EditWork,
-  { totals, sendNow }: { totals: OrderTotals; sendNow: () => Promise<EditedOrder | undefined> },
+  { totals, wait }: { totals: OrderTotals; wait: <Answer>(saving: () => Promise<Answer>) => Promise<Answer> },
 ): Promise<SavedEdit> {
-  const saved = isPaid && work.cloudOrderId ? await trySending(sendNow) : undefined;
-  if (!saved) queueEdit(work);
-  const ofCloud = saved?.total === undefined ? {} : pickTotals(saved);
+  const isAwaited = isPaid && work.cloudOrderId && isOnline();
+  const saved = isAwaited
+    ? await wait(() => queueAndWatch(work, LONGEST_WAIT))
+    : { ...queueEdit(work), isInCloud: false };
   const isAsPaid = isPaid && haveSameLines(startItems, work.items);
-  const edited = isAsPaid ? {} : { items: saved?.items ?? work.items, ...pickTotals(totals), ...ofCloud };
+  const edited = isAsPaid ? {} : { items: work.items, ...pickTotals(totals) };
   const patch = { ...fieldsOf(details), ...edited };
-  getOrdersStore()?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems });
-  return { isInCloud: saved !== undefined, edited };
+  const { idempotencyKey } = saved;
+  getOrdersStore()?.applyLocalEdit({ orderId: orderIdOf(order), patch, startItems, idempotencyKey });
+  return { ...saved, edited };
 }
 
 const pickTotals = ({ subtotal, tax, total }: Partial<OrderTotals>) => ({ subtotal, tax, total });
-
-async function trySending(sendNow: () => Promise<EditedOrder | undefined>): Promise<EditedOrder | undefined> {
-  try {
-    return await sendNow();
-  } catch (error) {
-    const { isFinal, message } = failureOf(error);
-    if (isFinal) throw new Error(`Save failed: ${message}`, { cause: error });
-    return undefined;
-  }
-}
 
 /** As an order keeps it, where a ready time of 0 is none. */
 function fieldsOf({ scheduledFor, kitchenLeadTimeMin, ...said }: OrderDetails): Partial<OrderDoc> {

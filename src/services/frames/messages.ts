@@ -49,6 +49,8 @@ export interface FrameMessages {
     items?: unknown[];
     /** The lines with which the edit began: since then the order may have got others. */
     startItems?: readonly unknown[];
+    /** By which the queue names it. */
+    idempotencyKey?: string;
     subtotal?: number;
     tax?: number;
     total?: number;

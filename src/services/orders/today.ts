@@ -18,7 +18,7 @@ import {
   readResolvedOrder,
 } from "./resolves";
 import { haveSameContent, plainCopy } from "./rules/copies";
-import { recalcOrderTotalsFromItems } from "./rules/edits/item-total";
+import type { LineEdit } from "./rules/edits/saved-edit";
 import { isLikelyLocalId } from "./rules/ids";
 import { moneyOf } from "./rules/money/money";
 import { isRecorded } from "./rules/money/pay";
@@ -172,20 +172,15 @@ export class TodayOrdersStore {
 
   /** Each change answers whether there is such an order; none is made up for it. */
   applyLocalEdit({
-    patch,
+    patch: { items, ...patch },
     startItems,
+    idempotencyKey,
     ...reference
-  }: OrderReference & Pick<LocalChange, "patch" | "startItems">): boolean {
-    const order = { ...this.find(reference), ...patch };
-    const isPriceless = patch.total === undefined && (patch.items || patch.discountValue !== undefined);
-    if (!isPriceless || !order.items?.length) return this.applyChange("edit", reference, patch, startItems);
-    const totals = recalcOrderTotalsFromItems(order.items, order, getTaxRate());
-    const before = this.book.find(reference, this.now())?.changes.edit;
-    const isReplaced = before?.patch.items !== undefined && !before.startItems;
+  }: OrderReference & Pick<LocalChange, "patch"> & Omit<LineEdit, "items">): boolean {
     // a discount is on all dishes, also on those that another till adds at this moment
-    const items = patch.items || isReplaced ? undefined : order.items;
-    const change = { ...totals, ...patch, ...(items && { items }) };
-    return this.applyChange("edit", reference, change, startItems ?? items);
+    const isPriced = patch.discountValue !== undefined && this.find(reference)?.items?.length;
+    const lineEdits = items ? [{ idempotencyKey, items, startItems }] : isPriced ? [] : undefined;
+    return this.applyChange("edit", reference, patch, lineEdits);
   }
 
   applyLocalPayment({
@@ -351,7 +346,7 @@ export class TodayOrdersStore {
     kind: ChangeKind,
     reference: OrderReference,
     patch: Partial<OrderRow>,
-    startItems?: LocalChange["startItems"],
+    lineEdits?: LocalChange["lineEdits"],
   ): boolean {
     this.ensureCurrentDay();
     const now = this.now();
@@ -359,7 +354,12 @@ export class TodayOrdersStore {
     if (!order) return false;
     // after all that is shown of the order, wherever the clock stands
     const at = Math.max(now, ...Object.values(order.changes).map((earlier) => earlier.at + 1));
-    const change = { patch: soundCopy(patch), at, sentAt: now, ...(startItems && { startItems }) };
+    const change = {
+      patch: soundCopy(patch),
+      at,
+      sentAt: now,
+      ...(lineEdits && { lineEdits: lineEdits.map(soundCopy) }),
+    };
     this.book.change(order, (current) => withChange(current, kind, change));
     this.noteUnsentWork();
     this.changed(kind);

@@ -8,7 +8,8 @@ import { LateError, withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
 import { isOnline, tellOfReturn } from "../platform/online";
 import { taskKey, writeTask } from "./entries";
-import { failureOf, isUnreached } from "./failure";
+import { failureOf, isUnreached, NotYetError } from "./failure";
+import { noteChange } from "./journal";
 import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
 import { hurryOrder, listTasks, readTask, removeTask, requeueSpent } from "./tasks";
@@ -19,13 +20,16 @@ const AT_ONCE = 3;
 /** What was given up after hours of a fault gets another round: nobody tells the device that it is mended. */
 const ANEW_EVERY = 5 * MINUTE;
 
+/** Stores with the task what its handler has found out, before a lost answer can lose it. */
+export type Keep = (more: object) => void;
+
 interface OutboxOptions {
   storageKey: Queue;
   /**
    * Carries out one task; its failure means another try later. An attempt that was given up as too late may
    * still land, so doing a task twice must have the effect of doing it once.
    */
-  handler(task: TaskOf): Promise<unknown>;
+  handler(task: TaskOf, keep: Keep): Promise<unknown>;
   flushIntervalMs?: number;
   now?(): number;
   /** From 0 up to 1. */
@@ -115,10 +119,10 @@ export class LocalOutbox {
     const task = readTask(outboxKey, id);
     const here = findRestaurantContext();
     if (!task || !isDue(task, now()) || task.uid !== here?.uid || task.branch !== here.branch) return;
-    const sending = { ...task, attempts: task.attempts + 1, updatedAt: new Date(now()).toISOString() };
+    let sending = { ...task, attempts: task.attempts + 1, updatedAt: new Date(now()).toISOString() };
     writeTask(outboxKey, sending);
     const key = taskKey(outboxKey, id);
-    const sent = readText(key);
+    let sent = readText(key);
     const names = orderNamesOf(task);
     const { successes } = this;
     let hasMoved = false;
@@ -126,7 +130,14 @@ export class LocalOutbox {
       hasMoved ||= moved.some((name) => names.includes(name));
     });
     announce("zel:outbox", { outboxKey, event: "task_sending", task: sending, reason });
-    const work = (async () => this.options.handler(sending))();
+    const keep: Keep = (more) => {
+      if (readText(key) !== sent) throw new NotYetError("It has changed since.");
+      sending = { ...sending, payload: { ...sending.payload, ...more } } as TaskOf;
+      writeTask(outboxKey, sending);
+      noteChange(key);
+      sent = readText(key);
+    };
+    const work = (async () => this.options.handler(sending, keep))();
     try {
       const result = await withLimit(work, ...limitOf(sending));
       // a newer task under the same id is still to be sent
@@ -194,10 +205,10 @@ const running = new Map<Queue, LocalOutbox>();
 /** Sends what a queue holds, from the first call on for as long as the page is open. */
 export function startOutbox<Of extends Queue>(
   storageKey: Of,
-  handler: (task: TaskOf<Of>) => Promise<unknown>,
+  handler: (task: TaskOf<Of>, keep: Keep) => Promise<unknown>,
 ): LocalOutbox {
   // a queue holds no other tasks than its own
-  const carryOut = (task: OutboxTask) => handler(task as TaskOf<Of>);
+  const carryOut = (task: OutboxTask, keep: Keep) => handler(task as TaskOf<Of>, keep);
   const outbox = running.get(storageKey) ?? new LocalOutbox({ storageKey, handler: carryOut });
   running.set(storageKey, outbox);
   outbox.start();

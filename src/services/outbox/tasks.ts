@@ -73,7 +73,7 @@ export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
 
 /**
  * Changes the payload of a waiting task. One that has been tried may have arrived as it was: then the change
- * has to follow it as work of its own, and this answers "sent".
+ * has to follow it as work of its own, and this answers "sent". One that was refused has not, and is tried anew.
  */
 export function patchTask<Of extends Queue>(
   queue: Of,
@@ -82,9 +82,15 @@ export function patchTask<Of extends Queue>(
 ): Stored | "sent" | "missing" {
   const task = readTask(queue, id);
   if (!task) return "missing";
-  if (task.attempts > 0) return "sent";
-  const updatedAt = new Date(currentTime()).toISOString();
-  return keepTask(queue, { ...task, payload: { ...task.payload, ...patch }, updatedAt });
+  if (task.attempts > 0 && !task.isRefused) return "sent";
+  const now = currentTime();
+  const left = task.isRefused ? revived(task, now) : { ...task, updatedAt: new Date(now).toISOString() };
+  const changed = { ...left, payload: { ...task.payload, ...patch } };
+  const stored = keepTask(queue, changed);
+  if (task.isRefused && stored === "stored") {
+    announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: changed as TaskOf });
+  }
+  return stored;
 }
 
 export function removeTask(queue: Queue, id: string): void {

@@ -88,10 +88,11 @@ export function editOrder(order: OrderRow, { line, quantity }: LineChange): stri
   const orderId = orderIdOf(order) as ClientOrderId;
   const cloudOrderId = readResolvedOrder(orderId)?.orderId;
   const reference = { orderId, clientOrderId: order.clientOrderId!, ...(cloudOrderId && { cloudOrderId }) };
-  queueEdit({ ...reference, items, startItems, editedReason: "items_updated", editedSource: "m2_edit" });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit", seenEdits: order.savedEdits };
+  const { idempotencyKey } = queueEdit({ ...reference, items, startItems, ...said });
   const discount = { type: order.discountType, value: order.discountValue ?? 0 };
   const totals = storedTotals(calculateCartTotalsFromCart(lines, { ...terms, discount }));
-  tell.edit({ ...reference, items, startItems, ...totals });
+  tell.edit({ ...reference, items, startItems, idempotencyKey, ...totals });
   return readTask(QUEUES.orderEdits, `m2edit_${order.clientOrderId}`)?.payload.idempotencyKey;
 }
 

@@ -16,11 +16,12 @@ export * from "./counter";
 
 followTroubles();
 tell.order = (order) => getOrdersStore()?.upsertLocalOrder(order);
-tell.edit = ({ orderId = "", items, startItems, subtotal, tax, total }) =>
+tell.edit = ({ orderId = "", items, startItems, idempotencyKey, subtotal, tax, total }) =>
   getOrdersStore()?.applyLocalEdit({
     orderId,
     patch: { items, subtotal, tax, total } as Partial<OrderDoc>,
     startItems: startItems as OrderDoc["items"],
+    idempotencyKey,
   });
 // its row follows the queue
 tell.payment = () => {};

@@ -1,11 +1,8 @@
 import { currentTime } from "../../../base/clock";
 import { dayKey, SECOND } from "../../../base/time";
-import { withLimit } from "../../../base/wait";
 import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
-import type { EditedOrder } from "../../../services/cloud/rules/functions";
 import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
 import { sendMessage } from "../../../services/frames/frames";
-import { sendEdit } from "../../../services/orders/edits/send-edit";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
@@ -45,8 +42,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   showToast(saving, "info", { place: "left", ttlMs: 1600 });
   // the shell can close the screen while the cloud thinks, and what was tapped holds all the same
   const totals = storedTotals(calculateCartTotalsFromCart(cart.lines, orderTerms()));
-  const { isInCloud, edited } = await saveEdit(edit, work, { totals, sendNow: () => sendNow(work) });
-  tellOfEdit(work, { ...details, ...edited });
+  const { isInCloud, isWhole, idempotencyKey, edited } = await saveEdit(edit, work, { totals, wait });
+  tellOfEdit(work, { ...details, ...edited, idempotencyKey });
   if (getState().session === session) clearOrder();
   const orderNumber = getDisplayNumber(order);
   postDone(
@@ -60,7 +57,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     session,
   );
   const text = isInCloud || !isPaid || work.cloudOrderId ? savedText(isInCloud) : STILL_SYNCING;
-  showToast(text, "success", { place: "left", ttlMs: 2.5 * SECOND });
+  // what is missing stands at the top of the counter
+  if (isWhole) showToast(text, "success", { place: "left", ttlMs: 2.5 * SECOND });
   if (way === "checkout") payNext(order);
 }
 
@@ -84,9 +82,9 @@ function savedText(isInCloud: boolean): string {
 }
 
 /** A dish that was tapped meanwhile would be lost with the cart. */
-function sendNow(work: EditWork): Promise<EditedOrder | undefined> {
+function wait<Answer>(saving: () => Promise<Answer>): Promise<Answer> {
   showToast("Saving paid-order edit to Firebase...", "info", { place: "left", ttlMs: 2200 });
-  return whileAsleep(() => withLimit(sendEdit(work), 4 * SECOND));
+  return whileAsleep(saving);
 }
 
 /** The board shows it in the same moment. */

@@ -2,12 +2,10 @@ import { currentTime } from "../../../base/clock";
 import { moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { MINUTE, readTime, SECOND } from "../../../base/time";
-import { withLimit } from "../../../base/wait";
 import { isPaidOrder, openLines } from "../../../services/cart/rules/lines";
 import { findOrder, getOrdersStore } from "../../../services/counter/orders";
 import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
 import type { KioskCart } from "../../../services/frames/messages";
-import { sendEdit } from "../../../services/orders/edits/send-edit";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { onOrderResolved } from "../../../services/orders/resolves";
@@ -129,12 +127,14 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   isSaving = true;
   redraw();
   try {
-    await save(order, getStartItems(), cart);
+    const isWhole = await save(order, getStartItems(), cart);
     closeEditOrderModal();
     const saved = findOrder({ orderId: order.id }) ?? order;
     selectTicket(saved);
     const { due, isLocked } = moneyOf(saved);
     if (isPaidNext) openPaymentModal(saved);
+    // what is missing stands at the top of the page
+    else if (!isWhole) return;
     else if (isLocked && due > 0) {
       showRegisterNotice(`Additions saved. Balance due: ${moneyText(due)}.`, { type: "warn", ttlMs: 4_200 });
     } else
@@ -148,17 +148,22 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   }
 }
 
-async function save(order: TodayOrderRow, startItems: readonly OrderItem[], cart: KioskCart): Promise<void> {
+/** Answers whether all of it was saved. */
+async function save(
+  order: TodayOrderRow,
+  startItems: readonly OrderItem[],
+  cart: KioskCart,
+): Promise<boolean> {
   const isPaid = isPaidOrder(modeOf(cart));
   const items = isPaid ? markAdded(startItems, itemsOf(cart.cart)) : itemsOf(cart.cart);
   const edit = { order, startItems, items, details: {}, isPaid };
-  if (isUnchanged(edit)) return;
+  if (isUnchanged(edit)) return true;
   const work = {
     ...describeEdit(edit),
     ...(isPaid && { editedReason: "paid_order_add_items", editedSource: "register_paid_add_only" }),
   };
-  const sendNow = () => withLimit(sendEdit(work), 4 * SECOND);
-  await saveEdit(edit, work, { totals: cart.totals, sendNow });
+  const { isWhole } = await saveEdit(edit, work, { totals: cart.totals, wait: (saving) => saving() });
+  return isWhole;
 }
 
 /** Opens the first line for which something has still to be chosen. */

@@ -42,8 +42,9 @@ export function hearScreens(
       if (items?.length === 0) return;
       const reference = referenceOf(message);
       const before = store.find(reference);
+      const { idempotencyKey } = message;
       const startItems = Array.isArray(message.startItems) ? (message.startItems as OrderItem[]) : undefined;
-      store.applyLocalEdit({ ...reference, patch: editPatch(message), startItems });
+      store.applyLocalEdit({ ...reference, patch: editPatch(message), startItems, idempotencyKey });
       const reason = "message_order_edit_optimistic";
       if (items) record({ reason, before, message }, ({ itemLines }) => opsOfEdit(itemLines, items));
     },

@@ -1,3 +1,4 @@
+import { recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderNamesOf } from "../../outbox/rules/task";
@@ -61,6 +62,9 @@ function tellOfEdit({ task, ...news }: OutboxEvent): void {
   }
   if (news.event === "task_success") {
     retrying.delete(order);
+    // what the order did not take stands at the top of the page
+    const { unsaved } = recordOf(news.result);
+    if (Array.isArray(unsaved) && unsaved.length > 0) return;
     showToast("Order saved.", "success", { place: "left", ttlMs: 2.2 * SECOND });
   }
 }

@@ -1,4 +1,6 @@
+import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
+import { isPausing, MINUTE } from "../../../base/time";
 import { unsavedDetails } from "../../orders/rules/edits/details";
 import { editRefusalOf, unsavedLines } from "../../orders/rules/edits/saved-edit";
 import { readLines } from "../../orders/rules/items/line";
@@ -20,6 +22,12 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
       const refusal = editRefusalOf(task.deadReason ?? "");
       if (!task.isRefused || !refusal) continue;
       const { payload, deadReason } = task;
+      const { watchedUntil = 0 } = payload;
+      if (isPausing(watchedUntil, currentTime(), MINUTE)) {
+        // the screen that waits for it takes it back, unless it is closed meanwhile
+        setTimeout(tell, watchedUntil - currentTime());
+        continue;
+      }
       removeTask(QUEUES.orderEdits, task.id);
       const names = orderNamesOf(task);
       for (const orderId of names) getOrdersStore()?.takeBack("edit", { orderId });

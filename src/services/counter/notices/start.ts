@@ -8,6 +8,7 @@ import { tellOfPriceMismatches } from "./price-mismatch";
 import { tellOfRefusedEdits } from "./refused-edits";
 import { tellOfRefusedVoids } from "./refused-voids";
 import { tellOfRefusedWork } from "./refused-work";
+import { tellOfUnsavedParts } from "./unsaved-parts";
 import { tellOfWaitingPayouts } from "./waiting-payouts";
 
 /** All that a counter has to hear of its orders and its money, whatever it is showing. */
@@ -15,6 +16,7 @@ export function startNotices(page: CounterPage): void {
   tellOfPriceMismatches();
   tellOfRefusedVoids();
   tellOfRefusedEdits(page);
+  tellOfUnsavedParts(page);
   tellOfRefusedWork(page);
   tellOfWaitingPayouts();
   tellOfLateOrders();

@@ -1,59 +1,78 @@
 import { randomUuid } from "../../../base/ids";
-import { firstText, messageOf, recordOf } from "../../../base/text";
+import { firstText } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { readRecord } from "../../cloud/records";
-import type { EditedOrder, OrderEdit } from "../../cloud/rules/functions";
+import type { EditedOrder } from "../../cloud/rules/functions";
 import { taskKey } from "../../outbox/entries";
 import { NotYetError } from "../../outbox/failure";
 import { notedAt } from "../../outbox/journal";
-import { startOutbox } from "../../outbox/outbox";
+import { type Keep, startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import { isOrderRemoved, readResolvedOrder } from "../resolves";
 import { unsavedDetails } from "../rules/edits/details";
-import { editOnTop, editRefusalOf, isSaved, joinEdits } from "../rules/edits/saved-edit";
+import { editOnTop, haveSameLines, isSaved, joinEdits, unsavedOnPaid } from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
+import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { noteUnsavedParts } from "./unsaved-parts";
 import { changeUnsentOrder } from "./unsent-order";
 
 /** Sends what was changed on orders, from its first call on. */
-export const getEditOutbox = () => startOutbox(QUEUES.orderEdits, ({ payload }) => sendEdit(payload));
+export const getEditOutbox = () =>
+  startOutbox(QUEUES.orderEdits, ({ payload }, keep) => sendEdit(payload, keep));
+
+export interface QueuedEdit {
+  /** Names it. */
+  idempotencyKey: string;
+  /** Else somebody is told what the order does not take of it. */
+  isWhole: boolean;
+}
 
 /**
  * Keeps a changed order on this device, from where it reaches the cloud. One edit waits for an order: a newer one takes
  * its place and what it said besides. Fails with a sentence for the cashier when the order is gone, or the device could
  * not store it.
  */
-export function queueEdit(edit: EditWork): void {
+export function queueEdit(edit: EditWork): QueuedEdit {
   const order = nameOf(edit);
   const id = taskIdOf(order);
   const task = readTask(QUEUES.orderEdits, id);
   // a refused one is over: whoever opened the order since saw it without that
   const waiting = task?.isRefused ? undefined : task?.payload;
-  if (!waiting && changeUnsentOrder(order, edit)) return;
+  const idempotencyKey = randomUuid();
+  const end = (unsaved: readonly string[]) => {
+    noteUnsavedParts([edit.clientOrderId, edit.cloudOrderId, edit.orderId], unsaved);
+    return { idempotencyKey, isWhole: unsaved.length === 0 };
+  };
+  const unsaved = waiting ? undefined : changeUnsentOrder(order, edit);
+  if (unsaved) return end(unsaved);
   // another window took it back while it was open here, and the edit would wait for it for ever
   if (isOrderRemoved(order) && !readResolvedOrder(order)) {
     throw new Error("This order was removed meanwhile, so the change was not saved.");
   }
   // whether money was taken by the time it arrives, only the cloud knows; an earlier void may travel in it
-  const { paidOrderEditMode, startItems, ...said } = edit;
-  const lines = waiting ? joinEdits(waiting, edit) : { startItems };
+  const { paidOrderEditMode, seenEdits, ...said } = edit;
+  const joined = waiting && joinEdits(waiting, edit, seenEdits);
   const payload = {
     ...waiting,
     ...said,
-    ...lines,
-    idempotencyKey: randomUuid(),
+    ...joined,
+    unsaved: undefined,
+    idempotencyKey,
     timeoutMs: 30 * SECOND,
   };
   enqueue(QUEUES.orderEdits, { id, type: "m2EditSave", payload });
+  return end(joined?.unsaved ?? []);
 }
 
 const nameOf = (edit: Pick<EditWork, "clientOrderId" | "cloudOrderId" | "orderId">) =>
   firstText(edit.clientOrderId, edit.cloudOrderId, edit.orderId);
 const taskIdOf = (order: string) => `m2edit_${order}`;
+export const editTaskId = (edit: EditWork) => taskIdOf(nameOf(edit));
 
 /** Whether a change of the order was kept here after that time, also if a power cut has hidden it since. */
 export async function wasEditedSince({ id, clientOrderId }: OrderRow, time: number): Promise<boolean> {
@@ -63,38 +82,44 @@ export async function wasEditedSince({ id, clientOrderId }: OrderRow, time: numb
   return times.some((at = 0) => at >= time);
 }
 
-/** Twice sent, it has the effect of once. */
-export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined> {
-  const { localOrderId, cloudOrderId, clientOrderId, startItems, timeoutMs, ...edit } = work;
-  const known = { id: cloudOrderId || work.orderId, clientOrderId } as OrderRow;
-  const orderId = await resolveCloudOrderId(known, { waitMs: 0 });
+interface SentEdit extends EditedOrder {
+  /** What the order did not take of it, in sentences. */
+  unsaved: readonly string[];
+}
+
+/** Twice sent, it has the effect of once. What the order does not take is kept with the work, as an answer can be lost. */
+export async function sendEdit(work: EditWork, keep: Keep = () => {}): Promise<SentEdit> {
+  const { localOrderId, cloudOrderId, clientOrderId, timeoutMs, watchedUntil, ...more } = work;
+  const { startItems, earlier = [], unsaved: known = [], ...edit } = more;
+  const orderId = await resolveCloudOrderId({ id: cloudOrderId || work.orderId, clientOrderId } as OrderRow, {
+    waitMs: 0,
+  });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
-  const save = async (more: Partial<OrderEdit> = {}) => {
-    const order = startItems && (await readOrder(orderId));
-    const items = order ? editOnTop(startItems, edit.items, order.items ?? []) : edit.items;
-    const basedOn = readTime(order?.updatedAt);
-    return callCloud("updateOrderItemsInline", {
-      ...edit,
-      orderId,
-      items,
-      ...(basedOn && { basedOn }),
-      ...more,
-    });
+  const order = await readOrder(orderId);
+  const end = (unsaved: readonly string[], answer: EditedOrder = {}) => {
+    noteUnsavedParts([orderId, clientOrderId], unsaved);
+    return { ...answer, unsaved };
   };
-  return save()
-    .catch((error) => {
-      // money was taken meanwhile, and the order takes additions only
-      if (edit.paidOrderEditMode || refusalOf(error) !== "locked") throw error;
-      return save({ paidOrderEditMode: "add_only" });
-    })
-    .catch(async (error) => {
-      // the answer to an earlier try was lost
-      if (refusalOf(error) !== "nothingNew") throw error;
-      const order = await readOrder(orderId);
-      const isThere = isSaved(work, order?.items ?? []) && unsavedDetails(work, order ?? {}).length === 0;
-      if (!isThere) throw error;
-      return undefined;
-    });
+  if (!order) return end([], await callCloud("updateOrderItemsInline", { ...edit, orderId }));
+  // the answer to an earlier try was lost
+  if (isSaved(edit, order)) return end(known);
+  const { items, unsaved: disputed } = editOnTop(work, order);
+  const { savedEdits } = order;
+  const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
+  // money was taken meanwhile, and the order takes additions only
+  const isPaid = isOrderPaymentLockedForEdit(order);
+  const unsaved = [
+    ...(arrived?.unsaved ?? []),
+    ...disputed,
+    ...(isPaid ? unsavedOnPaid(order, items, edit) : []),
+  ];
+  const isThere = haveSameLines(items, order.items ?? []) && unsavedDetails(edit, order).length === 0;
+  if (isPaid && isThere) return end(unsaved);
+  if (unsaved.join() !== known.join()) keep({ unsaved });
+  const basedOn = readTime(order.updatedAt);
+  const request = { ...edit, orderId, items, ...(basedOn && { basedOn }) };
+  const mode = isPaid && ({ paidOrderEditMode: "add_only" } as const);
+  return end(unsaved, await callCloud("updateOrderItemsInline", { ...request, ...mode }));
 }
 
 /**
@@ -103,6 +128,3 @@ export async function sendEdit(work: EditWork): Promise<EditedOrder | undefined>
  */
 const readOrder = (orderId: CloudOrderId): Promise<OrderDoc | undefined> =>
   readRecord(`${branchCollection("orders").path}/${orderId}`);
-
-/** By the reason alone: around it stands the function's name, which speaks of orders and updates. */
-const refusalOf = (error: unknown) => editRefusalOf(messageOf(recordOf(error).cause ?? error));

@@ -7,18 +7,18 @@ import { calculateCartTotalsFromCart } from "../rules/totals";
 import { getTaxRate } from "../tax-rate";
 
 /**
- * Changes an order that has not set out for the cloud yet, so that the kitchen only ever hears of it as it is now.
- * Answers false when it has set out, or is none of this device: then the change has to follow it.
+ * Changes an order that the cloud does not have, so that the kitchen only ever hears of it as it is now. Answers what it
+ * did not take of the change, or nothing when it has set out, or is none of this device: then the change has to follow it.
  */
-export function changeUnsentOrder(key: string, edit: EditWork): boolean {
+export function changeUnsentOrder(key: string, edit: EditWork): string[] | undefined {
   const task = readTask(QUEUES.checkout, key);
-  if (task?.type !== "m2_placeOrder") return false;
+  if (task?.type !== "m2_placeOrder") return undefined;
   const { payload } = task;
   // another window may have changed it since
-  const items = edit.startItems ? editOnTop(edit.startItems, edit.items, payload.cartItems) : edit.items;
+  const { items, unsaved } = editOnTop(edit, { items: [...payload.cartItems], savedEdits: [] });
   const lines = readLines(items);
   const cartItems = items.filter((_, at) => !lines[at]!.voided);
-  if (cartItems.length === 0) return false;
+  if (cartItems.length === 0) return undefined;
   const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin } = edit;
   const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType } = edit;
   const orderDiscount =
@@ -43,7 +43,7 @@ export function changeUnsentOrder(key: string, edit: EditWork): boolean {
     ...(scheduledFor !== undefined && { scheduledFor: scheduledFor ?? undefined }),
     ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
   });
-  if (stored === "stored") return true;
-  if (stored === "sent" || stored === "missing") return false;
+  if (stored === "stored") return unsaved;
+  if (stored === "sent" || stored === "missing") return undefined;
   throw new Error(NOT_SAVED);
 }

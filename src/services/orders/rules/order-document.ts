@@ -152,6 +152,8 @@ export interface OrderDoc {
   deletedAt?: StoredTime;
 
   wasEdited?: boolean;
+  /** The last edits that were carried out, by their idempotency keys. Not every cloud keeps them. */
+  savedEdits?: string[];
   editedAt?: StoredTime;
   editedBy?: string;
   editedReason?: string;

@@ -1,4 +1,5 @@
 import type { OrderEdit, RequestOf } from "../../cloud/rules/functions";
+import type { LineEdit } from "../../orders/rules/edits/saved-edit";
 import type {
   DiscountType,
   OrderItem,
@@ -91,10 +92,15 @@ export interface CheckoutWork extends OrderWork, Omit<OrderMetadata, "orderType"
   };
 }
 
-export interface EditWork extends WorkOnOrder, Omit<OrderEdit, "orderId" | "orderNumber"> {
+export interface EditWork
+  extends WorkOnOrder,
+    Omit<OrderEdit, "orderId" | "orderNumber">,
+    Pick<LineEdit, "startItems" | "earlier" | "unsaved"> {
   localOrderId?: string;
-  /** The order's lines as the edit began: what it has not touched stays as others have changed it. */
-  startItems?: readonly OrderItem[];
+  /** Those that the order had as the edit began. */
+  seenEdits?: readonly string[];
+  /** Until then somebody waits at the screen for it, and hears there if it is refused. */
+  watchedUntil?: number;
 }
 
 export interface PaymentWork extends WorkOnOrder, Omit<UpdatePaymentRequest, "orderId"> {}

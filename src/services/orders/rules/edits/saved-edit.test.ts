@@ -11,68 +11,84 @@ const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): Orde
   totalPrice: 5 * quantity,
   ...more,
 });
-const said = (lines: OrderItem[]) =>
-  lines.map(({ lineId, quantity, voided }) => `${quantity} ${lineId}${voided ? " voided" : ""}`);
-
 const [soup, tea] = [line("soup"), line("tea", 2)];
-const cup = (lineId: string) => line(lineId, 1, { voided: true, voidsLineId: "tea" });
+
+/** "2 tea hot, x1 of tea": two with a note, and one voided by itself. Soup is left out while nobody changes it. */
+function linesOf(text: string, who = "till"): OrderItem[] {
+  const lines = text.split(", ").flatMap((each) => {
+    const [, x, count, of, name = "", note] = /^(x?)(\d) (of )?(\w+) ?(.*)$/.exec(each) ?? [];
+    const more = { ...(x && { voided: true }), ...(of && { voidsLineId: name }), ...(note && { note }) };
+    return name ? line(of ? `${who} ${name}` : name, Number(count), more) : [];
+  });
+  return lines.some(({ lineId }) => lineId === "soup") ? lines : [soup, ...lines];
+}
+const said = (lines: readonly OrderItem[]) =>
+  lines
+    .filter((each) => each !== soup)
+    .map(({ lineId, quantity, voided, note = "" }) =>
+      `${voided ? "x" : ""}${quantity} ${lineId} ${note}`.trim(),
+    )
+    .join(", ");
+
 test.each([
-  ["nobody else did anything", [line("soup", 3), tea], [soup, tea], ["3 soup", "2 tea"]],
-  [
-    "another till voided what was not touched",
-    [line("soup", 3), tea],
-    [soup, line("tea", 2, { voided: true })],
-    ["3 soup", "2 tea voided"],
-  ],
-  [
-    "another till added a dish",
-    [soup, tea, line("cake")],
-    [soup, tea, line("pie")],
-    ["1 soup", "2 tea", "1 cake", "1 pie"],
-  ],
-  ["taken off here, changed there", [soup], [soup, line("tea", 5)], ["1 soup"]],
-  ["taken off there, not touched here", [soup, tea], [soup], ["1 soup"]],
-  [
-    "two more here, one voided there",
-    [soup, line("tea", 4)],
-    [soup, line("tea"), cup("theirs")],
-    ["1 soup", "3 tea", "1 theirs voided"],
-  ],
-  [
-    "one voided here, the other there",
-    [soup, line("tea"), cup("ours")],
-    [soup, line("tea"), cup("theirs")],
-    ["1 soup", "1 tea voided", "1 theirs voided"],
-  ],
-  [
-    "two more and one voided here, all voided there",
-    [soup, line("tea", 3), cup("ours")],
-    [soup, line("tea", 2, { voided: true })],
-    ["1 soup", "4 tea voided"],
-  ],
-  [
-    "a note here, voided there",
-    [soup, line("tea", 2, { note: "hot" })],
-    [soup, line("tea", 2, { voided: true })],
-    ["1 soup", "2 tea voided"],
-  ],
-])("an edit lies on top of the order as it is by then: %s", (_, edited, now, result) => {
-  const saved = editOnTop([soup, tea], edited, now);
-  expect(said(saved)).toEqual(result);
+  // what is changed here, what others have changed first, the order then, and what this till is told
+  ["3 tea", "4 tea", "4 tea", "it is 4 now. Not saved: 1 more."],
+  ["3 tea", "3 tea", "3 tea", "it is 3 now. Not saved: 1 more."],
+  ["4 tea", "1 tea, x1 of tea", "1 tea, x1 their tea", "it is 1 now. Not saved: 2 more."],
+  ["1 tea, x1 of tea", "1 tea, x1 of tea", "1 tea, x1 their tea", "it is 1 now. Not saved: 1 fewer."],
+  ["3 tea", "x2 tea", "x2 tea", "cancelled meanwhile. Not saved: 1 more."],
+  ["x2 tea", "5 tea", "5 tea", "it is 5 now. Not saved: 2 fewer."],
+  ["x2 tea", "x2 tea", "x2 tea", ""],
+  ["2 tea hot", "3 tea", "3 tea", "it is 3 now. Not saved: hot."],
+  ["2 tea hot", "x2 tea", "x2 tea", "cancelled meanwhile. Not saved: hot."],
+  ["2 tea hot", "2 tea, x1 of tea", "2 tea hot, x1 their tea", ""],
+  ["3 tea", "1 tea", "1 tea", "it is 1 now. Not saved: 1 more."],
+  ["1 soup hot, 2 tea, 1 cake", "3 tea", "1 soup hot, 3 tea, 1 cake", ""],
+  ["no tea", "5 tea", "5 tea", "it is 5 now. Not saved: 2 fewer."],
+  ["3 tea", "no tea", "", "cancelled meanwhile. Not saved: 1 more."],
+  ["2 tea hot", "2 tea hot", "2 tea hot", ""],
+  ["1 tea, x1 of tea", "x2 tea", "x2 tea", ""],
+])("here %s, there %s: %s", (here, there, result, told) => {
+  const edit = { idempotencyKey: "ours", startItems: [soup, tea], items: linesOf(here, "our") };
+  const { items, unsaved } = editOnTop(edit, { items: linesOf(there, "their"), savedEdits: ["theirs"] });
+  expect(said(items)).toBe(result);
+  expect(unsaved.join()).toContain(told);
+  expect(unsaved).toHaveLength(told ? 1 : 0);
   // until the board knows that it was saved, it lays the edit over the saved order too
-  expect(said(editOnTop([soup, tea], edited, saved))).toEqual(result);
+  expect(said(editOnTop(edit, { items, savedEdits: ["theirs"] }).items)).toBe(result);
+  expect(editOnTop(edit, { items: [tea], savedEdits: ["theirs", "ours"] })).toEqual({
+    items: [tea],
+    unsaved: [],
+  });
 });
 
-test("two edits that wait become one, also when the later began without the earlier, which may have arrived", () => {
-  const three = line("soup", 3);
-  const added = { startItems: [soup, tea], items: [three, tea, line("cake")] };
-  const theirs = [soup, tea, line("pie")];
-  const blind = joinEdits(added, { startItems: theirs, items: [...theirs, line("jam")] });
-  expect(said(blind.items)).toEqual(["3 soup", "2 tea", "1 pie", "1 jam", "1 cake"]);
-  const back = joinEdits(added, { startItems: added.items, items: [soup, tea, line("cake")] });
-  const now = [three, line("tea", 2, { voided: true })];
-  expect(said(editOnTop(back.startItems, back.items, now))).toEqual(["1 soup", "2 tea voided", "1 cake"]);
-});
+test.each([
+  // the save that a second one takes up, whether it has arrived, the order by now, and what the second began with
+  ["3 tea", true, "5 tea", "3 tea", "3 tea, 1 cake", "5 tea, 1 cake", ""],
+  ["3 tea", true, "3 tea", "3 tea", "4 tea", "4 tea", ""],
+  ["3 tea", "nobody knows", "3 tea", "3 tea", "4 tea", "4 tea", ""],
+  ["3 tea", false, "3 tea", "3 tea", "4 tea", "3 tea", "later: Not saved: 2 more."],
+  ["3 tea", true, "3 tea", "3 tea", "2 tea", "2 tea", ""],
+  ["3 tea", false, "5 tea", "5 tea", "6 tea", "6 tea", "at once: Not saved: 1 more."],
+  ["2 tea, 2 cake", true, "2 tea, 3 cake", "2 tea, 2 cake", "3 tea, 2 cake", "3 tea, 3 cake", ""],
+  ["3 tea", false, "4 tea", "3 tea", "2 tea", "4 tea", ""],
+  ["3 tea", false, "2 tea", "2 tea", "4 tea, 1 cake", "3 tea, 1 cake", "at once: Not saved: 2 more."],
+])(
+  "%s, arrived: %s, the order by now %s; from %s to %s: %s",
+  (first, isThere, now, seen, second, result, told) => {
+    const earlier = { idempotencyKey: "first", startItems: [soup, tea], items: linesOf(first) };
+    const joined = joinEdits(earlier, { startItems: linesOf(seen), items: linesOf(second) });
+    const order = { items: linesOf(now), savedEdits: { true: ["first"], false: ["theirs"] }[`${isThere}`] };
+    const { items, unsaved } = editOnTop(joined, order);
+    expect(said(items)).toBe(result);
+    const all = [
+      ...joined.unsaved.map((text) => `at once: ${text}`),
+      ...unsaved.map((text) => `later: ${text}`),
+    ];
+    expect(all.join().replace(/Tea.*now\. /i, "")).toBe(told);
+    expect(said(editOnTop(joined, { ...order, items }).items)).toBe(result);
+  },
+);
 
 test("an order that was paid meanwhile lacks what was said of its guest and time", () => {
   const at = 1_700_000_000_000;

@@ -1,84 +1,125 @@
 import { toCents } from "../../../../base/money";
 import { haveSameContent } from "../copies";
-import { type OrderLine, readLine, readLines, takeUnits } from "../items/line";
-import { toOrderItem } from "../items/written-line";
+import { type OrderLine, readLines } from "../items/line";
 import { moneyOf } from "../money/money";
 import type { OrderDoc, OrderItem } from "../order-document";
+import { type OrderDetails, unsavedDetails } from "./details";
 import { recalcOrderTotalsFromItems } from "./item-total";
+import { changesOf, unsavedOf } from "./unsaved";
 
 /** What may be saved over an order, and what becomes of lines that somebody else has changed meanwhile. */
 
-const idOf = ({ lineId = "" }: OrderItem) => lineId;
-
-/**
- * The lines to save. One that the edit has not touched goes out as it stands in the order by now: changed, voided or
- * gone. What another till has added stays, and what it has voided stays voided. Saved already, the edit changes nothing.
- */
-export function editOnTop(
-  start: readonly OrderItem[],
-  edited: readonly OrderItem[],
-  now: readonly OrderItem[],
-): OrderItem[] {
-  const before = new Map(start.map((line) => [idOf(line), line]));
-  const current = new Map(now.map((line) => [idOf(line), line]));
-  const isKnown = new Set([...before.keys(), ...edited.map(idOf)]);
-  const theirs = now.filter((line) => !isKnown.has(idOf(line)));
-  const own = edited.filter((line) => !before.has(idOf(line)));
-  const gone = new Set<string>();
-  const kept = edited.flatMap((item) => {
-    const id = idOf(item);
-    const was = before.get(id);
-    if (was && isSameLine(was, item)) return current.get(id) ?? [];
-    const line = readLine(item);
-    const taken = unitsVoidedOf(id, theirs);
-    const there = current.get(id);
-    const isVoidedThere = !line.voided && there !== undefined && readLine(there).voided;
-    if (taken === 0 && !isVoidedThere) return item;
-    if (!line.voided && !isVoidedThere && line.quantity > taken) {
-      return toOrderItem(takeUnits(line, taken).left);
-    }
-    // between them they have voided it all: each unit counts once
-    gone.add(id);
-    const quantity = Math.max(1, line.quantity + unitsVoidedOf(id, own) - taken);
-    return toOrderItem({ ...line, voided: true, quantity });
-  });
-  return [...kept.filter((line) => !own.includes(line) || !gone.has(line.voidsLineId ?? "")), ...theirs];
-}
-
-/** Units of a line that were voided by themselves. */
-function unitsVoidedOf(lineId: string, items: readonly OrderItem[]): number {
-  return items
-    .filter(({ voidsLineId }) => voidsLineId === lineId)
-    .reduce((sum, item) => sum + readLine(item).quantity, 0);
-}
-
-export interface Edit {
+export interface LineEdit {
+  /** Names it: an order says in `savedEdits` which ones it has. */
+  idempotencyKey?: string | undefined;
   items: readonly OrderItem[];
   /** The order's lines as the edit began. */
   startItems?: readonly OrderItem[] | undefined;
+  /** The edits that it has taken up, the oldest first. Any of them may have arrived all the same. */
+  earlier?: readonly EarlierEdit[] | undefined;
+  /** What the order will not have of it, as the last try has found. */
+  unsaved?: readonly string[] | undefined;
+}
+
+interface EarlierEdit {
+  key: string;
+  /** The lines that it changed, as it wanted them. */
+  items: readonly OrderItem[];
+  /** What there was to tell of it, should it have arrived. */
+  unsaved?: readonly string[] | undefined;
+}
+
+interface Merged {
+  items: OrderItem[];
+  /** What the order does not take of the edit, in sentences for whoever made it. */
+  unsaved: string[];
+}
+
+type Lines = Map<string, OrderItem>;
+
+const idOf = ({ lineId = "" }: OrderItem) => lineId;
+const byId = (items: readonly OrderItem[]): Lines => new Map(items.map((line) => [idOf(line), line]));
+
+/**
+ * The order's lines with an edit on top. A line that only one side has changed is as that side wants it; one that both
+ * have changed stays as the order has it. Saved already, the edit changes nothing.
+ */
+export function editOnTop(edit: LineEdit, order: OrderDoc, isByLook = !order.savedEdits): Merged {
+  const { items: now = [] } = order;
+  if (isSaved(edit, order)) return { items: [...now], unsaved: [] };
+  const [before, wanted, there] = [startOf(edit, order, isByLook), byId(edit.items), byId(now)];
+  const unsaved: string[] = [];
+  const disputed = new Set<string>();
+  const merged = [...new Set([...wanted.keys(), ...there.keys()])].flatMap((id) => {
+    const [was, wish, current] = [before, wanted, there].map((lines) => lines.get(id));
+    if (isSame(was, wish)) return current ?? [];
+    if (isSame(was, current)) return wish ?? [];
+    disputed.add(id);
+    if (was) unsaved.push(...unsavedOf(was, wish, current));
+    return current ?? [];
+  });
+  // units voided of a line that stays as others have it stay with it
+  const isMoot = (line: OrderItem) => !there.has(idOf(line)) && disputed.has(line.voidsLineId ?? "");
+  return { items: merged.filter((line) => !isMoot(line)), unsaved };
+}
+
+/** Whether the order says so; not every cloud notes it. */
+export function isSaved({ idempotencyKey: key }: LineEdit, { savedEdits }: OrderDoc): boolean {
+  return key !== undefined && savedEdits?.includes(key) === true;
+}
+
+/** Whether the other one is a part of this edit, or this edit itself. */
+export function hasTakenUp(
+  { idempotencyKey, earlier = [] }: LineEdit,
+  { idempotencyKey: key }: LineEdit,
+): boolean {
+  return key !== undefined && (key === idempotencyKey || earlier.some((each) => each.key === key));
 }
 
 /**
- * Two edits of one order as one. The later one may have begun without the lines of the earlier, which was made in
- * another window: they stay. What either has touched stays touched, also when it is as before again.
+ * The lines that an edit goes by: those of its start, and what the order has since of the edits that it has taken up. By
+ * its look, a line that is as one of them wanted it is its work: not every order says which edits it has.
  */
-export function joinEdits(earlier: Edit, later: Edit): { items: OrderItem[]; startItems: OrderItem[] } {
-  const start = later.startItems ?? earlier.items;
-  const known = new Set(earlier.items.map(idOf));
-  const more = start.filter((line) => !known.has(idOf(line)));
-  const touched = new Set([
-    ...touchedLines(earlier.startItems ?? start, earlier.items),
-    ...touchedLines(start, later.items),
-  ]);
-  return {
-    items: editOnTop(start, later.items, [...earlier.items, ...more]),
-    startItems: [...(earlier.startItems ?? start), ...more].filter((line) => !touched.has(idOf(line))),
-  };
+function startOf(edit: LineEdit, { items = [], savedEdits = [] }: OrderDoc, isByLook: boolean): Lines {
+  const { startItems = items, earlier = [] } = edit;
+  const last = earlier.findLastIndex(({ key }) => savedEdits.includes(key));
+  const lines = byId([...startItems, ...earlier.slice(0, last + 1).flatMap((each) => each.items)]);
+  if (!isByLook) return lines;
+  const there = byId(items);
+  for (const line of [...earlier.slice(last + 1).flatMap((each) => each.items), ...edit.items]) {
+    if (isSame(line, there.get(idOf(line)))) lines.set(idOf(line), line);
+  }
+  return lines;
 }
 
-function touchedLines(start: readonly OrderItem[], edited: readonly OrderItem[]): string[] {
-  const before = new Map(start.map((line) => [idOf(line), line]));
-  return edited.map(idOf).filter((id, at) => !before.has(id) || !isSameLine(before.get(id)!, edited[at]!));
+/**
+ * Two edits of one order as one. The later one may have begun without the earlier, which was made in another window, or
+ * have seen what others did since.
+ */
+export function joinEdits(
+  earlier: LineEdit,
+  later: LineEdit,
+  savedEdits: readonly string[] = [],
+): LineEdit & Merged {
+  const { idempotencyKey: key = "", startItems = [], unsaved } = earlier;
+  const seen = later.startItems ?? earlier.items;
+  const first = editOnTop(earlier, { items: [...seen], savedEdits: [...savedEdits] }, true);
+  const both = editOnTop({ items: later.items, startItems: seen }, { items: first.items, savedEdits: [] });
+  // by the other lines the later edit has seen more than the earlier
+  const [wanted, there] = [byId(earlier.items), byId(first.items)];
+  const isOwn = (line: OrderItem) => isSame(wanted.get(idOf(line)), there.get(idOf(line)));
+  const known = earlier.earlier ?? [];
+  const before = byId([...startItems, ...known.flatMap(({ items }) => items)]);
+  const changed = earlier.items.filter((line) => !isSame(line, before.get(idOf(line))));
+  return {
+    items: both.items,
+    startItems: [...startItems.filter(isOwn), ...seen.filter((line) => !isOwn(line))],
+    earlier: [...known, { key, items: changed, unsaved }].map((each) => ({
+      ...each,
+      items: each.items.filter(isOwn),
+    })),
+    unsaved: [...first.unsaved, ...both.unsaved],
+  };
 }
 
 export function haveSameLines(some: readonly OrderItem[], others: readonly OrderItem[]): boolean {
@@ -89,13 +130,20 @@ export function haveSameLines(some: readonly OrderItem[], others: readonly Order
   );
 }
 
-/** By what people see of it: the till, the cloud and whoever saves it anew each write the same line in a form of their own. */
+const isSame = (one: OrderItem | undefined, other: OrderItem | undefined) =>
+  one && other ? isSameLine(one, other) : one === other;
+
+/**
+ * By what people see of it: the till, the cloud and whoever saves it anew each write the same line in a form of their own,
+ * and the kitchen's words and stations are added on the way.
+ */
 function isSameLine(one: OrderItem, other: OrderItem): boolean {
   const [a, b] = readLines([one, other]).map(seenOf);
   return haveSameContent(a, b);
 }
 
-function seenOf({ stored, lineId, choices, customizationsModified, path, ...line }: OrderLine): object {
+function seenOf({ stored, lineId, choices, customizationsModified, path, ...more }: OrderLine): object {
+  const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, ...line } = more;
   return {
     ...line,
     unitPrice: toCents(line.unitPrice * line.quantity),
@@ -156,6 +204,25 @@ export function paidEditFault(
   return haveSameLines(before!, after!) ? "nothingNew" : undefined;
 }
 
+/** What an order on which money was taken leaves as it is, in a sentence for whoever wanted it otherwise. */
+export function unsavedOnPaid(
+  order: OrderDoc,
+  edited: readonly OrderItem[],
+  details: OrderDetails,
+): string[] {
+  const wanted = new Map(readLines(edited).map((line) => [line.lineId, line]));
+  const { taxExempt, discountType, discountValue } = details;
+  const missing = [
+    ...readLines(order.items)
+      .filter(({ stored }) => !stored?.addedAfterPayment)
+      .flatMap((line) =>
+        changesOf(line, wanted.get(line.lineId) ?? line, line).map((text) => `${text} on ${line.name}`),
+      ),
+    ...unsavedDetails({ taxExempt, discountType, discountValue }, order),
+  ];
+  return missing.length > 0 ? [`Not saved, as the order was paid: ${missing.join(", ")}.`] : [];
+}
+
 /** Whether an edit would leave something to give back, which only a refund does. An overpaid order may still grow. */
 export function isBelowPaid(order: OrderDoc, edited: readonly OrderItem[], branchTaxRate: number): boolean {
   const costOf = (items: readonly OrderItem[]) =>
@@ -168,9 +235,4 @@ export function isBelowPaid(order: OrderDoc, edited: readonly OrderItem[], branc
 export function markAdded(stored: readonly OrderItem[], edited: readonly OrderItem[]): OrderItem[] {
   const own = new Set(readLines(stored).map(({ lineId }) => lineId));
   return edited.map((item) => (own.has(idOf(item)) ? item : { ...item, addedAfterPayment: true }));
-}
-
-/** Whether the order says already what the edit would make of it: a save whose answer was lost. */
-export function isSaved({ startItems, items }: Edit, now: readonly OrderItem[]): boolean {
-  return unsavedLines(startItems ? editOnTop(startItems, items, now) : items, now).length === 0;
 }

@@ -3,10 +3,11 @@ import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work";
 import { DETAIL_FIELDS } from "../edits/details";
+import type { LineEdit } from "../edits/saved-edit";
 import { readLines } from "../items/line";
 import { isRecorded, type Payment } from "../money/pay";
 import { tenderOf } from "../money/taken";
-import type { OrderDoc, OrderItem, OrderMetadata, PaymentDetails } from "../order-document";
+import type { OrderDoc, OrderMetadata, PaymentDetails } from "../order-document";
 import type { OrderRow } from "../order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 
@@ -45,7 +46,7 @@ export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused:
 interface QueuedEdit {
   patch: Partial<OrderDoc>;
   at: number;
-  startItems?: readonly OrderItem[] | undefined;
+  lineEdits: readonly LineEdit[];
   isRefused: boolean;
 }
 
@@ -54,13 +55,12 @@ export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
   const task = tasks.findLast(({ type }) => type === "m2EditSave" || type === "m2_editOrder");
   // no edit leaves an order without any line
   if (!task || (task.payload as EditWork).items.length === 0) return undefined;
-  const said = Object.entries(task.payload).filter(
-    ([field]) => field === "items" || DETAIL_FIELDS.includes(field),
-  );
+  const said = Object.entries(task.payload).filter(([field]) => DETAIL_FIELDS.includes(field));
+  const { idempotencyKey, items, startItems, earlier } = task.payload as EditWork;
   return {
     patch: Object.fromEntries(said),
     at: readTime(task.createdAt) ?? 0,
-    startItems: (task.payload as EditWork).startItems,
+    lineEdits: [{ idempotencyKey, items, startItems, earlier }],
     isRefused: task.isRefused === true,
   };
 }

@@ -5,7 +5,7 @@ import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
 import { type OrderDetails, unsavedDetails } from "../edits/details";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
-import { editOnTop, haveSameLines, joinEdits } from "../edits/saved-edit";
+import { editOnTop, hasTakenUp, haveSameLines, isSaved, type LineEdit } from "../edits/saved-edit";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
 import { divide, takenFor, type Ways } from "../money/taken";
@@ -53,8 +53,8 @@ export interface LocalChange {
   at: number;
   /** Since when nothing of the order waits in a queue. */
   sentAt?: number;
-  /** Of an edit: the lines as it began. What others do to those that it has not touched shows all the same. */
-  startItems?: readonly OrderItem[] | undefined;
+  /** Of an edit: what it did to the lines, in turn. They lie on those of the cloud's copy, and its patch has none. */
+  lineEdits?: readonly LineEdit[] | undefined;
 }
 
 export interface TodayOrderRow extends OrderRow {
@@ -118,26 +118,31 @@ export function withCloudCopy(
 
 /** Whether the cloud's copy can speak for itself again. */
 function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: number): boolean {
-  const { patch, sentAt, startItems } = change;
+  const { patch, sentAt, lineEdits } = change;
   if (sentAt === undefined) return false;
   if (isOver(sentAt, now)) return true;
   if (kind === "payment") {
     return Math.max(takenFor(copy).all, moneyOf(copy).paid) >= toldAmounts(patch, copy.total).all;
   }
   if (kind === "void") return copy.noshow === true;
+  // a paid order does not take all of it
+  if (lineEdits?.length && moneyOf(copy).isLocked && lineEdits.every((edit) => isSaved(edit, copy)))
+    return true;
   if (unsavedDetails(patch as OrderDetails, copy).length > 0) return false;
-  const edited = startItems ? editedLines(copy, change) : patch;
-  const isShown = !startItems || haveSameLines(edited.items ?? [], copy.items ?? []);
+  const edited = lineEdits ? editedLines(copy, change) : patch;
+  const isShown = !lineEdits || haveSameLines(edited.items ?? [], copy.items ?? []);
   return isShown && (edited.total === undefined || Math.abs(costOf(copy).total - costOf(edited).total) <= 2);
 }
 
 /** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
-function editedLines(order: OrderRow, { patch, startItems = [] }: LocalChange): Partial<OrderRow> {
-  const own = order.items ?? [];
-  const known = new Set(own.map(idOfLine));
-  // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
-  const now = [...own, ...startItems.filter((line) => !known.has(idOfLine(line)))];
-  const items = editOnTop(startItems, patch.items ?? own, now);
+function editedLines(order: OrderRow, { patch, lineEdits = [] }: LocalChange): Partial<OrderRow> {
+  let { items = [] } = order;
+  for (const edit of lineEdits) {
+    const known = new Set(items.map(idOfLine));
+    // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
+    const more = (edit.startItems ?? []).filter((line) => !known.has(idOfLine(line)) && !line.voided);
+    items = editOnTop(edit, { ...order, items: isSaved(edit, order) ? items : [...items, ...more] }).items;
+  }
   return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(order.taxRate)) };
 }
 
@@ -157,15 +162,10 @@ export function withChange(order: TodayOrder, kind: ChangeKind, change: LocalCha
 
 function joinChanges(earlier: LocalChange | undefined, later: LocalChange): LocalChange {
   const patch = { ...earlier?.patch, ...later.patch };
-  const [one, other] = [earlier, later].map((change) => change?.patch.items);
-  const isPlain = !earlier?.startItems && !later.startItems;
-  if (isPlain || !one || !other)
-    return { ...later, patch, startItems: later.startItems ?? earlier?.startItems };
-  const { items, startItems } = joinEdits(
-    { items: one, startItems: earlier?.startItems },
-    { items: other, startItems: later.startItems },
-  );
-  return { ...later, patch: { ...patch, items }, startItems };
+  const known = earlier?.lineEdits ?? [];
+  const news = later.lineEdits?.filter((edit) => !known.some((other) => hasTakenUp(other, edit))) ?? [];
+  const lineEdits = [...known.filter((edit) => !news.some((other) => hasTakenUp(other, edit))), ...news];
+  return { ...later, patch, ...((earlier?.lineEdits ?? later.lineEdits) && { lineEdits }) };
 }
 
 const idOfLine = ({ lineId }: OrderItem) => lineId;
@@ -204,8 +204,7 @@ function withQueuedEdit(changes: TodayOrder["changes"], tasks: readonly TaskOf[]
   const joined = joinChanges(known, edit);
   if (!known || known.at < edit.at) return { ...others, edit: joined };
   // what a screen has told since is newer, but for the lines: these are stored in the queue first
-  const patch = { ...known.patch, items: joined.patch.items };
-  return { ...others, edit: { ...joined, ...known, patch, startItems: joined.startItems } };
+  return { ...others, edit: { ...joined, ...known, lineEdits: joined.lineEdits } };
 }
 
 /** A void is on the board for as long as it waits, and goes when the cloud refuses it. */
@@ -259,7 +258,7 @@ export function rowOf(order: TodayOrder): TodayOrderRow {
   const { payment: told, ...others } = changes;
   const open = Object.values(others).sort((one, other) => one.at - other.at);
   let row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
-  if (changes.edit?.startItems) row = { ...row, ...editedLines(doc, changes.edit) };
+  if (changes.edit?.lineEdits) row = { ...row, ...editedLines(doc, changes.edit) };
   const isPaying = told !== undefined || payments.length > 0;
   // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
