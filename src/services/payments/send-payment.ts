@@ -1,4 +1,3 @@
-import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
@@ -10,9 +9,10 @@ import { failureOf, NotYetError } from "../outbox/failure";
 import { makeRoom } from "../outbox/headroom";
 import { startOutbox } from "../outbox/outbox";
 import type { PaymentWork } from "../outbox/rules/work";
-import { NOT_SAVED, QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
+import { NOT_SAVED, QUEUES, type TaskOf } from "../outbox/tasks";
 import { checkTotals } from "./check-totals";
 import { sendPayout } from "./payouts";
+import { isEditWaiting } from "./waiting-edit";
 
 /** Sends what was taken and given out on this device, from its first call on. */
 export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send);
@@ -55,12 +55,4 @@ export async function askForPayment(work: PaymentWork): Promise<void> {
     const { isFinal, message } = failureOf(error);
     if (isFinal) throw new Error(message, { cause: error });
   }
-}
-
-/** One that the queue has given up holds up nobody's money. */
-function isEditWaiting(ids: (string | undefined)[]): boolean {
-  const names = ids.map(textOf).filter((name) => name !== "");
-  return [QUEUES.orderEdits, QUEUES.checkout]
-    .flatMap((queue) => tasksOfOrder(queue, names) as TaskOf[])
-    .some(({ deadAt, payload }) => !deadAt && "items" in payload);
 }

@@ -1,11 +1,11 @@
 import { type Cents, moneyText, readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { delay } from "../../../base/wait";
 import { sendMessage } from "../../../services/frames/frames";
-import { hurry, QUEUES, tasksOfOrder } from "../../../services/outbox/tasks";
+import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import { type NewAttempt, startCharge, whenStarted } from "../../../services/payments/card/run";
+import { isEditWaiting, untilEditsAreSaved } from "../../../services/payments/waiting-edit";
 import { change, getPayment, refuse, say } from "../state";
 
 /** The cloud refuses to charge a card more than its order owes there. */
@@ -23,22 +23,18 @@ export function flushEdits(orderId: string): void {
 const TRIES = 4;
 
 /**
- * Charges a card for an order of the cloud. While a change of it is still on its way there, the cloud knows the balance of
- * before: the same amount is tried again. Otherwise the cloud's balance is right, and that is charged. Each try is a charge
- * of its own, and none follows once nobody wants it any more. `chargeFor` describes one that pays the whole of a balance.
+ * Charges a card for an order of the cloud, which books it at once: what was changed on the order goes first. Then the
+ * cloud's balance is right, and that is charged. Each try is a charge of its own, and none follows once nobody wants it any
+ * more. `chargeFor` describes one that pays the whole of a balance.
  */
 export async function payBalance(
   attempt: NewAttempt,
   chargeFor: (balance: Cents) => NewAttempt,
   isWanted: () => boolean,
 ): Promise<void> {
-  const isEdited = () =>
-    [QUEUES.orderEdits, QUEUES.checkout].some((queue) => tasksOfOrder(queue, attempt.names).length > 0);
-  // the change may arrive right behind the refusal
-  const wasEdited = isEdited();
+  if (!(await areEditsSaved(attempt, isWanted))) return;
   const run = await whenStarted(startCharge(attempt));
   if (!exceededBalance(run) || !isWanted()) return;
-  if (wasEdited || isEdited()) return tryAgain(attempt, isWanted);
   const balance = Math.max(0, Math.floor(readNumber(recordOf(run.reply.body).balanceDueCents) ?? 0));
   if (balance > 0) {
     change({ tender: { ...getPayment()?.tender, digits: String(balance) } });
@@ -47,14 +43,18 @@ export async function payBalance(
   refuse(`Card amount cannot exceed remaining due ${moneyText(balance)}.`);
 }
 
-async function tryAgain(attempt: NewAttempt, isWanted: () => boolean): Promise<void> {
-  for (let tries = 1; tries <= TRIES; tries++) {
-    flushEdits(attempt.orderId!);
+/** Answers false when it takes too long, or nobody wants to pay any more. */
+async function areEditsSaved({ names, orderId }: NewAttempt, isWanted: () => boolean): Promise<boolean> {
+  for (let tries = 1; isEditWaiting(names); tries++) {
+    if (tries > TRIES) {
+      refuse("Edit is still syncing. Please wait a moment and tap Card again.");
+      return false;
+    }
+    flushEdits(orderId!);
     say(`Edit syncing to server… retry ${tries}/${TRIES}`);
-    await delay(1.5 * SECOND * tries);
-    if (!isWanted()) return;
+    await untilEditsAreSaved(names, 1.5 * SECOND * tries);
+    if (!isWanted()) return false;
     say("");
-    if (!exceededBalance(await whenStarted(startCharge(attempt))) || !isWanted()) return;
   }
-  refuse("Edit is still syncing. Please wait a moment and tap Card again.");
+  return true;
 }

@@ -10,6 +10,7 @@ import { isOnAndroid } from "../../platform/android";
 import { askReader, findCardReader } from "../../platform/card-reader";
 import { readPay, readPayProblem } from "../rules/card/answers";
 import type { ChargeEvent } from "../rules/card/charge";
+import { isEditWaiting } from "../waiting-edit";
 import { askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
 
 /** On the terminal's own reader no card is taken before `pay`, and none after it has ended. */
@@ -99,7 +100,7 @@ async function waitForCloudId(run: Run): Promise<CloudOrderId> {
     // nobody wants it any more, and the reader need not light up for it
     if (run.attempt.charge.ending) throw new Error("Payment cancelled.");
     const id = cloudIdOf(run);
-    if (id) return id as CloudOrderId;
+    if (id && !isEditWaiting(run.attempt.names)) return id as CloudOrderId;
     await delay(400);
   }
   throw new Error("Order is still syncing. Please try again in a few seconds.");

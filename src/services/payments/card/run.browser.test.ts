@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { MINUTE, SECOND } from "../../../base/time";
 import { notedAt } from "../../outbox/journal";
-import { listTasks, QUEUES } from "../../outbox/tasks";
+import type { EditWork } from "../../outbox/rules/work";
+import { enqueue, listTasks, QUEUES, removeTask } from "../../outbox/tasks";
 import { clearTheWay, endCharge, startCharge, takeUpCharges } from "./run";
 
 vi.mock("../../platform/settings", () => ({
@@ -9,7 +10,7 @@ vi.mock("../../platform/settings", () => ({
 }));
 
 /** The card processor with one charge. What is out of order answers so, and has done nothing. */
-const cards = { isAtReader: false, isPaid: false, outOfOrder: "", isAnswerLost: false };
+const cards = { isAtReader: false, isLinked: false, isPaid: false, outOfOrder: "", isAnswerLost: false };
 const ANSWERS: Record<string, () => object> = {
   fastcardpay() {
     cards.isAtReader = true;
@@ -18,6 +19,10 @@ const ANSWERS: Record<string, () => object> = {
   createpi: () => ({ ok: true, payment_intent: { id: "pi_1" } }),
   getpistatus: () =>
     cards.isPaid ? { status: "succeeded", tipCents: 200 } : { status: "requires_payment_method" },
+  linkpitoorder() {
+    cards.isLinked = true;
+    return { ok: true };
+  },
   cancelreaderaction() {
     cards.isAtReader = false;
     return { ok: true };
@@ -32,7 +37,13 @@ beforeAll(async () => {
 beforeEach(() => {
   localStorage.clear();
   Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
-  Object.assign(cards, { isAtReader: false, isPaid: false, outOfOrder: "", isAnswerLost: false });
+  Object.assign(cards, {
+    isAtReader: false,
+    isLinked: false,
+    isPaid: false,
+    outOfOrder: "",
+    isAnswerLost: false,
+  });
   vi.stubGlobal("fetch", async (address: URL) => {
     const name = address.pathname.slice(1);
     const answer = name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!();
@@ -151,4 +162,15 @@ test("a card that has paid in a window which was closed is found before anybody 
   });
   await until(() => answer);
   expect([answer, booked()]).toEqual(["charged", PAID]);
+});
+
+test("the cloud books a card by itself only once it has what was changed on the order", async () => {
+  const payload = { orderId: "K1", items: [{ lineId: "soup" }] } as EditWork;
+  enqueue(QUEUES.orderEdits, { id: "edit", type: "m2EditSave", payload });
+  charge("K1");
+  await until(() => cards.isAtReader);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  expect(cards.isLinked).toBe(false);
+  removeTask(QUEUES.orderEdits, "edit");
+  await until(() => cards.isLinked);
 });

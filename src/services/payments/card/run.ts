@@ -11,6 +11,7 @@ import { readTip } from "../rules/card/answers";
 import { afterEvent, type Charge, type ChargeEvent, foundCharge, newCharge } from "../rules/card/charge";
 import { checkTap, inTheWay, type Tap, type TapAnswer } from "../rules/card/tap";
 import { bookCard } from "../take-payment";
+import { isEditWaiting } from "../waiting-edit";
 import { androidReader } from "./android";
 import { type CardAttempt, forgetAttempt, keepAttempt, listAttempts } from "./attempts";
 import { type Answer, ask, cloudIdOf, cloudReader, type Run } from "./reader";
@@ -173,7 +174,7 @@ async function work(run: Run): Promise<void> {
     if (answer.next) note(run, answer.next);
     link = linkToOrder(run, link);
     const orderId = cloudIdOf(run);
-    if (run.attempt.charge.isUnclear && orderId && !isLookedAfter) {
+    if (run.attempt.charge.isUnclear && orderId && !isLookedAfter && !isEditWaiting(run.attempt.names)) {
       isLookedAfter = true;
       startCardStripeReconcileLoop(orderId);
     }
@@ -233,7 +234,8 @@ function linkToOrder(run: Run, link: { isDone: boolean }): { isDone: boolean } {
   const { charge, road } = run.attempt;
   if (link.isDone || road === "android" || !charge.intentId || charge.end === "none") return link;
   const orderId = cloudIdOf(run);
-  if (!orderId) return link;
+  // once it knows the order, the cloud books the card at once, and what was changed before would come too late
+  if (!orderId || isEditWaiting(run.attempt.names)) return link;
   const next = { isDone: true };
   void ask(run, { name: "linkPiToOrder", fields: { paymentIntentId: charge.intentId, orderId } }).then(
     ({ http }) => {
