@@ -27,6 +27,7 @@ export async function printTickets(database: Database, branch: string, since: nu
         printers,
         jobs: [],
         orders: [],
+        now,
       })) {
         const { printer, number, order } = ticket;
         const times = {

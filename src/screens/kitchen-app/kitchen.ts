@@ -21,7 +21,7 @@ import {
 import { deviceForPrinter, type PrintingDevice } from "../../services/kitchen-print/rules/bindings";
 import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
-import { missingTickets, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
+import { missingTickets, originsOf, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { sourcesOf } from "../../services/orders/rules/successors";
 import { scheduledOrders } from "../../services/orders/today-sync";
@@ -73,16 +73,21 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     const { orders, jobs } = kitchen;
     if (!orders) return;
     const printers = getKitchenPrinters();
+    const now = currentTime();
     const asked = new Map<string, number>();
     for (const { orderId } of jobs) asked.set(orderId, (asked.get(orderId) ?? 0) + 1);
     const askedOf = (order: OrderRow) => asked.get(orderIdOf(order)) ?? 0;
+    const isDue = (order: OrderRow) => startOfCooking(order) <= now;
+    // one that was put off may have tickets from before
+    const isAsked = (order: OrderRow) => [...originsOf(order, orders)].some((id) => asked.has(id));
     const tickets = orders
-      .filter((order) => startOfCooking(order) <= currentTime() && complete.get(order) !== askedOf(order))
+      .filter((order) => complete.get(order) !== askedOf(order) && (isDue(order) || isAsked(order)))
       // who has ordered first eats first
       .toReversed()
       .flatMap((order) => {
-        const missing = missingTickets(order, { printers, jobs, orders });
-        if (missing.length === 0 && sourcesOf(order).length === 0) complete.set(order, askedOf(order));
+        const missing = missingTickets(order, { printers, jobs, orders, now });
+        if (missing.length === 0 && sourcesOf(order).length === 0 && isDue(order))
+          complete.set(order, askedOf(order));
         return missing.map((ticket) => ({ ...ticket, of: orderIdOf(order) }));
       });
     const troubles = new Map<string, string>();
@@ -137,7 +142,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   kitchenPrintersChanged.listen(lookInTurn);
   setInterval(async () => {
     // nobody reloads the page, and each day more would make it slow
-    if (beginOfDay() >= begin + DAY) {
+    if (beginOfDay() >= begin + DAY || begin > currentTime()) {
       begin = beginOfDay();
       endDay();
       endDay = follow(begin);

@@ -33,8 +33,11 @@ interface Silence extends TicketTrouble {
 export function watchKitchen(): () => Promise<void> {
   /** By the trouble, its order as it was then. */
   const told = new Map<string, TodayOrderRow>();
-  /** What was found out of an order holds until it changes, or the kitchen is heard of again. */
-  let known = new WeakMap<TodayOrderRow, Silence | "no trouble">();
+  /**
+   * What was found out of an order holds until it changes, or the kitchen is heard of again. Without trouble, until when:
+   * an order for later that was changed has to be looked at once more when its time comes.
+   */
+  let known = new WeakMap<TodayOrderRow, Silence | number>();
   let heardAt = 0;
   let isOff = false;
   const forget = () => {
@@ -49,8 +52,9 @@ export function watchKitchen(): () => Promise<void> {
     );
     // once it is known to be off, nobody waits to hear of the next order
     const until = now - (isOff ? 0 : LATE);
+    const isSettled = (found: Silence | number = 0) => typeof found === "number" && now < found;
     return [...listOrders(), ...ofYesterday].filter(
-      (order) => known.get(order) !== "no trouble" && isUnheard(order, heardAt, until),
+      (order) => !isSettled(known.get(order)) && isUnheard(order, heardAt, until),
     );
   };
   return async () => {
@@ -70,9 +74,12 @@ export function watchKitchen(): () => Promise<void> {
       return unprinted;
     };
     for (const order of findNews()) {
-      const found = known.get(order) ?? (await findTrouble(order, askUnprinted)) ?? "no trouble";
-      known.set(order, found);
-      if (found === "no trouble") continue;
+      const now = currentTime();
+      const before = known.get(order);
+      const found = typeof before === "object" ? before : await findTrouble(order, askUnprinted, now);
+      const begin = startOfCooking(order);
+      known.set(order, found ?? (begin > now ? begin : Infinity));
+      if (!found) continue;
       troubles.set(found.jobId, found);
       if (!told.has(found.jobId)) ticketTroubles.emit(found);
       told.set(found.jobId, order);
@@ -94,8 +101,8 @@ const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
   Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
 
 function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolean {
-  const newsAt = Math.max(firstTicketAt(order), changedAt(order));
-  if (newsAt <= heardAt || newsAt > until || newsAt < until - NEWS_FOR) return false;
+  const newsAt = Math.max(0, ...[firstTicketAt(order), changedAt(order)].filter((at) => at <= until));
+  if (newsAt <= heardAt || newsAt < until - NEWS_FOR) return false;
   // what the cloud does not have yet, no screen can ask for
   const { source, pendingEdit } = order.__v2LocalMeta;
   return source === "cloud" && !pendingEdit;
@@ -105,10 +112,11 @@ function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolea
 async function findTrouble(
   order: TodayOrderRow,
   askUnprinted: typeof findUnprinted,
+  now: number,
 ): Promise<Silence | undefined> {
   const orders = listOrders();
   const jobs = (await Promise.all([...originsOf(order, orders)].map(readJobsOf))).flat();
-  const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders });
+  const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders, now });
   if (missing.length === 0) return undefined;
   const stations = new Set(missing.map(({ printer }) => printer.id));
   const unprinted = (await askUnprinted()).filter(({ id }) => stations.has(id));

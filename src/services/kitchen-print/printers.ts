@@ -1,9 +1,16 @@
 import { serverTimestamp } from "firebase/firestore";
+import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
 import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
-import { type KitchenPrintV2Printer, mergePrinters, printersIn, sanitizePrinters } from "./rules/printers";
+import {
+  type KitchenPrintV2Printer,
+  mergePrinters,
+  printersIn,
+  sanitizePrinters,
+  withNewGroups,
+} from "./rules/printers";
 
 /** The branch's kitchen printers as its settings have them. Tickets go by these, whatever somebody types into a form. */
 
@@ -45,7 +52,8 @@ export async function saveKitchenPrinters(
   mine: readonly object[],
   before: readonly KitchenPrintV2Printer[] = printers,
 ): Promise<readonly KitchenPrintV2Printer[]> {
-  const next = sanitizePrinters(mergePrinters(before, sanitizePrinters(mine), printers));
+  const merged = sanitizePrinters(mergePrinters(before, sanitizePrinters(mine), printers));
+  const next = withNewGroups(merged, printers, currentTime());
   await saveBranchSettings(getRestaurantContext().branch, {
     kitchenPrintV2Printers: next,
     kitchenPrintV2UpdatedAt: serverTimestamp(),

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { MINUTE } from "../../../base/time";
 import { cancelUnits } from "../../orders/rules/edits/cancel";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import type { PrintedOrder } from "../../printing/rules/order";
@@ -9,13 +10,12 @@ import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBi
 import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
 import { catalogOf, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
 import {
-  addedAt,
   defaultAdvanceForExtraPrinter,
   engineProfile,
   type KitchenPrintV2Printer,
   mergePrinters,
-  newPrinterId,
   sanitizePrinters,
+  withNewGroups,
 } from "./printers";
 import { ticketFor } from "./ticket";
 import { missingTickets, startOfCooking } from "./to-cook";
@@ -148,8 +148,10 @@ test("each station reads what it makes: its dishes with all that is on them, and
   }
 });
 
+const NOW = new Date(2026, 0, 18, 15, 10).getTime();
+
 /** What the kitchen has asked for so far, of an order that changes. */
-function createKitchen(printers: KitchenPrintV2Printer[] = stations) {
+function createKitchen(printers: KitchenPrintV2Printer[] = stations, clock = { now: NOW }) {
   const jobs: Partial<PrintJob>[] = [];
   const orders = new Map<string, OrderRow>();
   return (...changes: object[]): string[] => {
@@ -158,10 +160,9 @@ function createKitchen(printers: KitchenPrintV2Printer[] = stations) {
     return rows.flatMap(look);
   };
   function look(row: OrderRow): string[] {
-    const missing = missingTickets(row, { printers, jobs, orders: [...orders.values()] });
+    const missing = missingTickets(row, { printers, jobs, orders: [...orders.values()], ...clock });
     for (const { printer, order: ticket } of missing) {
-      const requestedAt = Math.max(1, ...printers.map(addedAt)) + 1;
-      const job = { requestedAt, orderId: row.id, kv2PrinterId: printer.id };
+      const job = { requestedAt: clock.now, orderId: row.id, kv2PrinterId: printer.id };
       const orderPayload = sanitizeTicketForPrintJob(ticket)!;
       // each is lost once and printed again by hand: that asks for nothing more
       jobs.push(
@@ -248,31 +249,88 @@ test("an order for later is cooked so long before it is fetched as it takes", ()
   );
 });
 
-test("a station that is added later makes what is ordered from then on", () => {
+test("a station makes what is ordered from when it takes it, and a branch's first printers what is ordered from then on", () => {
+  const clock = { now: NOW };
   const printers = [...stations];
-  const cook = createKitchen(printers);
-  const rings = (quantity: number) => ({
-    items: [{ lineId: "a", name: "Rings", quantity, extraPrinterRoutes: ["new"] }],
-  });
-  expect(cook(rings(2))).toEqual(["kitchen 1: 2 Rings"]);
-  printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
-  expect(cook(rings(2))).toEqual([]);
-  expect(cook(rings(3))).toEqual(["kitchen 2: added 1 Rings", "printer-2000000000000 1: added 1 Rings"]);
-  const shake = { id: "s", label: "Shake", extraPrinterRoutes: ["new"] };
-  const meal = (...path: object[]) => ({
+  /** As somebody saves the form. */
+  const save = (next: KitchenPrintV2Printer[]) =>
+    printers.splice(0, printers.length, ...withNewGroups(next, printers, ++clock.now));
+  const cook = createKitchen(printers, clock);
+  const cola = (quantity: number) => ({ lineId: "a", name: "Cola", quantity, extraPrinterRoutes: ["soda"] });
+  const [kitchen, fryer, bar] = stations as [
+    KitchenPrintV2Printer,
+    KitchenPrintV2Printer,
+    KitchenPrintV2Printer,
+  ];
+  const note = { lineId: "n", name: "Hurry", __isKitchenNote: true };
+  const shake = { id: "s", label: "Shake", extraPrinterRoutes: ["soda"] };
+  const burger = (...path: object[]) => ({
     id: "o9",
     items: [{ lineId: "b", name: "Burger", quantity: 1, path }],
   });
-  printers.pop();
-  cook(meal());
-  printers.push({ ...named("bar"), id: newPrinterId(2e12), groupIds: ["new"] });
-  expect(cook(meal(shake)).at(-1)).toBe("printer-2000000000000 1: added 1 Shake");
-  expect(cook(meal(shake))).toEqual([]);
+  expect(cook({ items: [cola(2), note] }, burger())).toEqual([
+    "kitchen 1: 2 Cola, 1 Hurry",
+    "kitchen 1: 1 Burger",
+  ]);
+  for (const groupIds of [["fryer", "soda"], ["fryer"], ["__all__"], ["fryer", "soda"]]) {
+    save([kitchen, { ...fryer, groupIds }, bar]);
+    expect(cook({ items: [cola(2), note] }, burger())).toEqual([]);
+  }
+  save([...printers, { ...bar, id: "new", groupIds: ["soda"] }]);
+  expect(cook({ items: [cola(3), note] })).toEqual([
+    "kitchen 2: added 1 Cola",
+    "fryer 1: 1 Cola, 1 Hurry",
+    "new 1: 1 Cola, 1 Hurry",
+  ]);
+  expect(cook(burger(shake)).slice(1)).toEqual([
+    "kitchen 3: added 1 Burger",
+    "fryer 1: 1 Shake",
+    "new 1: 1 Shake",
+  ]);
+
+  printers.length = 0;
+  save([...stations]);
+  const order = { id: "o10", items: [cola(1)] };
+  expect(cook(order)).toEqual([]);
+  expect(cook({ ...order, scheduledFor: clock.now })).toEqual([]);
+  expect(cook({ ...order, id: "o11", createdAt: clock.now })).toEqual(["kitchen 1: 1 Cola"]);
+});
+
+test("a note to the whole order reaches every station that makes something of it", () => {
+  const cook = createKitchen();
+  const rings = { lineId: "a", name: "Rings", quantity: 1, extraPrinterRoutes: ["fryer"] };
+  const note = (name: string) => ({ lineId: name, name, quantity: 1, __isKitchenNote: true });
+  expect(cook({ items: [note("No nuts")] })).toEqual(["kitchen 1: 1 No nuts"]);
+  expect(cook({ items: [note("No nuts"), rings] })).toEqual([
+    "kitchen 2: added 1 Rings",
+    "fryer 1: 1 No nuts, 1 Rings",
+  ]);
+  expect(cook({ items: [note("No nuts"), rings, note("Hurry")] })).toEqual([
+    "kitchen 3: added 1 Hurry",
+    "fryer 2: added 1 Hurry",
+  ]);
+});
+
+test("an order that is put off is taken back at once, and asked for when its time comes", () => {
+  const clock = { now: NOW };
+  const cook = createKitchen(stations, clock);
+  const soup = { items: [{ lineId: "a", name: "Soup", quantity: 2 }] };
+  expect(cook(soup)).toEqual(["kitchen 1: 2 Soup"]);
+  const later = { ...soup, scheduledFor: NOW + 120 * MINUTE };
+  expect(cook(later)).toEqual(["kitchen 2: not 2 Soup"]);
+  expect(cook(later)).toEqual([]);
+  clock.now += 90 * MINUTE;
+  expect(cook(later)).toEqual(["kitchen 3: added 2 Soup"]);
 });
 
 test("an order too large for a print job is asked for once", () => {
   const job = { orderId: "o1", kv2PrinterId: "kitchen" };
-  const missing = missingTickets(order as OrderRow, { printers: stations, jobs: [job], orders: [] });
+  const missing = missingTickets(order as OrderRow, {
+    printers: stations,
+    jobs: [job],
+    orders: [],
+    now: NOW,
+  });
   expect(missing.map(({ printer }) => printer.id)).toEqual(["fryer", "bar"]);
 });
 

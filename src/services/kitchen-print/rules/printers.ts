@@ -27,6 +27,8 @@ export interface KitchenPrintV2Printer {
   languageMode: RouteLanguageMode;
   /** What the menu sends to one of these groups, it prints. */
   groupIds: string[];
+  /** When it began to take a group; nothing for one that it always had. */
+  takesSince?: { group: string; at: number }[];
   leftShiftChars: number;
   advance: KitchenPrintV2Advance;
   profileId: string;
@@ -141,9 +143,6 @@ export function defaultAdvanceForExtraPrinter(): KitchenPrintV2Advance {
 
 export const newPrinterId = (now: number) => `printer-${now}`;
 
-/** When somebody added it, 0 for one that was always there. */
-export const addedAt = ({ id }: { id: string }) => Number(/^printer-(\d{12,})$/.exec(id)?.[1] ?? 0);
-
 /** Empty for what is no group. */
 export function normalizeGroupId(raw: unknown): string {
   const id = wordOf(raw).replace(/[^a-z0-9_-]/g, "");
@@ -201,6 +200,7 @@ export function sanitizePrinter(row: Record<string, unknown>, place: number): Ki
     leftShiftChars: sanitizeLeftShiftChars(row.leftShiftChars),
     advance: sanitizeAdvance(row.advance),
     profileId: textOf(row.profileId) || profileIdForPrinter({ id }),
+    ...(Array.isArray(row.takesSince) && { takesSince: row.takesSince }),
     ...(family !== DEFAULT_FONT_FAMILY && { fontFamily: family }),
     ...(paperWidth && paperOf({ paperWidth, paperColumns: readNumber(row.paperColumns) }).paper),
   };
@@ -244,6 +244,27 @@ export function mergePrinters(
   });
   const added = stored.filter(({ id }) => !named(before, id) && !named(mine, id));
   return [...kept, ...added];
+}
+
+/** 0 for a group that it always had. */
+export function beganToTake({ takesSince = [] }: KitchenPrintV2Printer, group: string): number {
+  return takesSince.find((since) => since.group === group)?.at ?? 0;
+}
+
+/** Notes which groups are new to each printer: what was ordered before, others are making already. */
+export function withNewGroups(
+  printers: readonly KitchenPrintV2Printer[],
+  stored: readonly KitchenPrintV2Printer[],
+  now: number,
+): KitchenPrintV2Printer[] {
+  return printers.map((printer) => {
+    const before = stored.find(({ id }) => id === printer.id);
+    const takesSince = printer.groupIds
+      .map((group) => ({ group, at: before?.groupIds.includes(group) ? beganToTake(before, group) : now }))
+      .filter(({ at }) => at > 0);
+    const { takesSince: _, ...others } = printer;
+    return takesSince.length > 0 ? { ...others, takesSince } : others;
+  });
 }
 
 const WIDE: [section: AdvanceSection, switches: ContentSwitch[], sizes: SectionKey[]][] = [

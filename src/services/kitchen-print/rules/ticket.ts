@@ -4,7 +4,7 @@ import { type OrderLine, type PathEntry, withoutCount } from "../../orders/rules
 import { lineTexts } from "../../orders/rules/items/line-texts";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
-import { GROUP_ALL_ID, type KitchenPrintV2Printer, normalizeGroupIds } from "./printers";
+import { beganToTake, GROUP_ALL_ID, type KitchenPrintV2Printer, normalizeGroupIds } from "./printers";
 
 /** An order as one kitchen printer prints it: the main one all of it, a station what the menu sends there. */
 
@@ -16,18 +16,27 @@ const goesTo = ({ groupIds }: Station, { extraPrinterRoutes }: { extraPrinterRou
   normalizeGroupIds(extraPrinterRoutes).some((group) => groupIds.includes(group));
 
 export function hasContentFor(order: PrintedOrder, printer: Station): boolean {
-  return takesAll(printer) || stationItems(linesToPrint(order), printer).length > 0;
+  return takesAll(printer) || itemsFor(order, printer).length > 0;
+}
+
+/** A note alone is no work for a station, but news once it has a ticket of the order. */
+function itemsFor(order: PrintedOrder, printer: Station, secondTextOf?: SecondTextOf): object[] {
+  const lines = linesToPrint(order);
+  if (takesAll(printer)) return lines.map((line) => line.stored ?? line);
+  const isNews = order.__kitchenAddition === true || order.type === "cancel_after_kitchen";
+  const isWork = lines.some((line) => !line.isNote && stationItems([line], printer).length > 0);
+  return isNews || isWork ? stationItems(lines, printer, secondTextOf) : [];
 }
 
 /**
- * A dish that goes there stands on the ticket with everything on it. Of others a station makes only single options: each
- * is a line of its own.
+ * A dish that goes there stands on the ticket with everything on it, and so do the notes to the whole order. Of other dishes
+ * a station makes only single options: each is a line of its own.
  */
 function stationItems(lines: readonly OrderLine[], printer: Station, secondTextOf?: SecondTextOf): object[] {
   return lines
     .filter((line) => !line.voided)
     .flatMap((line): object[] => {
-      if (goesTo(printer, line)) return [line.stored ?? line];
+      if (line.isNote || goesTo(printer, line)) return [line.stored ?? line];
       return line.path
         .filter((entry) => goesTo(printer, entry))
         .map((entry) => optionLine(line, entry, secondTextOf))
@@ -38,10 +47,17 @@ function stationItems(lines: readonly OrderLine[], printer: Station, secondTextO
 export const concerns = (printer: Station, line: OrderLine) =>
   takesAll(printer) || stationItems([{ ...line, voided: false }], printer).length > 0;
 
+/** Since when the printer is asked for such a dish: 0 for always. */
+export function takenSince(printer: KitchenPrintV2Printer, line: OrderLine): number {
+  const routes = [line, ...line.path].flatMap((entry) => normalizeGroupIds(entry.extraPrinterRoutes));
+  const ways = [GROUP_ALL_ID, ...routes].filter((group) => printer.groupIds.includes(group));
+  return ways.length > 0 ? Math.min(...ways.map((group) => beganToTake(printer, group))) : 0;
+}
+
 /** Whether somebody at the printer would make the same of both, however many. */
 export function readsAlike(one: OrderLine, other: OrderLine, printer: Station): boolean {
   const wordsOf = (line: OrderLine) =>
-    takesAll(printer) || goesTo(printer, line)
+    takesAll(printer) || line.isNote || goesTo(printer, line)
       ? lineTexts({ ...line, voided: false }, { on: "kitchen" }).map(({ text }) => text.toLowerCase())
       : line.path
           .filter((entry) => goesTo(printer, entry))
@@ -80,10 +96,7 @@ export function ticketFor(
   secondTextOf?: SecondTextOf,
 ): PrintedOrder | undefined {
   const { name, languageMode, advance } = printer;
-  const lines = linesToPrint(order);
-  const items = takesAll(printer)
-    ? lines.map((line) => line.stored ?? line)
-    : stationItems(lines, printer, secondTextOf);
+  const items = itemsFor(order, printer, secondTextOf);
   if (items.length === 0 && !takesAll(printer)) return undefined;
   return {
     ...withItems(order, items.map(withSecondName)),

@@ -2,15 +2,15 @@ import { readNumber } from "../../../base/money";
 import { MINUTE, readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
-import { getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
+import { getOrderDateMs, getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { isSplitSource, type OrderState, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
 import type { PrintJob } from "./job";
-import { addedAt, type KitchenPrintV2Printer } from "./printers";
-import { concerns, hasContentFor, readsAlike } from "./ticket";
+import { beganToTake, GROUP_ALL_ID, type KitchenPrintV2Printer } from "./printers";
+import { concerns, readsAlike, takenSince } from "./ticket";
 
 /** A ticket that a printer of the kitchen still lacks. */
 interface MissingTicket {
@@ -26,6 +26,7 @@ interface Kitchen {
   jobs: readonly Partial<PrintJob>[];
   /** All of today's, also those that others have taken the place of. */
   orders: readonly OrderRow[];
+  now: number;
 }
 
 /** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
@@ -40,7 +41,7 @@ export function startOfCooking(order: OrderRow): number {
  */
 export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): MissingTicket[] {
   const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
-  if (stateOf(order) === "no-bill" || !isForKitchen) return [];
+  if (stateOf(order) === "no-bill" || !isForKitchen || isBeforePrinters(order, day)) return [];
   const origins = originsOf(order, day.orders);
   // of all that the day has brought, a few
   const kitchen = { ...day, jobs: jobs.filter(({ orderId = "" }) => origins.has(orderId)) };
@@ -53,6 +54,12 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
     const tickets = ticketsOf(changesOf(order, told), order, told);
     return tickets.map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
+}
+
+/** Taken before the branch had any printer here: the cooks have heard of it in another way. */
+function isBeforePrinters(order: OrderRow, { printers: [main] }: Pick<Kitchen, "printers">): boolean {
+  const since = main ? beganToTake(main, GROUP_ALL_ID) : 0;
+  return Math.max(getOrderDateMs(order), startOfCooking(order)) < since;
 }
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
@@ -73,28 +80,35 @@ function jobsOn({ id }: KitchenPrintV2Printer, jobs: Kitchen["jobs"]): Partial<P
 interface Told {
   printer: KitchenPrintV2Printer;
   jobs: readonly Partial<PrintJob>[];
+  /** What the main one was asked for, where that is another one. */
+  mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
+  now: number;
   /** How much of a line a bill has from others, once that is worked out. */
   handed: Map<string, number>;
 }
 
-/** A station that is new makes nothing that others were making already. */
-function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders }: Kitchen): Told {
-  const past = jobsOn(printers[0]!, jobs).filter(
-    ({ requestedAt }) => (readTime(requestedAt) ?? Infinity) < addedAt(printer),
-  );
-  const told = new Set([...jobsOn(printer, jobs), ...past]);
-  return { printer, jobs: jobs.filter((job) => told.has(job)), orders, handed: new Map() };
+function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }: Kitchen): Told {
+  const [main] = printers;
+  const mainJobs = main && main !== printer ? jobsOn(main, jobs) : [];
+  return { printer, jobs: jobsOn(printer, jobs), mainJobs, orders, now, handed: new Map() };
 }
 
-/** By line, what the printer was told to make for this order alone, less what was taken back. */
-function unitsOf(id: string, { printer, jobs }: Told): Map<string, OrderLine> {
+/**
+ * By line, what the printer was told to make for this order alone, less what was taken back. Of a dish that it takes since
+ * a while, it makes nothing that others were making already: what the main one was asked for until then counts as told.
+ */
+function unitsOf(id: string, { printer, jobs, mainJobs }: Told): Map<string, OrderLine> {
   const units = new Map<string, OrderLine>();
-  for (const { orderPayload = {} } of jobs.filter(({ orderId }) => orderId === id)) {
+  for (const job of [...jobs, ...mainJobs].filter(({ orderId }) => orderId === id)) {
+    const { orderPayload = {}, requestedAt } = job;
+    const isOwn = kv2PrinterIdFromJob(job) === printer.id;
     const takesBack = orderPayload.type === "cancel_after_kitchen";
     for (const item of Array.isArray(orderPayload.items) ? orderPayload.items : []) {
       const line = readLine(item);
-      if (!concerns(printer, line)) continue;
+      // a note it has from its own tickets alone
+      const since = line.isNote ? 0 : takenSince(printer, line);
+      if (!concerns(printer, line) || isOwn !== (readTime(requestedAt) ?? Infinity) >= since) continue;
       const known = units.get(line.lineId);
       const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
       units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
@@ -111,12 +125,18 @@ interface Change {
 
 function changesOf(order: OrderRow, told: Told): Change[] {
   const lines = readLines(order.items);
-  const had = unitsOf(orderIdOf(order), told);
+  const had = [...originsOf(order, told.orders)].map((id) => unitsOf(id, told));
+  const [own = new Map<string, OrderLine>()] = had;
+  // put off after it was asked for: what was made by then is of no use
+  const isLater = startOfCooking(order) > told.now;
   const changes = lines.flatMap((line) => {
-    const known = handedOn(order, line, told) + (had.get(line.lineId)?.quantity ?? 0);
-    return CHANGES[stateOf(order)]({ order, line, known, wanted: line.voided ? 0 : line.quantity, told });
+    const { lineId } = line;
+    const known = handedOn(order, line, told) + (own.get(lineId)?.quantity ?? 0);
+    const before = (known > 0 && had.map((units) => units.get(lineId)).find(Boolean)) || line;
+    const wanted = line.voided || isLater ? 0 : line.quantity;
+    return CHANGES[stateOf(order)]({ order, line, before, known, wanted, told });
   });
-  const gone = [...had.values()].filter(({ lineId }) => !lines.some((line) => line.lineId === lineId));
+  const gone = [...own.values()].filter(({ lineId }) => !lines.some((line) => line.lineId === lineId));
   return [...changes, ...gone.map((line) => ({ line, units: -line.quantity }))];
 }
 
@@ -124,6 +144,8 @@ function changesOf(order: OrderRow, told: Told): Change[] {
 interface KnownLine {
   order: OrderRow;
   line: OrderLine;
+  /** As the kitchen knows it. */
+  before: OrderLine;
   known: number;
   wanted: number;
   told: Told;
@@ -131,15 +153,13 @@ interface KnownLine {
 
 const CHANGES: Record<OrderState, (line: KnownLine) => Change[]> = {
   open: changesOfWanted,
-  cancelled: ({ line, known }) => [{ line, units: -known }],
+  cancelled: ({ before, known }) => [{ line: before, units: -known }],
   replaced: changesOfReplaced,
   "no-bill": () => [],
 };
 
-function changesOfWanted({ order, line, known, wanted, told }: KnownLine): Change[] {
-  const origins = known > 0 && wanted > 0 ? [...originsOf(order, told.orders)] : [];
-  const before = origins.map((id) => unitsOf(id, told).get(line.lineId)).find(Boolean);
-  if (!before || readsAlike(before, line, told.printer)) return [{ line, units: wanted - known }];
+function changesOfWanted({ line, before, known, wanted, told }: KnownLine): Change[] {
+  if (wanted > 0 && readsAlike(before, line, told.printer)) return [{ line, units: wanted - known }];
   // no onions after all: what it makes now is another dish
   return [
     { line: before, units: -known },
@@ -148,26 +168,28 @@ function changesOfWanted({ order, line, known, wanted, told }: KnownLine): Chang
 }
 
 /** What was taken off right before is on no later bill; all else is told with those. */
-function changesOfReplaced({ order, line, known, wanted }: KnownLine): Change[] {
+function changesOfReplaced({ order, line, before, known, wanted }: KnownLine): Change[] {
   const isGone = line.voided || (isSplitSource(order) && wanted < known);
-  return isGone ? [{ line, units: wanted - known }] : [];
+  return isGone ? [{ line: before, units: wanted - known }] : [];
 }
 
 /** Who reads "no onion after all" stops the old one first. */
-function ticketsOf(changes: readonly Change[], order: OrderRow, told: Told): PrintedOrder[] {
-  const { printer } = told;
-  const itemsOf = (isFresh: boolean) =>
-    changes
-      .filter(({ line, units }) => (isFresh ? units > 0 : units < 0) && concerns(printer, line))
-      .map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
-  const [taken, fresh] = [itemsOf(false), itemsOf(true)];
-  // also to a bill: a ticket like the first one would be taken for a repeat of it
+function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...told }: Told): PrintedOrder[] {
+  const own = changes.filter(({ line }) => concerns(printer, line));
   const origins = originsOf(order, told.orders);
-  const isAddition = taken.length > 0 || told.jobs.some(({ orderId = "" }) => origins.has(orderId));
+  const isKnown = told.jobs.some(({ orderId = "" }) => origins.has(orderId));
+  // a note is for whoever makes something of the order
+  const isNews = printer.isMain || isKnown || own.some(({ line, units }) => !line.isNote && units > 0);
+  const itemsOf = (found: readonly Change[]) =>
+    found.map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
+  const taken = itemsOf(own.filter(({ units }) => units < 0));
+  const fresh = itemsOf(own.filter(({ units }) => isNews && units > 0));
+  // also to a bill: a ticket like the first one would be taken for a repeat of it
+  const isAddition = taken.length > 0 || isKnown;
   return [
     { ...withItems(order, taken), type: "cancel_after_kitchen" },
     { ...withItems(order, fresh), ...(isAddition && { __kitchenAddition: true }) },
-  ].filter((ticket) => (ticket.items as object[]).length > 0 && hasContentFor(ticket, printer));
+  ].filter((ticket) => (ticket.items as object[]).length > 0);
 }
 
 /** The ids of the order, and of all that it was made of. */

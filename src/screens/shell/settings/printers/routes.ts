@@ -90,6 +90,8 @@ export function createRoutes({ say }: Status, redraw: () => void) {
           isMain: at === 0,
           fontPt: readNumber(printer.fontPt) || DEFAULT_FONT_PT,
           profileId: profileIdForPrinter({ id: printer.id }),
+          // noted when it is saved, whatever is typed meanwhile
+          takesSince: stored.find(({ id }) => id === printer.id)?.takesSince,
         },
         at + 1,
       ),
