@@ -1,5 +1,5 @@
 import { onStoreChange, readText, remove, writeText } from "./store";
-import { SECOND } from "./time";
+import { MINUTE, SECOND } from "./time";
 
 /**
  * What time it is, whatever the device's own clock says: a till whose date is off takes its orders today, and not
@@ -11,14 +11,31 @@ const SLOW_BY = "clockSlowBy";
 /** Less than this says more of the line to the cloud than of the clock. */
 const SMALLEST = 30 * SECOND;
 
+/** When this page began, by the device's clock. It moves when somebody sets that clock, and when the device has slept. */
+const startOfPage = () => Date.now() - performance.now();
+let knownStart = startOfPage();
+
 const readSlowBy = () => Number(readText(SLOW_BY)) || 0;
 let slowBy = readSlowBy();
 onStoreChange(SLOW_BY, () => {
   slowBy = readSlowBy();
+  knownStart = startOfPage();
 });
 
+/**
+ * Between the moment at which somebody sets the clock and the next word from the cloud, the time goes on as before: a
+ * correction that no longer fits would put everything into another day.
+ */
 export function currentTime(): number {
-  return Date.now() + slowBy;
+  const jump = startOfPage() - knownStart;
+  const wasSetBack = jump < -SMALLEST;
+  const wasPutRight = slowBy > 0 && jump > SMALLEST && Math.abs(jump - slowBy) < 10 * MINUTE;
+  return Date.now() + slowBy - (wasSetBack || wasPutRight ? jump : 0);
+}
+
+/** Whether the device's clock has moved since the cloud's time was last known. */
+export function wasClockMoved(): boolean {
+  return Math.abs(startOfPage() - knownStart) >= SMALLEST;
 }
 
 /** Below 0 when the clock is fast. */
@@ -27,6 +44,7 @@ export function clockSlowBy(): number {
 }
 
 export function noteClockSlowBy(ms: number): void {
+  knownStart = startOfPage();
   const noted = Math.abs(ms) < SMALLEST ? 0 : Math.round(ms);
   // a change of some seconds would only make the time jump
   if (noted !== 0 && Math.abs(noted - slowBy) < SMALLEST) return;

@@ -1,15 +1,13 @@
 import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
-import { messageOf, textOf, wordOf } from "../../base/text";
+import { messageOf, textOf } from "../../base/text";
 import { DAY, HOUR, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followRecords } from "../../services/cloud/follow";
-import { isSilentDevice } from "../../services/devices/heartbeat";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
-import { isPanelPrintSinkDevice } from "../../services/devices/rules/device-types";
-import { loadBindings } from "../../services/kitchen-print/bindings";
+import { readCounters } from "../../services/kitchen-print/bindings";
 import type { Job } from "../../services/kitchen-print/jobs/consumer";
 import { queueJob } from "../../services/kitchen-print/jobs/queue";
 import { enqueuePrintOrder } from "../../services/kitchen-print/print";
@@ -18,7 +16,7 @@ import {
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
-import { deviceForPrinter, type PrintingDevice } from "../../services/kitchen-print/rules/bindings";
+import { deviceForPrinter } from "../../services/kitchen-print/rules/bindings";
 import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import { missingTickets, originsOf, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
@@ -35,10 +33,6 @@ export interface Kitchen {
   jobs: readonly Job[];
   /** Why nobody gets its tickets now. */
   trouble: string;
-}
-
-interface Counter extends PrintingDevice {
-  id: string;
 }
 
 /** Windows that do so at the same time make one. */
@@ -205,17 +199,6 @@ function followDay(
   return () => {
     for (const end of endings) end();
   };
-}
-
-function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
-  return Promise.all(
-    devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
-      id: device.id,
-      bindings: await loadBindings(device.id),
-      isTill: wordOf(device.type) === "register",
-      isOff: isSilentDevice(device, currentTime()),
-    })),
-  );
 }
 
 function jobFor(

@@ -1,5 +1,5 @@
 import { type Auth, onIdTokenChanged, type User } from "firebase/auth";
-import { noteClockSlowBy } from "../../base/clock";
+import { noteClockSlowBy, wasClockMoved } from "../../base/clock";
 import { recordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 
@@ -29,18 +29,14 @@ async function compareClocks(user: User): Promise<void> {
   else if (Number.isFinite(slowBy)) noteClockSlowBy(slowBy);
 }
 
-/** Calls when somebody has set the device's clock, or it has slept; again and again until that succeeds. */
+/** Calls when somebody has set the device's clock, or it has slept; again and again until the cloud's time is known. */
 function onClockSet(work: () => Promise<unknown> | undefined): void {
-  const startOfClock = () => Date.now() - performance.now();
-  let known = startOfClock();
   let isWorking = false;
   setInterval(async () => {
-    const start = startOfClock();
-    if (isWorking || Math.abs(start - known) < 30 * SECOND) return;
+    if (isWorking || !wasClockMoved()) return;
     isWorking = true;
     try {
       await work();
-      known = start;
     } catch {
       // no connection
     } finally {

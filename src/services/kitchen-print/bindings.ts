@@ -1,11 +1,13 @@
 import { doc, serverTimestamp, setDoc } from "firebase/firestore";
+import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readJson, writeJson } from "../../base/store";
-import { asRecord, isRecord } from "../../base/text";
+import { asRecord, isRecord, wordOf } from "../../base/text";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocument, followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
+import { isSilentDevice } from "../devices/heartbeat";
 import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registry";
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { branchKey } from "../identity/branch-key";
@@ -15,10 +17,11 @@ import type { PrintedOrder } from "../printing/rules/order";
 import { printToPrinter, type TicketResult, withCopiesOf } from "./print";
 import { getKitchenPrinters } from "./printers";
 import {
+  deviceForPrinter,
   kv2PrinterIdFromJob,
-  mayPrintJob,
   NO_BINDINGS,
   type PanelPrintV2DeviceConfig,
+  type PrintingDevice,
   printerOnDevice,
   sanitizeBindings,
 } from "./rules/bindings";
@@ -98,12 +101,26 @@ export async function findUnprinted(): Promise<KitchenPrintV2Printer[]> {
 }
 
 async function unprintedBy(devices: readonly DeviceRecord[]): Promise<KitchenPrintV2Printer[]> {
-  const all = await Promise.all(devices.filter(isPanelPrintSinkDevice).map(({ id }) => loadBindings(id)));
-  const counters = all.filter(({ bindings }) => bindings.length > 0);
-  // none is set up: each prints every ticket
+  const counters = await readCounters(devices);
+  // the kitchen prints by itself
   if (counters.length === 0) return [];
-  const isPrinted = (id: string) => counters.some((counter) => mayPrintJob(counter, { kv2PrinterId: id }));
-  return getKitchenPrinters().filter(({ id }) => !isPrinted(id));
+  return getKitchenPrinters().filter(({ id }) => !deviceForPrinter(counters, id)?.isTill);
+}
+
+interface Counter extends PrintingDevice {
+  id: string;
+}
+
+/** The devices that the kitchen may ask for tickets. */
+export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
+  return Promise.all(
+    devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
+      id: device.id,
+      bindings: await loadBindings(device.id),
+      isTill: wordOf(device.type) === "register",
+      isOff: isSilentDevice(device, currentTime()),
+    })),
+  );
 }
 
 export async function saveBindings(deviceId: string, config: object): Promise<PanelPrintV2DeviceConfig> {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { noteClockSlowBy } from "../../base/clock";
 import { DAY } from "../../base/time";
 import { forgetLedger } from "./op-log";
 import { OrderStore } from "./order-store";
@@ -147,11 +148,10 @@ test("an order is one under its local and its cloud id, and what happened to eit
 test("earlier days go, but for orders with an operation that the cloud has not taken", async () => {
   const name = `days ${Date.now()}`;
   const store = await openWindow(name);
-  const yesterday = Date.now() - DAY;
-  const clock = vi.spyOn(Date, "now").mockReturnValue(yesterday);
+  noteClockSlowBy(-DAY);
   for (const orderId of ["loc_over", "loc_unsent"]) await store.bootstrapOrder(orderId, { totalCents: 500 });
   await store.change("loc_unsent", () => [{ type: "PAY_LATER_MARKED", payload: {} }]);
-  clock.mockRestore();
+  noteClockSlowBy(0);
   await store.bootstrapOrder("loc_today", { totalCents: 500 });
   const idsOf = (window: OrderStore) => window.listOrders().map(({ orderId }) => orderId);
   const next = await openWindow(name);

@@ -111,16 +111,17 @@ export interface PrintingDevice {
 }
 
 /**
- * Which of these devices is to print for the printer: one that was set up for it, else a till, and of several one that is
- * on. One that nobody has set up would print it, too, but may be fresh out of its box.
+ * Which of these devices is to print for the printer: a till, and another one only where no till may. Those that were set up
+ * for it come first, as a fresh one would print it, too, but may just be out of its box; of several one that is on.
  */
 export function deviceForPrinter<Device extends PrintingDevice>(
   devices: readonly Device[],
   kv2PrinterId: string,
 ): Device | undefined {
   const able = devices.filter(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId }));
-  const setUp = able.filter(({ bindings }) => bindings.bindings.length > 0);
   const tills = able.filter(({ isTill }) => isTill);
-  const best = [setUp, tills, able].find((group) => group.length > 0) ?? [];
+  const group = tills.length > 0 ? tills : able;
+  const setUp = group.filter(({ bindings }) => bindings.bindings.length > 0);
+  const best = setUp.length > 0 ? setUp : group;
   return best.find(({ isOff }) => !isOff) ?? best[0];
 }

@@ -428,6 +428,8 @@ test("a counter prints what it is set to, on its own hardware", () => {
     off,
     office,
   ]);
+  // a former till is the guests' menu by now
+  expect(deviceForPrinter([{ ...till, isTill: false }, fresh], "fryer")).toBe(fresh);
   expect(printerOnDevice(stations, own, "fryer")).toMatchObject({
     connectionType: "networkandroid",
     outputMode: "raw",

@@ -1,0 +1,22 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { currentTime, noteClockSlowBy } from "./clock";
+import { DAY, HOUR, MINUTE } from "./time";
+
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  { what: "a slow clock is put right", slowBy: DAY, jump: DAY - MINUTE, seen: 0 },
+  { what: "a right one is set back", slowBy: 0, jump: -DAY, seen: 0 },
+  { what: "a fast one is put right", slowBy: -DAY, jump: -DAY, seen: 0 },
+  { what: "the device has slept", slowBy: 0, jump: 8 * HOUR, seen: 8 * HOUR },
+  { what: "it has slept, and its clock is slow", slowBy: DAY, jump: 8 * HOUR, seen: 8 * HOUR },
+])("$what", ({ slowBy, jump, seen }) => {
+  vi.useFakeTimers({ toFake: ["Date", "performance"] });
+  noteClockSlowBy(slowBy);
+  const before = currentTime();
+  vi.setSystemTime(Date.now() + jump);
+  expect(currentTime() - before).toBe(seen);
+  // the cloud has told its time
+  noteClockSlowBy(0);
+  expect(currentTime()).toBe(Date.now());
+});
