@@ -113,6 +113,25 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   expect(chosen).toEqual([undefined, "No onion", "Rye", "no lemon"]);
 });
 
+test("two windows of one till take an order each, and have it again after a reload", async () => {
+  const one = await openTill();
+  const other = tillOf(await one.page.context().newPage());
+  await other.page.goto(one.page.url());
+  for (const [till, dish] of [
+    [one, "Cheeseburger"],
+    [other, "Bacon Burger"],
+  ] as const) {
+    await till.page.getByRole("button", { name: "New Order" }).click();
+    await tap(till, dish);
+  }
+  const dishes = (till: Till) => till.screen.locator(".cart-item .first-line").allInnerTexts();
+  for (const till of [other, one]) {
+    await till.page.reload();
+    await till.screen.locator(".cart-item").first().waitFor();
+  }
+  expect([await dishes(one), await dishes(other)]).toEqual([["Cheeseburger"], ["Bacon Burger"]]);
+});
+
 test("two tills have one order open: what either has changed stays, and what was paid stays paid", async () => {
   const { pay } = await order("Ole Both");
   const [one, other] = [await openTill(), await openTill()];

@@ -146,13 +146,19 @@ function holdIfFree(name: string): Promise<boolean> {
 const MOST_WINDOWS = 9;
 
 /**
- * Windows of one screen share this store: each takes a name that no other open one has, until it is closed. First come those
- * under which something was left.
+ * Windows of one screen share this store: each takes a name that no other open one has, until it is closed. One that was
+ * loaded anew has its own again; else those come first under which something was left.
  */
 export async function takeWindowName(screen: string, isLeft: (name: string) => boolean): Promise<string> {
   const names = Array.from({ length: MOST_WINDOWS }, (_, at) => (at === 0 ? screen : `${screen}${at + 1}`));
-  for (const name of [...names.filter(isLeft), ...names.filter((other) => !isLeft(other))])
-    if (await holdIfFree(`window:${name}`)) return name;
+  const key = `window:${screen}`;
+  const own = names.filter((name) => name === sessionStorage.getItem(key));
+  const free = names.filter((name) => !own.includes(name));
+  for (const name of [...own, ...free.filter(isLeft), ...free.filter((other) => !isLeft(other))]) {
+    if (!(await holdIfFree(`window:${name}`))) continue;
+    sessionStorage.setItem(key, name);
+    return name;
+  }
   return screen;
 }
 

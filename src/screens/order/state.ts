@@ -57,9 +57,10 @@ export interface Session {
   startDetails?: OrderDetails | undefined;
 }
 
-/** Screens around this one share its browser: the shell, registers that each give their name, or none. */
-const register = new URLSearchParams(location.search).get("kiosk");
-export const place = parent === window ? "own" : register || "shell";
+/** Screens around this one share its browser: shells and registers, which each give their name, or none. */
+const address = new URLSearchParams(location.search);
+const register = address.get("kiosk");
+export const place = parent === window ? "own" : register || address.get("window") || "shell";
 export const isInRegister = place === register;
 
 /** The lines of the order. They come back after a reload, as does what was noted beside them. */

@@ -93,9 +93,9 @@ function body(order: TodayOrderRow, payment: Payment): TemplateResult {
       <div id="cashSuggestions" class="pay-cash">${isPaid ? nothing : suggestions(payment, figures)}</div>
       ${payment.isSplitting ? splits(payment, figures) : keys(figures)}
       <div id="methods" class="pay-methods">
-        ${method({ id: "cash", label: "Cash", drawing: "banknote", cost: cost(cash), tap: payCash }, payment)}
-        ${method({ id: "card", label: "Card", drawing: "card", cost: cost(card), tap: payCard }, payment)}
-        ${method({ id: "split", label: "Split", drawing: "scissors", tap: () => switchKeys(!payment.isSplitting) }, payment)}
+        ${method({ id: "cash", label: "Cash", drawing: "banknote", cost: cost(cash), isLocked: isPaid, tap: payCash }, payment)}
+        ${method({ id: "card", label: "Card", drawing: "card", cost: cost(card), isLocked: isPaid, tap: payCard }, payment)}
+        ${method({ id: "split", label: "Split", drawing: "scissors", isLocked: isPaid, tap: () => switchKeys(!payment.isSplitting) }, payment)}
       </div>
       ${message(order, payment, figures)}
     </div>`;
@@ -234,12 +234,14 @@ interface Method {
   drawing: SignName;
   /** What a tap takes: all that is due this way, or a guest's part of it. */
   cost?: Cents | undefined;
+  /** Nothing is due. The tap does nothing then, and the sentence below says why. */
+  isLocked: boolean;
   tap: () => void;
 }
 
-function method({ id, label, drawing, cost, tap }: Method, payment: Payment): TemplateResult {
+function method({ id, label, drawing, cost, isLocked, tap }: Method, payment: Payment): TemplateResult {
   const isActive = id === "split" ? payment.isSplitting : id === payment.method;
-  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} @click=${tap}>
+  return html`<button type="button" class="mBtn ${id} ${isActive ? "active" : ""}" data-method=${id} aria-disabled=${isLocked ? "true" : nothing} @click=${tap}>
     ${sign(drawing)}
     <span>${label}${cost === undefined ? nothing : html`<small class="ui-number">${moneyText(cost)}</small>`}</span>
   </button>`;
@@ -252,9 +254,13 @@ function message(
 ): TemplateResult {
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
   const news = added ? `${added} will be added for ${way?.toUpperCase()} payment.` : "";
-  const text = said?.text ?? (due > 0 ? news || wayToPayCash(order, charged) : whyNothingIsDue(order));
-  return html`<p id="bottomMsg" class=${said?.isError ? "pay-message error" : "pay-message"} role="status">
-    ${text ? html`${sign(said?.isError ? "alert" : "info")}${text}` : nothing}
+  const stop = due > 0 ? undefined : whyToTakeNothing(order);
+  const text =
+    said?.text ?? (due > 0 ? news || wayToPayCash(order, charged) : (stop ?? whyNothingIsDue(order)));
+  const isError = said ? said.isError : stop !== undefined;
+  const look = isError ? (said ? "error" : "error stop") : "";
+  return html`<p id="bottomMsg" class="pay-message ${look}" role="status">
+    ${text ? html`${sign(isError ? "alert" : "info")}${text}` : nothing}
   </p>`;
 }
 
@@ -265,10 +271,17 @@ function wayToPayCash(order: TodayOrderRow, fees: ServiceFee[]): string {
   return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter.`;
 }
 
-/** Another till may have been at the order while somebody stands here with a guest's money. */
-function whyNothingIsDue(order: TodayOrderRow): string {
+/** Another till may have been at the order while somebody stands here with a guest's money, or the guest himself. */
+function whyToTakeNothing(order: TodayOrderRow): string | undefined {
   const { state } = moneyOf(order);
-  if (state.startsWith("cancelled")) return "This order was cancelled. Take no money for it.";
-  if (state === "replaced") return "This order was split or merged. Take the money on its new tickets.";
-  return state === "free" ? "Nothing due for this order." : "This order is already paid.";
+  if (state.startsWith("cancelled"))
+    return isForGuests() ? "Your order was cancelled." : "This order was cancelled. Take no money for it.";
+  if (state !== "replaced") return undefined;
+  return isForGuests()
+    ? "Your order was changed at the counter. Please pay there."
+    : "This order was split or merged. Take the money on its new tickets.";
+}
+
+function whyNothingIsDue(order: TodayOrderRow): string {
+  return moneyOf(order).state === "free" ? "Nothing due for this order." : "This order is already paid.";
 }

@@ -20,13 +20,15 @@ import { openPrinterSetupOnly } from "./settings/embedded";
 import { loadSettings } from "./settings/open";
 import { signInToShell } from "./sign-in";
 import { runSteps } from "./start/steps";
+import { nameWindow } from "./window-name";
 
 followMobileLayout();
 installPanelAlertToToast();
 const root = document.createElement("div");
 root.id = "app-root";
 document.body.append(root);
-signInToShell(root, (context, logOut) => {
+signInToShell(root, async (context, logOut) => {
+  await nameWindow();
   const { header, orders, panel, footer } = buildLayout(root);
   runSteps([
     // first, as the controls open what these bring

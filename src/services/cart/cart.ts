@@ -3,7 +3,7 @@ import { createSignal } from "../../base/signal";
 import { keysWith, readJson, remove, takeWindowName, writeJson } from "../../base/store";
 import { storeSoon } from "../../base/store-soon";
 import { asRecord, isRecord, textOf } from "../../base/text";
-import { SECOND } from "../../base/time";
+import { HOUR, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchKey } from "../identity/branch-key";
 import { readLine } from "../orders/rules/items/line";
@@ -24,6 +24,17 @@ const CARTS = "zel:cart:v1:";
 
 /** The order screen's, by what is around it: "shell", "register", or its "own" window. */
 export const orderCart = (place: string) => new Cart(`order:${place}`);
+
+/** Later the guest has gone. */
+export const GUEST_WAITS = HOUR;
+
+/** What all screens and windows of the device have in their carts for guests who may still be there. */
+export function listWaitingLines(): CartLine[] {
+  return keysWith(CARTS)
+    .map(readCart)
+    .filter(({ changedAt }) => Math.abs(Date.now() - changedAt) < GUEST_WAITS)
+    .flatMap(({ lines }) => lines.filter(({ voided }) => !voided));
+}
 
 /** Of all screens and branches: when the account leaves the device. */
 export function forgetCarts(): void {

@@ -10,8 +10,9 @@ import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { pageState } from "../../ui/content/page-state";
-import { showMessage } from "../../ui/overlays/dialog";
+import { askConfirm, showMessage } from "../../ui/overlays/dialog";
 import { startPageAnew } from "../../ui/overlays/unsaved";
+import { listWaitingLines } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
@@ -287,12 +288,26 @@ export function startOwnSignIn(screen: SignInScreen): void {
 /** The first one asks for the PIN of somebody who may. */
 export function waysOut({ device }: SignInScreen): Record<"logOut" | "leave", () => Promise<void>> {
   const leave = async () => {
-    if (await mayLeaveUnsentWork("Log out")) await handleLogout({ keepsDevice: device === "none" });
+    if ((await mayLeaveUnsentWork("Log out")) && (await mayEmptyCarts()))
+      await handleLogout({ keepsDevice: device === "none" });
   };
   const logOut = async () => {
     if (await requireAdminPinForLogout()) await leave();
   };
   return { logOut, leave };
+}
+
+/** A guest may be ordering in another window. */
+async function mayEmptyCarts(): Promise<boolean> {
+  const names = [...new Set(listWaitingLines().map(({ name, note }) => name || note))];
+  if (names.length === 0) return true;
+  const dishes = names.length > 3 ? `${names.slice(0, 3).join(", ")}, …` : names.join(", ");
+  return askConfirm({
+    title: "Log out?",
+    message: `An order on this device is not finished and would be lost: ${dishes}.`,
+    confirmLabel: "Log out anyway",
+    dangerous: true,
+  });
 }
 
 const waiting = () =>

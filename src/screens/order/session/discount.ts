@@ -3,7 +3,11 @@ import { messageOf, recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
 import { sendMessage } from "../../../services/frames/frames";
-import { insteadOfDiscounts, sendDiscount } from "../../../services/orders/edits/send-discount";
+import {
+  DISCOUNT_PUT_BACK,
+  insteadOfDiscounts,
+  sendDiscount,
+} from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { cloudIdOf } from "../../../services/orders/resolves";
 import { readDiscountType } from "../../../services/orders/rules/discount";
@@ -58,7 +62,7 @@ export function putDiscountBack(): void {
     clientOrderId: order.clientOrderId ?? cloudOrderId,
     items: [...startItems],
     startItems,
-    editedReason: "items_updated",
+    editedReason: DISCOUNT_PUT_BACK,
     editedSource: "m2_edit",
     discountType: before?.type ?? null,
     discountValue: before?.value ?? 0,

@@ -9,8 +9,12 @@ beforeEach(() => {
 
 const SHELL = "shell=v2&local=1";
 test.each([
-  [orderScreenAddress, "/m2.html?embedded=1", `/m2.html?embedded=1&${SHELL}&viewId=lunch&branchId=MAIN`],
-  [orderScreenAddress, "/m2.html?view=bar&branchId=B", `/m2.html?view=bar&branchId=B&${SHELL}`],
+  [
+    orderScreenAddress,
+    "/m2.html?embedded=1",
+    `/m2.html?embedded=1&${SHELL}&viewId=lunch&branchId=MAIN&window=shell`,
+  ],
+  [orderScreenAddress, "/m2.html?view=bar&branchId=B", `/m2.html?view=bar&branchId=B&${SHELL}&window=shell`],
   [paymentScreenAddress, "/payment.html?local=0", `/payment.html?local=1&shell=v2&orderId=K1`],
   [paymentScreenAddress, "/payment.html?orderId=K2", `/payment.html?orderId=K2&${SHELL}`],
 ])("%o opens %s for the shell", (addressFor, asked, address) => {

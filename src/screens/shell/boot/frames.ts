@@ -4,6 +4,7 @@ import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-r
 import { recovered } from "../../../services/outbox/journal";
 import { startSwitches } from "../../../services/platform/start-settings";
 import { findFrame } from "../find-frame";
+import { getWindowName } from "../window-name";
 
 /**
  * The order screen and the payment screen open in frames of the shell. They are loaded ahead, so that a tap on New
@@ -17,6 +18,7 @@ export function orderScreenAddress(asked = "m2.html?embedded=1"): string {
   if (!parameters.get("viewId") && !parameters.get("view")) parameters.set("viewId", getActiveViewIdSafe());
   const branch = findRestaurantContext()?.branch;
   if (!parameters.get("branchId") && branch) parameters.set("branchId", branch);
+  parameters.set("window", getWindowName());
   return address.pathname + address.search;
 }
 

@@ -1,8 +1,6 @@
 import { randomUuid } from "../../../base/ids";
-import { ifFree } from "../../../base/store";
 import { messageOf, recordOf, textOf } from "../../../base/text";
-import { HOUR } from "../../../base/time";
-import { orderCart } from "../../../services/cart/cart";
+import { GUEST_WAITS, orderCart } from "../../../services/cart/cart";
 import { bringOrder } from "../../../services/counter/bring-order";
 import { coverBoard, getOrdersStore, keepOrder, ordersRead } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
@@ -21,6 +19,7 @@ import { orderScreenAddress } from "../boot/frames";
 import { openNewOrder } from "../header/hooks";
 import { isPaidInFull, PAID_ORDER_ACTION_MESSAGES } from "../panel/footer/footer-state";
 import { editOrder } from "../panel/hooks";
+import { getWindowName } from "../window-name";
 import { coverCheckout } from "./checkout-cover";
 import { createOverlay, type Overlay } from "./overlay";
 import { openPayment, paymentClosed } from "./payment";
@@ -31,8 +30,8 @@ let overlay: Overlay;
 /** Of the opening that has not ended yet. What another one still has to say neither closes nor opens anything. */
 let nonce = "";
 let letGo = () => {};
-/** The tab keeps it, so that a reload leads back to an order that is half done. */
-const UNFINISHED = "ps:v2:orderScreenOpenedFor";
+/** The tab keeps it, so that a reload leads back to an order that is half done. A copy of the tab has another name. */
+const unfinishedKey = () => branchKey(`ps:v2:orderScreenOpenedFor:${getWindowName()}`);
 
 export function startNewOrder(): void {
   overlay = createOverlay({
@@ -47,7 +46,7 @@ export function startNewOrder(): void {
     parameters: ["viewId", "branchId"],
     onClose() {
       letGo();
-      sessionStorage.removeItem(branchKey(UNFINISHED));
+      sessionStorage.removeItem(unfinishedKey());
       send("zuriz-ivere:m2:hide", {});
     },
   });
@@ -63,15 +62,14 @@ export function startNewOrder(): void {
   onMessage(() => [overlay.frame.contentWindow], {
     "m2:done": finish,
   });
-  const unfinished = sessionStorage.getItem(branchKey(UNFINISHED));
+  const unfinished = sessionStorage.getItem(unfinishedKey());
   // the screen knows by the nonce that it goes on, also with the change of an order
   if (unfinished) open(beginOrder, { own: unfinished });
-  // another window of this till may be taking that order: only the first one goes on with it, and stays the first
-  ifFree(branchKey(UNFINISHED), async () => {
-    const left = await findLeftOrder();
-    if (left && nonce === "") open(beginOrder, left);
-    return new Promise(() => {});
-  });
+  else {
+    void findLeftOrder().then((left) => {
+      if (left && nonce === "") open(beginOrder, left);
+    });
+  }
 }
 
 interface Opening {
@@ -82,16 +80,13 @@ interface Opening {
 
 const EDIT = "Edit Order";
 
-/** Later the guest has gone. */
-const WAITS_FOR = HOUR;
-
 /** A till that was switched off has forgotten its tabs, and still has the cart. */
 async function findLeftOrder(): Promise<Opening | undefined> {
   await recovered;
-  const cart = orderCart("shell");
+  const cart = orderCart(getWindowName());
   const { mode, key, order, ...session } = recordOf(cart.readNotes().session);
   const [own, clientOrderId] = [textOf(session.nonce), textOf(key)];
-  const isLeft = cart.lines.length > 0 && Math.abs(Date.now() - cart.changedAt) < WAITS_FOR;
+  const isLeft = cart.lines.length > 0 && Math.abs(Date.now() - cart.changedAt) < GUEST_WAITS;
   if (!isLeft || own === "") return undefined;
   if (mode !== "new") {
     const isSaved = await wasEditedSince(recordOf(order), cart.changedAt);
@@ -104,7 +99,7 @@ async function findLeftOrder(): Promise<Opening | undefined> {
 /** An order whose change goes on stays over midnight, as it would have without the reload. */
 async function holdLeftOrder(own: string): Promise<void> {
   await ordersRead;
-  const session = recordOf(orderCart("shell").readNotes().session);
+  const session = recordOf(orderCart(getWindowName()).readNotes().session);
   const orderId = textOf(recordOf(session.order).id);
   if (session.nonce !== own || session.mode === "new" || orderId === "") return;
   await bringOrder({ orderId }).catch((error) => console.warn("[ORDER] Not among today's orders:", error));
@@ -143,7 +138,7 @@ function open(
   const own = left ?? `n${randomUuid()}`;
   nonce = own;
   if (left) void holdLeftOrder(own);
-  sessionStorage.setItem(branchKey(UNFINISHED), own);
+  sessionStorage.setItem(unfinishedKey(), own);
   return overlay.open(orderScreenAddress(), () => command(own), heading);
 }
 

@@ -11,6 +11,7 @@ import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
 import { radioCards } from "../../../ui/controls/choices";
 import { refreshM2IfBranchChanged } from "../boot/frames";
+import { getWindowName } from "../window-name";
 import type { OpenSettingsPage } from "./page";
 import { payOut } from "./payout";
 
@@ -97,7 +98,8 @@ export const devicePage: OpenSettingsPage = (settings) => {
 
 /** Answers what came of it. */
 async function setOrderView(place: { branch: string; viewId: string }, name: string): Promise<string> {
-  if (orderCart("shell").lines.length > 0) return "New Order has an order in it. Send or clear that first.";
+  if (orderCart(getWindowName()).lines.length > 0)
+    return "New Order has an order in it. Send or clear that first.";
   const { isChosen, says } = await sellFromView(place, name);
   if (isChosen) refreshM2IfBranchChanged();
   return says;

@@ -1,6 +1,7 @@
 import { recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
+import { DISCOUNT_PUT_BACK } from "../../orders/edits/send-discount";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { OutboxEvent } from "../../outbox/tasks";
 
@@ -65,6 +66,7 @@ function tellOfEdit({ task, ...news }: OutboxEvent): void {
     // what the order did not take stands at the top of the page
     const { unsaved } = recordOf(news.result);
     if (Array.isArray(unsaved) && unsaved.length > 0) return;
+    if (recordOf(task.payload).editedReason === DISCOUNT_PUT_BACK) return;
     showToast("Order saved.", "success", { place: "left", ttlMs: 2.2 * SECOND });
   }
 }

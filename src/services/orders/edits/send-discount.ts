@@ -3,6 +3,9 @@ import type { RequestOf } from "../../cloud/rules/functions";
 
 type Discount = RequestOf<"setOrderDiscount">;
 
+/** The reason of an edit that gives an order back the discount that it had: nobody has saved anything. */
+export const DISCOUNT_PUT_BACK = "discount_put_back";
+
 /** By order, the requests that nobody has confirmed. They may still arrive. */
 const unconfirmed = new Map<string, string[]>();
 
