@@ -2,6 +2,7 @@ import { fromCents } from "../../src/base/money";
 import { textOf } from "../../src/base/text";
 import { moneyOf } from "../../src/services/orders/rules/money/money";
 import { dueOf } from "../../src/services/payments/rules/due";
+import { resolveServiceFeesListForOrder } from "../../src/services/payments/rules/service-fees";
 import type { Fields } from "../database/types";
 import { branchOf } from "../functions/caller";
 import { findOrder, readBranchSettings } from "../functions/orders/store";
@@ -16,7 +17,8 @@ export async function bookCharge(cloud: Cloud, charge: CardCharge): Promise<void
   if (charge.status !== "succeeded" || charge.orderId === "" || charge.isBooked) return;
   const { id, branch, orderId, amountCents, tipCents } = charge;
   const { order } = findOrder(cloud.database, branch, orderId);
-  const { due, addonsDue } = dueOf(order, "card", readBranchSettings(cloud.database, branch).serviceFees);
+  const fees = charge.serviceFees ?? readBranchSettings(cloud.database, branch).serviceFees;
+  const { due, addonsDue } = dueOf(order, "card", fees);
   const payment = {
     orderId,
     branchCode: branch,
@@ -29,6 +31,7 @@ export async function bookCharge(cloud: Cloud, charge: CardCharge): Promise<void
       tipCents,
       takenAt: charge.at,
       amountReceived: fromCents(amountCents),
+      serviceFees: resolveServiceFeesListForOrder(order, "card", fees).map((fee) => ({ ...fee })),
       payAddons: addonsDue > 0 && amountCents > due - addonsDue,
     },
   };

@@ -1,7 +1,10 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { Cents } from "../../src/base/money";
+import { MINUTE } from "../../src/base/time";
+import type { ServiceFee } from "../../src/services/payments/rules/service-fees";
 import { CARD_CHARGES, CARD_REQUESTS } from "../auth/secrets";
 import type { Fields, Query, Reader, Transaction } from "../database/types";
+import { readBranchSettings, toChanges } from "../functions/orders/store";
 
 /** One charge as the card processor keeps it. */
 export interface CardCharge {
@@ -21,6 +24,8 @@ export interface CardCharge {
   isAtReader: boolean;
   isBooked: boolean;
   at: number;
+  /** Those of the branch when the guest was told what to pay. Missing in a charge of an older version. */
+  serviceFees?: ServiceFee[];
 }
 
 type NewCharge = Pick<
@@ -36,8 +41,9 @@ export function addCharge(transaction: Transaction, given: NewCharge): CardCharg
     status: "requires_payment_method",
     declined: "",
     isBooked: false,
+    serviceFees: readBranchSettings(transaction, given.branch).serviceFees,
   };
-  transaction.set(pathOf(charge.id), { ...charge });
+  transaction.set(pathOf(charge.id), toChanges(charge));
   return charge;
 }
 
@@ -45,8 +51,16 @@ export function readCharge(reader: Reader, id: string): CardCharge | undefined {
   return id === "" || id.includes("/") ? undefined : chargeOf(reader.get(pathOf(id))?.fields);
 }
 
+/** Above what any till grants a guest. One that died with a card at its reader would close the order to all others. */
+const READER_WAITS = 5 * MINUTE;
+
+/** Whether a card can still pay it. */
+export function waitsForCard(charge: CardCharge | undefined, now: number): charge is CardCharge {
+  return charge?.isAtReader === true && now - charge.at < READER_WAITS;
+}
+
 export function changeCharge(transaction: Transaction, id: string, change: Partial<CardCharge>): void {
-  transaction.update(pathOf(id), { ...change });
+  transaction.update(pathOf(id), toChanges(change));
 }
 
 /** Only what an index finds is read: in a year there are many thousands, and everybody waits for each look. */
@@ -69,7 +83,7 @@ export function chargesOfOrder(reader: Reader, branch: string, orderId: string):
   );
 }
 
-/** What the readers of the branch wait for. */
+/** What the readers of the branch were last asked to wait for. */
 export function chargesAtReaders(reader: Reader, branch: string): CardCharge[] {
   return findCharges(reader, { where: [["isAtReader", "==", true]] }).filter(
     (charge) => charge.branch === branch,

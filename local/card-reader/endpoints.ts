@@ -17,6 +17,7 @@ import {
   keepAnswer,
   readCharge,
   requestOf,
+  waitsForCard,
 } from "./charges";
 
 /** Where screens reach the card functions, with the function's name in lower case in place of "{function}". */
@@ -103,15 +104,15 @@ export async function approve(cloud: Cloud, id: string, tipCents: number): Promi
   const change = { status: "succeeded", isAtReader: false, tipCents, declined: "" } as const;
   await cloud.database.transaction((transaction) => {
     // a cancel that was confirmed meanwhile holds: the till counts on it
-    if (readCharge(transaction, id)?.isAtReader) changeCharge(transaction, id, change);
+    if (waitsForCard(readCharge(transaction, id), cloud.now())) changeCharge(transaction, id, change);
   });
   await bookCharge(cloud, readCharge(cloud.database, id)!);
 }
 
 /** It was not, and the reader goes on waiting for another one. */
-export async function decline({ database }: Cloud, id: string): Promise<void> {
+export async function decline({ database, now }: Cloud, id: string): Promise<void> {
   await database.transaction((transaction) => {
-    if (readCharge(transaction, id)?.isAtReader)
+    if (waitsForCard(readCharge(transaction, id), now()))
       changeCharge(transaction, id, { declined: "generic_decline" });
   });
 }
@@ -169,7 +170,8 @@ function start({ isAtReader, isOfOrder }: { isAtReader: boolean; isOfOrder: bool
       if (before) return before;
       const order = isOfOrder ? orderOf(cloud, device, reference) : undefined;
       const amountCents = Number(sent.amountCents);
-      const refusal = refusalOf(transaction, device, { reference, amountCents, order });
+      const asked = { reference, amountCents, order, now: cloud.now() };
+      const refusal = refusalOf(transaction, device, asked);
       if (!refusal && isAtReader) freeReader(transaction, device);
       const place = { ...device, reference, orderId: order?.id ?? "", amountCents };
       const made: Fields = refusal
@@ -187,18 +189,19 @@ interface Asked {
   reference: string;
   amountCents: number;
   order: StoredOrder | undefined;
+  now: number;
 }
 
 function refusalOf(
   transaction: Transaction,
   { branch }: Device,
-  { reference, amountCents, order }: Asked,
+  { reference, amountCents, order, now }: Asked,
 ): Refused | undefined {
   if (!Number.isSafeInteger(amountCents) || amountCents < MIN_CARD_CENTS) {
     return new Refused("AMOUNT_BELOW_MIN", { minCardCents: MIN_CARD_CENTS });
   }
   const names = [reference, order?.id].filter(Boolean);
-  const others = chargesAtReaders(transaction, branch);
+  const others = chargesAtReaders(transaction, branch).filter((charge) => waitsForCard(charge, now));
   if (others.some((charge) => names.includes(charge.reference) || names.includes(charge.orderId))) {
     return new Refused("CARD_PAYMENT_ALREADY_IN_PROGRESS");
   }

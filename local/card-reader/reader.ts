@@ -4,7 +4,7 @@ import { restaurantNameOf } from "../auth/accounts";
 import { findOrder } from "../functions/orders/store";
 import { type FunctionContext, Refusal } from "../functions/types";
 import { isOpenedHere, type Service, sendJson } from "../http";
-import { type CardCharge, changeCharge, newestCharges, readCharge } from "./charges";
+import { type CardCharge, changeCharge, newestCharges, readCharge, waitsForCard } from "./charges";
 import { approve, decline } from "./endpoints";
 import { READER_PAGE } from "./page";
 
@@ -36,6 +36,7 @@ export function readerService(cloud: Cloud): Service {
           200,
           shown.map((charge) => ({
             ...charge,
+            isAtReader: waitsForCard(charge, cloud.now()),
             orderNumber: numberOf(charge, cloud),
             place: places.get(charge.branch),
           })),
@@ -61,7 +62,7 @@ async function act(sent: string, cloud: Cloud): Promise<CardCharge | undefined> 
   const { id: given, act: what, tipCents } = recordOf(JSON.parse(sent));
   const id = textOf(given);
   const charge = readCharge(cloud.database, id);
-  if (!charge?.isAtReader) return charge;
+  if (!waitsForCard(charge, cloud.now())) return charge;
   if (what === "approve") await approve(cloud, id, Math.max(0, Math.round(Number(tipCents) || 0)));
   if (what === "decline") await decline(cloud, id);
   if (what === "release") {

@@ -1,3 +1,4 @@
+import { runIfFree } from "./held-names";
 import { createSignal } from "./signal";
 import { MINUTE } from "./time";
 
@@ -124,11 +125,11 @@ export async function withLock<T>(name: string, work: () => T | Promise<T>): Pro
 }
 
 /**
- * Runs the work if no other window of the device does, however long it takes; otherwise it is left to that one. Without
- * the browser's locks nobody knows, and it runs.
+ * Runs the work if no other window of the device does, however long it takes; otherwise it is left to that one. `isNew`: the
+ * name was made up here just now, so nobody has to be asked.
  */
-export async function ifFree(name: string, work: () => Promise<void>): Promise<void> {
-  if (typeof navigator !== "object" || !navigator.locks) return work();
+export async function ifFree(name: string, work: () => Promise<void>, { isNew = false } = {}): Promise<void> {
+  if (typeof navigator !== "object" || !navigator.locks) return runIfFree(name, work, isNew);
   await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
 }
 

@@ -23,7 +23,7 @@ import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
 import { refuseTooMany } from "./items";
-import { findOrder, readBranchSettings, toChanges } from "./store";
+import { begunAfter, findOrder, readBranchSettings, toChanges } from "./store";
 
 /** A repeat comes within minutes. */
 const MOST_KNOWN_EDITS = 20;
@@ -86,6 +86,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         ...terms,
         ...guest,
         paidAt: paidAtAfter(order, figures),
+        ...begunAfter(order, figures),
         hasVoids,
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
@@ -120,7 +121,14 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     const saved = withSaved(savedEdits, [...earlierOf(data), key]);
     transaction.update(
       path,
-      toChanges({ ...totals, ...figures, ...terms, ...saved, updatedAt: SERVER_TIME }),
+      toChanges({
+        ...totals,
+        ...figures,
+        ...terms,
+        ...begunAfter(order, figures),
+        ...saved,
+        updatedAt: SERVER_TIME,
+      }),
     );
     return { success: true, orderId: id };
   });

@@ -16,6 +16,7 @@ import type {
 } from "../../../src/services/orders/rules/order-document";
 import { isListed } from "../../../src/services/orders/rules/order-list";
 import { addCharge, changeCharge } from "../../card-reader/charges";
+import { approve } from "../../card-reader/endpoints";
 import { openDatabase } from "../../database/database";
 import { type Database, type Fields, SERVER_TIME } from "../../database/types";
 import type { CallableFunctions, FunctionContext } from "../types";
@@ -301,6 +302,46 @@ test("a card payment that names a charge counts if the processor has it, and for
     expect(await pay(orderId, charge, note)).toMatchObject({ amountPaid: 5, total: 13.2 });
   expect(stored(orderId).payments).toMatchObject([{ note: "v2_local_card" }]);
   await expect(pay(other, charge)).rejects.toThrow("another order");
+});
+
+test("a card pays what the guest was told, and a reader that nobody looks after lets go", async () => {
+  const { orderId } = await place(7, "loc_told");
+  const config = "branches/MAIN/settings/config";
+  const setFee = (enabled: boolean) => {
+    const serviceFees = [{ enabled, type: "fixed", value: 0.5, applyCard: true }];
+    return database.transaction((transaction) => transaction.merge(config, { serviceFees }));
+  };
+  const given = { branch: "MAIN", deviceId: "till", reference: orderId, orderId };
+  const cloud = { database, settings: { bootstrapPin: "" }, now: () => noon };
+  const charge = await database.transaction((transaction) =>
+    addCharge(transaction, { ...given, amountCents: 1370, isAtReader: true, at: noon }),
+  );
+  await approve({ ...cloud, now: () => noon + 600_000 }, charge.id, 0);
+  expect(stored(orderId).amountPaid).toBe(0);
+  await setFee(false);
+  await approve(cloud, charge.id, 0);
+  await setFee(true);
+  expect(stored(orderId)).toMatchObject({ total: 13.7, amountPaid: 13.7, paymentStatus: "paid" });
+});
+
+test("what was ordered at a kiosk is cooked once nothing is due any more, however that came", async () => {
+  const settle = {
+    paid: (orderId: string) => call("updateOrderPayment", { orderId, paymentType: "cash" }),
+    "given away": (orderId: string) => call("setOrderDiscount", { orderId, type: "percent", value: 100 }),
+    "given away by an edit": (orderId: string) => {
+      const { items } = stored(orderId);
+      const terms = { discountType: "percent", discountValue: 100 };
+      return call("updateOrderItemsInline", { orderId, items, ...terms });
+    },
+  };
+  for (const [how, work] of Object.entries(settle)) {
+    const { orderId } = await place(8, `loc_${how}`, { orderStatus: "AWAITING_CASH" });
+    await call("setOrderDiscount", { orderId, type: "percent", value: 50 });
+    expect([how, stored(orderId)]).toMatchObject([how, { isVisibleToKitchen: false }]);
+    await work(orderId);
+    const cooked = { orderStatus: "NEW", sentToKitchen: true, isVisibleToKitchen: true };
+    expect([how, stored(orderId)]).toMatchObject([how, cooked]);
+  }
 });
 
 test("money for an order that was split or merged meanwhile is on the tickets that took its place, once", async () => {

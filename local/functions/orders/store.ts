@@ -2,6 +2,7 @@ import { parseMoney } from "../../../src/base/money";
 import { firstText, textOf } from "../../../src/base/text";
 import { DAY, readTime } from "../../../src/base/time";
 import { branchSettingsPath } from "../../../src/services/cloud/rules/branch-settings";
+import type { PaidFigures } from "../../../src/services/orders/rules/money/pay";
 import type { CloudOrderId, OrderDoc } from "../../../src/services/orders/rules/order-document";
 import { isSubTicket } from "../../../src/services/orders/rules/order-list";
 import { isMergedSource, isRefundTicket, isReplaced } from "../../../src/services/orders/rules/state";
@@ -17,6 +18,7 @@ import {
   type Fields,
   type Query,
   type Reader,
+  SERVER_TIME,
   Timestamp,
   type Value,
 } from "../../database/types";
@@ -79,6 +81,16 @@ export function findBills(
 }
 
 const idOf = (path: string) => path.slice(path.lastIndexOf("/") + 1) as CloudOrderId;
+
+/**
+ * Whoever has ordered at a kiosk, to pay at the counter, waits for the food as soon as nothing is due any more: paid, given
+ * away, or taken off.
+ */
+export function begunAfter({ orderStatus, sentToKitchen }: OrderDoc, { balanceDueCents }: PaidFigures) {
+  if (balanceDueCents > 0 || !orderStatus?.startsWith("AWAITING_")) return {};
+  const kitchen = { sentToKitchen: true, sentToKitchenAt: SERVER_TIME, isVisibleToKitchen: true };
+  return { orderStatus: "NEW", ...(!sentToKitchen && kitchen) };
+}
 
 /** An id that is about to stand in a path, where a slash would lead to another document. */
 export function readId(value: unknown): string {

@@ -24,7 +24,7 @@ import { DELETE_FIELD, SERVER_TIME, Timestamp, type Transaction } from "../../da
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
-import { findBills, findOrder, readBranchSettings, type StoredOrder, toChanges } from "./store";
+import { begunAfter, findBills, findOrder, readBranchSettings, type StoredOrder, toChanges } from "./store";
 
 /**
  * Records a payment on its order, once, and answers what is paid and due now. Whoever took it may not have heard yet that
@@ -111,11 +111,7 @@ function book(transaction: Transaction, { path, order }: StoredOrder, payment: P
       : DELETE_FIELD,
     updatedAt: SERVER_TIME,
   };
-  const isSettled = isPaid && order.orderStatus?.startsWith("AWAITING_");
-  // whoever has ordered at a kiosk and paid at the counter waits for the food from now on
-  const kitchen = { sentToKitchen: true, sentToKitchenAt: SERVER_TIME, isVisibleToKitchen: true };
-  const begun = isSettled && { orderStatus: "NEW", ...(!order.sentToKitchen && kitchen) };
-  transaction.update(path, toChanges({ ...paid, ...times, ...begun }));
+  transaction.update(path, toChanges({ ...paid, ...times, ...begunAfter(order, paid) }));
   return { ...order, ...paid };
 }
 

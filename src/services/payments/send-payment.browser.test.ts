@@ -43,7 +43,7 @@ const take = (key: string, price: number, more: Partial<TakenOrder> = {}) =>
 test("cash waits for its order, however the device calls that, and the change that was given is no money", async () => {
   // another till has added to it by then
   const { order } = take("7-at-the-door", 16);
-  const at = Date.now() - HOUR;
+  const at = Date.now();
   pay(order, 1000, 2000, at);
   await getPaymentOutbox().flush();
   expect(listTasks(QUEUES.payments)).toMatchObject([{ type: "updateOrderPayment", refusals: 0 }]);

@@ -19,6 +19,8 @@ interface Question {
   cancelLabel?: string;
   /** Confirming takes something away. */
   dangerous?: boolean;
+  /** Nobody knows whether confirming is right: the other answer is the main one. */
+  doubtful?: boolean;
   /** For a prompt that a stray Escape must not end. */
   ignoreEscape?: boolean;
   /**
@@ -125,6 +127,9 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
       } else answer(value);
     };
 
+    /** Enter gives the harmless answer then. */
+    const isRisky = !shape.entry && Boolean(question.dangerous || question.doubtful);
+
     const field = () => html`<input
       class="ui-entry"
       type=${shape.entry ?? nothing}
@@ -161,11 +166,20 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
         ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error || html`<span class="ui-entry-help">${help}</span>`}</p>` : nothing}
         ${shape.keypad && !letters ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
         <div class="ui-modal-actions">
-          ${shape.cancel === false ? nothing : button({ label: question.cancelLabel || "Cancel", onTap: cancel })}
+          ${
+            shape.cancel === false
+              ? nothing
+              : button({
+                  label: question.cancelLabel || "Cancel",
+                  look: question.doubtful ? "main" : "plain",
+                  autofocus: isRisky,
+                  onTap: cancel,
+                })
+          }
           ${button({
             label: question.confirmLabel || (shape.entry ? "Confirm" : "OK"),
-            look: question.dangerous ? "dangerous" : "main",
-            autofocus: !shape.entry,
+            look: question.dangerous ? "dangerous" : question.doubtful ? "plain" : "main",
+            autofocus: !shape.entry && !isRisky,
             busy,
           })}
         </div>`,

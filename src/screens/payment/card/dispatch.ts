@@ -30,6 +30,7 @@ import {
   isFreeFor,
   listOpenRuns,
   type NewAttempt,
+  openCentsOf,
   startCharge,
 } from "../../../services/payments/card/run";
 import {
@@ -209,8 +210,7 @@ export async function mayTakeCash(tap: Tap, order: TodayOrderRow, isWanted: () =
     say(`Order #${getDisplayNumber(order)} is being paid by card.`, true);
     return false;
   }
-  const amount = findRun(tap.names)?.attempt.amountCents ?? 0;
-  const isTaken = await askForCash(amount);
+  const isTaken = await askForCash(openCentsOf(tap));
   if (isTaken) acceptOpenCharges(tap);
   return isTaken && isShown(tap.names);
 }

@@ -3,7 +3,7 @@ import { type Cents, moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { namesOf } from "../../../services/payments/card/names";
-import { acceptOpenCharges, clearTheWay, findRun, isFreeFor } from "../../../services/payments/card/run";
+import { acceptOpenCharges, clearTheWay, isFreeFor, openCentsOf } from "../../../services/payments/card/run";
 import { takeTogether } from "../../../services/payments/take-payment";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
@@ -113,12 +113,12 @@ async function mayTakeCash(tickets: readonly TodayOrderRow[]): Promise<boolean> 
   if (answer === "charged") showRegisterNotice("The card has paid this order.", { ttlMs: 6_500 });
   if (answer === "refuse") showRegisterNotice("This order is being paid by card.", { ttlMs: 6_500 });
   if (answer === "charged" || answer === "refuse") return false;
-  const cents = findRun(tap.names)?.attempt.amountCents ?? 0;
   const isTaken = await askConfirm({
     title: "Payment status unknown",
-    message: `The card may still be charged ${moneyText(cents)}. Take cash as well?`,
+    message: `The card may still be charged ${moneyText(openCentsOf(tap))}. Take cash as well?`,
     confirmLabel: "Take cash",
     cancelLabel: "Wait",
+    doubtful: true,
   });
   if (isTaken) acceptOpenCharges(tap);
   return isTaken;

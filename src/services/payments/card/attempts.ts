@@ -41,7 +41,9 @@ export function listAttempts(): CardAttempt[] {
 /** Through a power cut, too: the guest may be charged meanwhile. */
 export function keepAttempt(attempt: CardAttempt): Stored {
   const key = ATTEMPTS + attempt.key;
-  const text = JSON.stringify(attempt);
+  // somebody may have said so in another window
+  const isAccepted = attempt.isAccepted || readJson(key, decode)?.isAccepted;
+  const text = JSON.stringify({ ...attempt, ...(isAccepted && { isAccepted }) });
   if (readText(key) === text) return "stored";
   const stored = writeForSure(key, text);
   if (stored === "stored") noteChange(key);

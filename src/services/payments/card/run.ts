@@ -43,7 +43,7 @@ export function startCharge(given: NewAttempt): Run {
   const attempt = { ...given, uid, branch, key: randomUuid(), at: currentTime(), charge: newCharge() };
   if (keepAttempt(attempt) !== "stored") throw new Error(STORAGE_FULL);
   const run: Run = { attempt, reply: {} };
-  void ifFree(lockOf(attempt), () => work(run));
+  void ifFree(lockOf(attempt), () => work(run), { isNew: true });
   return run;
 }
 
@@ -125,6 +125,11 @@ export function acceptOpenCharges(tap: Tap): void {
     known.isAccepted = true;
     keepAttempt(known);
   }
+}
+
+/** What a card may still be charged for the order, whichever window asked for it. */
+export function openCentsOf(tap: Tap): Cents {
+  return inTheWay(tap, openCharges()).reduce((sum, { amountCents }) => sum + amountCents, 0);
 }
 
 /** The latest charge of the order that this window knows. */
