@@ -282,8 +282,9 @@ export class TodayOrdersSync {
         const fate = await fateOf(id, branchCode);
         if (fate === "deleted") this.store.dropDeleted(id);
         if (fate === "lost") lost.push(id);
-        // due on another day by now, and the copy from before would ask for money that was paid
-        if (fate === "there") await this.readOnce(id, "left_today");
+        // due on another day by now, and the copy from before would ask for money that was paid; one that is just coming
+        // would come without the tickets that have taken its place
+        if (fate === "there" && version !== undefined) await this.readOnce(id, "left_today");
       } catch {
         // asked again with the next news
         this.versions.set(id, version);
