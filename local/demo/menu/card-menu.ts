@@ -227,7 +227,7 @@ function groupCards(id: GroupId): MenuCard[] {
 }
 
 function optionCard(option: Option, hasLevels: boolean): MenuCard {
-  const { name, price, isDefault = false, off } = option;
+  const { name, price, isDefault = false, off, routes } = option;
   const levels = { level1: "Light", level2: "Regular", level3: "Extra" };
   const prices = { price1: price, price2: price, price3: 2 * price };
   return card(optionId(option), name, hasLevels ? "OPTIONAL_WITH_LEVEL" : "OPTIONAL", {
@@ -235,6 +235,7 @@ function optionCard(option: Option, hasLevels: boolean): MenuCard {
     default: isDefault,
     levels: hasLevels ? { ...levels, ...prices, default: "level2" } : null,
     ...(off && { defaultOffLabel: off.name, defaultOffPrintToKitchen: off.name }),
+    ...(routes && { extraPrinterRoutes: routes }),
     ...kitchenTexts(option),
   });
 }

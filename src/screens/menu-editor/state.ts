@@ -17,6 +17,8 @@ interface MenuEditor {
   viewsFailure?: string | undefined;
   /** Nothing until the device has its first copy. */
   menu?: EditorMenu | undefined;
+  /** It has not come for so long that somebody should know why. */
+  isMenuLate?: boolean;
   flow: Flow;
   /** Taps sell nothing then, and other people's changes of the menu wait. */
   isAdminMode: boolean;

@@ -22,7 +22,8 @@ export function followSentOrder(key: string, way: "checkout" | "kitchen"): void 
     if (task) return;
     end();
     const sent = readResolvedOrder(key);
-    if (!sent || way === "checkout") return;
+    // a guest has been told the number already
+    if (!sent || way === "checkout" || isForGuests()) return;
     const text = sent.displayNumber
       ? `Order #${sent.displayNumber} sent to kitchen`
       : "Order synced to kitchen";

@@ -11,7 +11,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { pageState } from "../../ui/content/page-state";
 import { askConfirm, showMessage } from "../../ui/overlays/dialog";
-import { startPageAnew } from "../../ui/overlays/unsaved";
+import { mayDiscardAll, startPageAnew } from "../../ui/overlays/unsaved";
 import { listWaitingLines } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
@@ -288,8 +288,9 @@ export function startOwnSignIn(screen: SignInScreen): void {
 /** The first one asks for the PIN of somebody who may. */
 export function waysOut({ device }: SignInScreen): Record<"logOut" | "leave", () => Promise<void>> {
   const leave = async () => {
-    if ((await mayLeaveUnsentWork("Log out")) && (await mayEmptyCarts()))
-      await handleLogout({ keepsDevice: device === "none" });
+    const questions = [mayDiscardAll, () => mayLeaveUnsentWork("Log out"), mayEmptyCarts];
+    for (const mayLeave of questions) if (!(await mayLeave())) return;
+    await handleLogout({ keepsDevice: device === "none" });
   };
   const logOut = async () => {
     if (await requireAdminPinForLogout()) await leave();

@@ -15,6 +15,11 @@ interface GuardedEntry {
   end(): void;
 }
 
+/** For what ends the page with all that stands on it: to be asked before anything is lost. */
+export async function mayDiscardAll(): Promise<boolean> {
+  return ![...entries].some((isUnsaved) => isUnsaved()) || askConfirm(DISCARD);
+}
+
 /** From now on the browser asks before it leaves the page, as long as this entry is unsaved. */
 export function guardEntry(isUnsaved: () => boolean): GuardedEntry {
   entries.add(isUnsaved);

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { createHook } from "../../../base/hook";
 import { firstText } from "../../../base/text";
-import type { MenuCard } from "../../../services/menu/rules/menu-types";
+import type { CardPosition, MenuCard } from "../../../services/menu/rules/menu-types";
 import { positionOf } from "../../../services/menu/rules/places/placement";
 import { editingSign } from "../../../ui/editing-signs";
 import { sign } from "../../../ui/signs";
@@ -57,16 +57,22 @@ function tools(card: CardOnScreen, isOpen: boolean): TemplateResult {
   <span class="card-resize-handle" title="Resize card">${editingSign("corner")}</span>`;
 }
 
+const PANEL_WIDTH = 32;
+
+/** Where its card can be seen, as it changes at once. Over a card that leaves no room. */
+function besideOf({ left, right }: CardPosition): string {
+  if (right >= PANEL_WIDTH) return `left:${100 - right}%;width:${PANEL_WIDTH}%`;
+  if (left >= PANEL_WIDTH) return `right:${100 - left}%;width:${PANEL_WIDTH}%`;
+  return `right:${right}%;width:${PANEL_WIDTH}%`;
+}
+
 function openedCard(): TemplateResult | undefined {
   const card = getOpenCard();
   const position = card && positionOf(card.card);
   if (!card || !position) return undefined;
   const { title, name } = card.card as MenuCard;
-  const isRight = position.left > position.right;
-  const side = isRight ? `right:${position.right}%` : `left:${position.left}%`;
-  const width = Math.max(32, 100 - position.left - position.right);
   // it begins with its card, and higher where it would not fit
-  return html`<div class="open-card-place" style="${side};width:${width}%">
+  return html`<div class="open-card-place" style=${besideOf(position)}>
     <i style="flex-basis:${position.top}%"></i>
     <section class="open-card" aria-label=${firstText(title, name, "Card")}>
       <header>

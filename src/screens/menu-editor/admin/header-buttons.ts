@@ -45,7 +45,11 @@ export const HEADER_BUTTONS: Record<HeaderButtonId, HeaderButton> = {
   autoLayoutBtn: {
     label: "Auto Layout",
     sign: editingSign("cells"),
-    disabled: () => (getState().menu ? undefined : "The menu is still loading."),
+    disabled() {
+      const { viewId, menu } = getState();
+      if (viewId === "") return "Please select a view first.";
+      return menu ? undefined : "The menu is still loading.";
+    },
     onTap: arrangePage,
   },
   pasteCardsBtn: {

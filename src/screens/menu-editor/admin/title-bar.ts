@@ -96,15 +96,15 @@ export function titleBar(tools: unknown): TemplateResult {
   </div>`;
 }
 
-// without a size none of the older fields may give one either
-
+/** Without one of their own, categories are as large as the view's texts. */
 function withMainSize(menu: Menu, size: number | undefined): Menu {
   const { kioskMenuData: main } = menu;
-  const { standardCategoryFontSizePx, standardCategoryCardFontSizePx, viewFontSizePx, ...automatic } = main;
+  const { standardCategoryFontSizePx, standardCategoryCardFontSizePx, ...automatic } = main;
   const sized = size === undefined ? automatic : { ...main, standardCategoryFontSizePx: size };
   return { ...menu, kioskMenuData: sized };
 }
 
+/** Without one, none of the older fields may give it either. */
 function withNameAndSize(submenu: MenuSubmenu, name: string, size: number | undefined): MenuSubmenu {
   const { menuFontSize, viewFontSize, ...automatic } = submenu;
   const sized = size === undefined ? automatic : submenu;

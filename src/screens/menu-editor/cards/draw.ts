@@ -7,7 +7,7 @@ import { photoCard } from "../../../services/menu/views/photo-card";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
 import { button } from "../../../ui/controls/button";
 import { cardsOn, shownPage } from "../flow/flow";
-import { loadViews } from "../menu/view";
+import { loadAgain } from "../menu/view";
 import { type EditorMenu, getState, onDraw, redraw } from "../state";
 import { cardTools, pageTools } from "../tools";
 import { cardFace, categoryFace, sizeOfPage } from "./face";
@@ -33,8 +33,9 @@ export function startCards(menu: HTMLElement, footer: HTMLElement): void {
   onDraw(() => render(mainMenuButton(), footer));
 }
 
-/** Addresses of pictures that cannot be had: their cards go without. */
+/** Addresses of pictures that could not be had for the page on screen: their cards go without. */
 const broken = new Set<string | null>();
+let drawnPage: string | undefined;
 
 function notePicture({ target }: Event): void {
   broken.add((target as HTMLElement).getAttribute("src"));
@@ -54,6 +55,8 @@ function cardsOf(menu: EditorMenu) {
   const { flow, isAdminMode } = getState();
   const page = shownPage(flow);
   const textSize = sizeOfPage(menu.main, page === undefined ? undefined : menu.pages[page]);
+  if (page !== drawnPage) broken.clear();
+  drawnPage = page;
   const shown = { menu, flow, page: page ?? "", textSize, isAdminMode };
   const faceOf = (card: MenuCard | MenuCategory) =>
     page === undefined
@@ -113,18 +116,18 @@ function emptyPage(page: string | undefined, unplaced: number) {
 }
 
 function noMenu() {
-  const { viewId, views, viewsFailure, isAdminMode } = getState();
+  const { viewId, views, viewsFailure, isMenuLate, isAdminMode } = getState();
   if (viewId === "" && views) {
     return html`<div class="editor-none">
       <h2>(No view) Please add view</h2>
       <p>${isAdminMode ? "Select or create a view from the top view selector first." : "Open Admin Mode to create one."}</p>
     </div>`;
   }
-  if (viewsFailure !== undefined) {
+  if (viewsFailure !== undefined || isMenuLate) {
     return html`<div class="editor-none" role="alert">
       <h2>The menu is not on this device yet</h2>
       <p>It comes as soon as there is a connection.</p>
-      ${button({ label: "Try again", sign: "refresh", onTap: () => void loadViews() })}
+      ${button({ label: "Try again", sign: "refresh", onTap: loadAgain })}
     </div>`;
   }
   return html`<div class="editor-none" role="status"><span class="ui-spinner"></span><p>Loading the menu…</p></div>`;

@@ -1,6 +1,7 @@
 import { linkOf } from "../../../services/menu/rules/cards/links";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
+import { tellSoldOut } from "../cart/sold-out";
 import { NO_FLOW, shownPage } from "../flow/flow";
 import { type CardTap, goBack, openPage, type Step, tapAsAdmin, tapCard } from "../flow/steps";
 import { takeWaitingNews } from "../menu/menu";
@@ -37,7 +38,7 @@ export function goToMainMenu(): void {
   take({ flow: NO_FLOW });
 }
 
-function take({ flow, line, says }: Step): void {
+function take({ flow, line, without = [], says }: Step): void {
   const { way } = getState().flow;
   change({ flow });
   // the same dish twice is two lines: each can still be changed by itself in the kitchen
@@ -47,5 +48,6 @@ function take({ flow, line, says }: Step): void {
     ignoreSecondTap();
     takeWaitingNews();
   }
+  tellSoldOut(without);
   if (says) void showMessage(says);
 }

@@ -4,10 +4,10 @@ import { cartRows } from "../../../services/cart/views/rows";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
 import { taxRateChanged } from "../../../services/orders/tax-rate";
-import { showToast } from "../../../ui/overlays/toast";
 import { soldOutOf } from "../flow/line";
 import { cart, getState, onDraw, redraw } from "../state";
 import { checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
+import { tellSoldOut } from "./sold-out";
 import "./cart.css";
 
 /** The order that is being made: its lines, what they cost, and the way out. */
@@ -48,7 +48,7 @@ function cartBox(): TemplateResult {
 function mayAdd(line: OrderLine): boolean {
   const { menu } = getState();
   const soldOut = menu ? soldOutOf(menu, line) : [];
-  for (const name of soldOut) showToast(`Out of stock: ${name}`, "warning", { ttlMs: 2400, place: "left" });
+  tellSoldOut(soldOut);
   return soldOut.length === 0;
 }
 

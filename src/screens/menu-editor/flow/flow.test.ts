@@ -25,6 +25,7 @@ class Till {
   flow: Flow = NO_FLOW;
   lines: OrderLine[] = [];
   says: string | undefined;
+  without: string[] | undefined;
   readonly menu: FlowMenu;
   private isAdmin = false;
   private readonly soldOut = new Set<string>();
@@ -63,8 +64,9 @@ class Till {
     this.take(keepFlow(this.menu, this.flow));
   }
 
-  private take({ flow, line, says }: Step): void {
+  private take({ flow, line, without, says }: Step): void {
     this.flow = flow;
+    this.without = without;
     this.says = says;
     if (line) this.lines.push(line);
   }
@@ -116,6 +118,7 @@ test.each(cases.cases)("$name", (wanted) => {
     ids: line?.path.map(({ id }) => id),
     printers: line && printersOf(line),
     says,
+    without: till.without,
     half: isHalfMade(till.menu, till.flow),
   };
   const { name, menu, taps, ...rest } = wanted;

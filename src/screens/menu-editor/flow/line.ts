@@ -54,8 +54,14 @@ export function soldOutOf(menu: FlowMenu, { itemId, name, prep, path }: OrderLin
   });
 }
 
+/** What the line leaves out, as it can be had no more. */
+export function goneExtras(menu: FlowMenu, flow: Flow): string[] {
+  const gone = flow.picks.filter((pick) => pick.kind === "extra" && isGone(menu, pick));
+  return gone.map(({ entry }) => entry.label);
+}
+
 /** An extra that is sold out does not count, on or off. */
-function isGone(menu: FlowMenu, { page, card: id }: Pick): boolean {
+export function isGone(menu: FlowMenu, { page, card: id }: Pick): boolean {
   const card = cardsOn(menu, page).find((other) => other.id === id);
   return card !== undefined && isSoldOut(menu, card);
 }

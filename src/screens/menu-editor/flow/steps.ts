@@ -22,13 +22,15 @@ import {
   withDefaultOption,
 } from "./choices";
 import { cardsOn, type Flow, type FlowMenu, hasPage, NO_FLOW, type Pick, shownPage } from "./flow";
-import { lineOf } from "./line";
+import { goneExtras, isGone, lineOf } from "./line";
 
 /** What a tap on the menu does. */
 export interface Step {
   flow: Flow;
   /** The dish is put together. */
   line?: OrderLine;
+  /** What was chosen for it and has sold out meanwhile. */
+  without?: string[];
   /** What the person has to know. */
   says?: string;
 }
@@ -111,15 +113,12 @@ function finish(menu: FlowMenu, flow: Flow, before = flow): Step {
     const way = shownPage(before) === lacking ? before.way : [...before.way, lacking];
     return { flow: { ...before, way }, says: "Please make all required selections first." };
   }
-  const gone = flow.picks.find((pick) => pick.kind === "item" && isItemGone(menu, pick));
+  const gone = flow.picks.find((pick) => pick.kind === "item" && isGone(menu, pick));
   if (gone) return { flow: before, says: `${gone.entry.label} has just sold out.` };
   const line = lineOf(menu, flow);
-  return line ? { flow: NO_FLOW, line } : { flow: before, says: "Please select an item first." };
-}
-
-function isItemGone(menu: FlowMenu, { page, card: id }: Pick): boolean {
-  const card = cardsOn(menu, page).find((other) => other.id === id);
-  return card !== undefined && isSoldOut(menu, card);
+  return line
+    ? { flow: NO_FLOW, line, without: goneExtras(menu, flow) }
+    : { flow: before, says: "Please select an item first." };
 }
 
 /** Default extras are on, also those that were switched off before, and no choice is empty that has a default. */

@@ -18,6 +18,7 @@ let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 export function startView(): void {
   change({ viewId: getEditorView() });
+  expectMenu();
   void loadViews();
   addEventListener("online", () => !getState().views && loadViews());
 }
@@ -47,8 +48,24 @@ export function showView(viewId: string): void {
   updateDevice(deviceId, { deviceId, viewId }).catch((error) => console.warn("[VIEWS] Not told:", error));
 }
 
+export function loadAgain(): void {
+  void loadViews();
+  openView();
+}
+
+const LATE_AFTER = 8 * SECOND;
+
+let lateness: ReturnType<typeof setTimeout> | undefined;
+
+function expectMenu(): void {
+  clearTimeout(lateness);
+  change({ isMenuLate: false });
+  lateness = setTimeout(() => change({ isMenuLate: true }), navigator.onLine ? LATE_AFTER : 0);
+}
+
 function openView(): void {
   change({ viewId: getEditorView(), menu: undefined, flow: NO_FLOW });
+  expectMenu();
   takeMenu();
   Brain.startAutoSync();
 }

@@ -216,12 +216,12 @@ function draw(): void {
 
 function view(panel: Panel): TemplateResult {
   const { viewId, page, opened, form, errors, isSaving, saving } = panel;
-  const { views, menu } = getState();
+  const { views } = getState();
+  const newest = newestMenu(viewId);
   const thing = kindOf(panel) === "category" ? "Category" : "Card";
   const viewName = views?.find(({ id }) => id === viewId)?.name ?? viewId;
-  const submenu = page === undefined ? undefined : menu?.pages[page];
+  const submenu = page === undefined ? undefined : newest?.kioskSubmenus[page];
   const place = [viewName, page === undefined ? "" : firstText(submenu?.name, submenu?.title, page)];
-  const newest = newestMenu(viewId);
   return html`<header>
       <h2>${opened ? "Edit" : "Add"} ${thing}</h2>
       <p dir="auto">${place.filter(Boolean).join(", ")}</p>

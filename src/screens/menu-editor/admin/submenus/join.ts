@@ -5,6 +5,7 @@ import {
   type Double,
   type Doubles,
   findDoubles,
+  hasAllOf,
   joinedInto,
   leadsOf,
 } from "../../../../services/menu/rules/cards/doubles";
@@ -148,7 +149,8 @@ function whatGoes(menu: Menu, { id, into, isSame }: Double, kept: string): strin
   if (isSame) return into === kept ? "Its cards are the same." : `Its cards are the same as in ${into}.`;
   const there = new Set(namesOf(menu, into));
   const lost = namesOf(menu, id).filter((name) => !there.has(name));
-  return lost.length > 0
-    ? `Would be gone: ${joinNames(lost)}.`
+  if (lost.length > 0) return `Would be gone: ${joinNames(lost)}.`;
+  return hasAllOf(menu, id, into)
+    ? "The other one has all its cards, and more."
     : "Its cards differ in more than their names.";
 }

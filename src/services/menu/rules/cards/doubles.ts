@@ -81,6 +81,13 @@ export function findDoubles(menu: Menu, shown?: string): Doubles[] {
   });
 }
 
+/** Whether one submenu also has each card of the other, so that nothing is lost with that. */
+export function hasAllOf({ kioskSubmenus }: Menu, id: string, into: string): boolean {
+  const say = (card: MenuCard) => stableStringifyForSig([soldPart(card), linkOf(card)]);
+  const there = new Set(kioskSubmenus[into]?.cards?.map(say));
+  return (kioskSubmenus[id]?.cards ?? []).every((card) => there.has(say(card)));
+}
+
 /** What takes the place of each submenu that goes. One that was to stay for others can go itself. */
 export function joinedInto(doubles: readonly Doubles[], going: ReadonlySet<string>): Map<string, string> {
   const others = doubles.flatMap((group) => group.others).filter(({ id }) => going.has(id));
