@@ -11,13 +11,12 @@ import {
 import { getRestaurantContext } from "../../services/identity/context";
 import { type MoneyState, moneyOfAll } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import { getOrderDateMs } from "../../services/orders/rules/order-row";
 import { button } from "../../ui/controls/button";
 import { type SignName, sign } from "../../ui/signs";
 import { startNewOrderFlow } from "./edit/new-order";
 import { cancelNoShow, whyNoCancel } from "./no-show";
 import { type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup } from "./state";
-import { formatCurrency, formatTime, getOrderTypeDisplay } from "./texts";
+import { formatCurrency, getOrderTypeDisplay, whenOf } from "./texts";
 
 /** The first rows stand in the next frame. Each frame after it brings as many again: those out of sight cost little. */
 const FIRST = 6;
@@ -117,7 +116,7 @@ function row(group: Group, look: { isShown: boolean; isOpen: boolean }): Templat
     <span class="register-plate" title=${mark.text}><b class=${number.length > 6 ? "long" : ""}>#${number}</b>${sign(mark.sign)}</span>
     <span class="register-who">
       <b>${getOrderTypeDisplay(order)}</b>
-      <span>${order.customerName ? html`<i>${order.customerName}</i>` : nothing}<time>${formatTime(getOrderDateMs(order))}</time></span>
+      <span>${order.customerName ? html`<i>${order.customerName}</i>` : nothing}<time>${whenOf(order)}</time></span>
     </span>
     <span class="register-sum">Total <b class="ui-number">${formatCurrency(total)}</b></span>
     <span class="register-sum">Paid <b class="ui-number">${formatCurrency(paid)}</b></span>

@@ -1,9 +1,10 @@
+import { currentTime } from "../../base/clock";
 import { type Cents, fromCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
-import { readTime } from "../../base/time";
+import { dayKey, readTime } from "../../base/time";
 import { type MoneyState, moneyOf, overText } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import type { OrderRow } from "../../services/orders/rules/order-row";
+import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../services/orders/rules/order-row";
 import { priceText } from "../../services/printing/rules/text";
 
 /** How the register says things of an order. */
@@ -48,11 +49,21 @@ export function getPaymentStatusDisplay(order: OrderRow): string {
 
 // made once: a list has hundreds of times
 const TIME = new Intl.DateTimeFormat([], { hour: "2-digit", minute: "2-digit" });
+const DAY_TIME = new Intl.DateTimeFormat([], {
+  month: "short",
+  day: "numeric",
+  hour: "2-digit",
+  minute: "2-digit",
+});
 const DATE_TIME = new Intl.DateTimeFormat([], { dateStyle: "medium", timeStyle: "short" });
 
-export function formatTime(time: unknown): string {
-  const at = readTime(time);
-  return at ? TIME.format(at) : "—";
+/** When it is wanted, else when it was made. Each day begins its numbers anew, so an order of another one says its date. */
+export function whenOf(order: OrderRow): string {
+  const wanted = getOrderScheduledMs(order);
+  const at = wanted || getOrderDateMs(order);
+  if (!at) return "—";
+  const isToday = dayKey(at) === dayKey(currentTime());
+  return `${wanted ? "⏰ " : ""}${(isToday ? TIME : DAY_TIME).format(at)}`;
 }
 
 export function formatDateTime(time: unknown): string {

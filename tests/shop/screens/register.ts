@@ -8,9 +8,10 @@ import { followTroubles } from "./troubles";
 
 /** A register: one window takes orders and money and has them itself. Whole bills are changed as at the shell beside it. */
 
-export { changeBills, setDiscount, settledOrderId } from "../../../src/screens/shell/panel/actions/cloud";
+export { changeBills, setDiscount } from "../../../src/screens/shell/panel/actions/cloud";
 export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
 export { saveStock } from "../../../src/services/menu/out-of-stock";
+export { settledOrderId } from "../../../src/services/orders/edits/settled";
 export { recordPayout } from "../../../src/services/payments/payouts";
 export * from "./counter";
 

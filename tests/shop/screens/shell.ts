@@ -7,9 +7,10 @@ import { followTroubles } from "./troubles";
 
 /** The shell of a till, without its look. */
 
-export { changeBills, setDiscount, settledOrderId } from "../../../src/screens/shell/panel/actions/cloud";
+export { changeBills, setDiscount } from "../../../src/screens/shell/panel/actions/cloud";
 export { voidOrder } from "../../../src/screens/shell/panel/footer/void";
 export { saveStock } from "../../../src/services/menu/out-of-stock";
+export { settledOrderId } from "../../../src/services/orders/edits/settled";
 export { recordPayout } from "../../../src/services/payments/payouts";
 
 followTroubles();

@@ -24,7 +24,7 @@ import { placeCards } from "../layout/standing-cells";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { missingIn } from "../quick/required";
-import { getState } from "../state";
+import { getState, isInRegister } from "../state";
 import { areaTools, cardTools } from "./tools";
 import "./menu.css";
 
@@ -53,9 +53,11 @@ export function drawMenu(place: HTMLElement): void {
   // whoever sets up a menu begins with its empty areas
   if (menu.categories.length === 0 && !isAdminMode) {
     const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
-    const text = hasView
-      ? `This menu has no dishes yet. Tap "Admin Mode" to add the first, or to choose another menu.`
-      : html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`;
+    const text = isInRegister
+      ? `This menu has no dishes yet. They are added in "New Order" on the main counter.`
+      : hasView
+        ? `This menu has no dishes yet. Tap "Admin Mode" to add the first, or to choose another menu.`
+        : html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`;
     render(html`<p class="menu-state">${text}</p>`, place);
     return;
   }

@@ -1,6 +1,8 @@
 import { html, nothing } from "lit-html";
 import { readNumber } from "../../../base/money";
 import { messageOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { settledOrderId } from "../../../services/orders/edits/settled";
 import { CANCEL_REASONS, createCancelAfterKitchenTicket } from "../../../services/orders/edits/tickets";
 import { readLine } from "../../../services/orders/rules/items/line";
 import { moneyOf } from "../../../services/orders/rules/money/money";
@@ -44,6 +46,9 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow, voi
     const units = Math.min(quantity, Math.max(1, Math.floor(readNumber(count) ?? 1)));
     const why = reason === "other" ? other.trim() || "other" : reason;
     try {
+      // what was added a moment ago has to be there
+      if (!(await settledOrderId(order, 8 * SECOND)))
+        throw new Error("The order is still on its way to the cloud. Try again in a few seconds.");
       await createCancelAfterKitchenTicket(order, item, units, { reason: why, voidedBy });
       showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
     } catch (error) {

@@ -9,7 +9,7 @@ import {
   moneyOfAll,
 } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { getOrderDateMs } from "../../../services/orders/rules/order-row";
+import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import { isFromPlatform } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
@@ -104,11 +104,13 @@ function dueTaxOf({ tickets }: Group): Cents {
 function head(group: Group, ticket: TodayOrderRow): TemplateResult {
   const { total, paid, due } = lessRefunds(moneyOfAll(group.tickets));
   const { customerName, customerPhone, deliveryAddress, pickupTime } = ticket;
+  const wantedAt = getOrderScheduledMs(ticket);
+  const wanted = wantedAt ? formatDateTime(wantedAt) : pickupTime && formatPickup(pickupTime);
   const guest = [
     customerName && html`<b>${customerName}</b>`,
     customerPhone,
     deliveryAddress && `📍 ${deliveryAddress}`,
-    pickupTime && `⏰ ${formatPickup(pickupTime)}`,
+    wanted && `⏰ ${wanted}`,
   ].filter(Boolean);
   const isAddon = ticket !== group.representative && (ticket.isAddon || ticket.type === "addon");
   const state = moneyOf(ticket).due > 0 ? "unpaid" : "settled";

@@ -43,7 +43,8 @@ export function ticketsView({ tickets }: Group, shown: TodayOrderRow): TemplateR
 }
 
 function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateResult {
-  const { subtotal, discount, tax, fees, total, isLocked } = lessRefunds(moneyOf(ticket));
+  // older orders keep what came later inside them: it stands below, with what is due for it
+  const { subtotal, discount, tax, fees, total, isLocked } = lessRefunds(moneyOf({ ...ticket, addons: [] }));
   const isRefund = isRefundTicket(ticket) || ticket.isRefundDisplayOnly === true;
   const status = textOf(ticket.paymentStatus) || "pending";
   const lines = readLines(isRefund ? (ticket.items ?? ticket.refundedItems) : ticket.items);

@@ -9,6 +9,7 @@ import { moneyOf } from "../../../services/orders/rules/money/money";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
+import { whyNoEdit } from "../details/details";
 import { showRegisterPaidOrderMessage } from "../notices";
 import { formatCurrency } from "../texts";
 import { modeOf, readCart } from "./lines";
@@ -29,7 +30,8 @@ export function showSelectedLine(place: HTMLElement): void {
 export function editCart(): TemplateResult {
   const cart = getCart();
   const order = getEditedOrder();
-  const isGone = !order && getEditing()?.order !== undefined;
+  // another counter may have cancelled, merged or removed it
+  const closed = order ? whyNoEdit(order) : getEditing()?.order && GONE;
   if (!cart) return html`<h2>Cart</h2>`;
   const mode = modeOf(cart);
   const lines = readCart(cart);
@@ -58,8 +60,8 @@ export function editCart(): TemplateResult {
     );
   const note = isPaid ? "⚠️ Paid order: Can only add items" : "ℹ️ Unpaid order: All items will be merged";
   return html`<h2>Cart</h2>
-    ${order ? html`<p class="register-edit-note ${isPaid ? "paid" : ""}">${note}</p>` : nothing}
-    ${isGone ? html`<p class="register-edit-note paid" role="alert">${GONE}</p>` : nothing}
+    ${order && !closed ? html`<p class="register-edit-note ${isPaid ? "paid" : ""}">${note}</p>` : nothing}
+    ${closed ? html`<p class="register-edit-note paid" role="alert">${closed}</p>` : nothing}
     <div class="register-edit-lines">
       ${
         isPaid
@@ -69,8 +71,8 @@ export function editCart(): TemplateResult {
           : rows(lines)
       }
     </div>
-    ${isGone ? nothing : sums(cart, order, isPaid, isChanged)}
-    <footer>${isGone ? nothing : buttons(order, isPaid, isChanged, lines.length > 0)}</footer>`;
+    ${closed ? nothing : sums(cart, order, isPaid, isChanged)}
+    <footer>${closed ? nothing : buttons(order, isPaid, isChanged, lines.length > 0)}</footer>`;
 }
 
 /** The lines stay in view, for whoever has to enter them once more. */

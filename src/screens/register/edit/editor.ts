@@ -94,7 +94,9 @@ export function startEditor(): void {
     let isLoaded = false;
     frame.addEventListener("load", () => {
       isLoaded = true;
+      frame.contentWindow?.addEventListener("keydown", leaveByKey);
     });
+    addEventListener("keydown", leaveByKey);
     /** For the next order. A frame that is only slow would begin anew. */
     const loadLostFrame = () => {
       if (!isLoaded || frame.contentDocument?.querySelector("#app-root")) return;
@@ -137,6 +139,10 @@ function view() {
     ${browser ? html`<main id="editOrderMenuContainer">${browser()}</main>` : nothing}
     ${isMenuReady() ? nothing : html`<p id="kioskEmbedLoading" role="status">Loading the menu…</p>`}
     <aside id="editOrderCartContainer" ?inert=${isAsking}>${guest ? editCart() : nothing}</aside>`;
+}
+
+function leaveByKey({ key, defaultPrevented }: KeyboardEvent): void {
+  if (key === "Escape" && !defaultPrevented && !isSavingNow() && !getCart()?.isAsking) void leave();
 }
 
 /** Back: asks before something is lost. */

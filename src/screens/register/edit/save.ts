@@ -17,7 +17,7 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { showRegisterNotice } from "../notices";
 import { openPaymentModal } from "../payment/form";
-import { selectTicket } from "../state";
+import { getFilters, selectTicket, setFilters } from "../state";
 import { formatDateTime } from "../texts";
 import { itemsOf, modeOf } from "./lines";
 import {
@@ -89,7 +89,7 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
         viewId: cart.viewId,
         terms: { taxExempt: false, taxRate: getTaxRate() },
         source: "register",
-        paymentType: way === "checkout" ? "pending" : "pay_later",
+        paymentType: "pay_later",
         ...(pickupTime && { pickupTime }),
         // with yesterday's date by mistake it would be on nobody's list: it is made at once
         ...(readyAt > currentTime() && { readyAt }),
@@ -105,6 +105,7 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
   }
   closeEditOrderModal();
   const row = findOrder({ orderId: cart.key });
+  if (getFilters().days === "yesterday") setFilters({ days: "today" });
   if (row) selectTicket(row);
   // it stands first, wherever the list was left
   document.getElementById("ordersList")?.scrollTo(0, 0);

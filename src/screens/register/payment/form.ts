@@ -57,7 +57,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     <div class="payment-ways">
       ${button({ id: "selectCashBtn", label: "💵 Cash", look: "main", large: true, onTap: choose("cash") })}
       ${button({ id: "selectCardBtn", label: "💳 Card (TEST)", large: true, onTap: choose("card") })}
-      ${button({ id: "selectPayLaterBtn", label: "⏰ Unpaid", large: true, onTap: () => void confirmPayLater(order, form) })}
+      ${button({ id: "selectPayLaterBtn", label: "⏰ Unpaid", large: true, onTap: () => void confirmPayLater(form) })}
     </div>
     ${button({
       id: "openPaymentPageBtn",
@@ -109,16 +109,18 @@ function owingOf(tickets: readonly TodayOrderRow[], shown: TodayOrderRow): Today
   return moneyOf(own).due > 0 ? own : (tickets.find((ticket) => moneyOf(ticket).due > 0) ?? own);
 }
 
-/** An order that the cloud does not have yet goes there as one that is paid later. */
-async function confirmPayLater(
-  order: TodayOrderRow,
-  { getTickets, isNew, close }: PaymentForm,
-): Promise<void> {
-  const now = getTickets().find(({ screenKey }) => screenKey === order.screenKey) ?? order;
+/** All that owes something. A new order goes to the cloud as one that is paid later. */
+async function confirmPayLater({ getTickets, isNew, close }: PaymentForm): Promise<void> {
+  const owing = getTickets().filter(
+    (ticket) => moneyOf(ticket).due > 0 && !(isLikelyLocalRow(ticket) && ticket.paymentType === "pay_later"),
+  );
   close();
   try {
-    const isLater = isLikelyLocalRow(now) || (await payLater(textOf(now.id)));
-    if (!isLater) alert("This order has a payment already. What is still due can be paid later.");
+    if (owing.some(isLikelyLocalRow))
+      throw new Error("It is on its way to the cloud. Try again in a moment.");
+    const marks = await Promise.all(owing.map(({ id }) => payLater(textOf(id))));
+    if (marks.includes(false))
+      alert("This order has a payment already. What is still due can be paid later.");
     else if (isNew) alert("Order created and marked as Unpaid.");
     else alert('Order marked as "Unpaid". Customer will pay when food is ready.');
   } catch (error) {

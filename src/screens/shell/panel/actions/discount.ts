@@ -3,6 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
+import { settledOrderId } from "../../../../services/orders/edits/settled";
 import { readDiscountType, readTypedDiscount } from "../../../../services/orders/rules/discount";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
@@ -12,7 +13,7 @@ import { form } from "../../../../ui/controls/field";
 import { type Key, keypad, typeKey } from "../../../../ui/controls/keypad";
 import { openModal } from "../../../../ui/overlays/modal";
 import { tellOfBill, whileBillChanges } from "../bill-changes";
-import { setDiscount, settledOrderId } from "./cloud";
+import { setDiscount } from "./cloud";
 import "./discount.css";
 
 const FIELDS = {

@@ -5,6 +5,7 @@ import { moneyText } from "../../../../../base/money";
 import { SECOND } from "../../../../../base/time";
 import { findOrder, listOrders } from "../../../../../services/counter/orders";
 import { getRestaurantContext } from "../../../../../services/identity/context";
+import { settledOrderId } from "../../../../../services/orders/edits/settled";
 import { moneyOf } from "../../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../../services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../../../services/orders/rules/order-document";
@@ -17,7 +18,6 @@ import { getView } from "../../../board/view";
 import { getSelectedOrder } from "../../../selection";
 import { changeOf } from "../../bill-changes";
 import { openBillDialog } from "../bill-dialog";
-import { settledOrderId } from "../cloud";
 import "./merge.css";
 
 const HELP = "Select 2+ unpaid orders to merge into one billing ticket.";

@@ -1,5 +1,6 @@
 import { findOrder } from "../../../../../services/counter/orders";
 import { getRestaurantContext } from "../../../../../services/identity/context";
+import { settledOrderId } from "../../../../../services/orders/edits/settled";
 import { dividedLines } from "../../../../../services/orders/rules/billing/split";
 import { toOrderItem } from "../../../../../services/orders/rules/items/written-line";
 import { moneyOf } from "../../../../../services/orders/rules/money/money";
@@ -7,7 +8,6 @@ import { getDisplayNumber } from "../../../../../services/orders/rules/numbers";
 import type { TodayOrderRow } from "../../../../../services/orders/today";
 import { showToast } from "../../../../../ui/overlays/toast";
 import { openBillDialog } from "../bill-dialog";
-import { settledOrderId } from "../cloud";
 import { addTicket, beginDivision, type Division, divisionFault, tapLine, tapTicket } from "./division";
 import { splitView } from "./view";
 
