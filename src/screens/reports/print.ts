@@ -1,4 +1,5 @@
 import { currentTime } from "../../base/clock";
+import { autoSetupGdiPrinterOnStartup } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { getProfile, loadPrinterConfig } from "../../services/printing/profiles";
 import { getRoute } from "../../services/printing/routes";
@@ -61,7 +62,13 @@ export async function printFinancialSummary(
   expenseLines: readonly string[],
 ): Promise<void> {
   if (!shown) return showMessage("Run reports first.");
-  const printer = getProfile(getRoute("panel") ?? "panel") ?? loadPrinterConfig();
+  const find = () => getProfile(getRoute("panel") ?? "panel") ?? loadPrinterConfig();
+  let printer = find();
+  if (!printer.enabled) {
+    // a new counter may not have looked for one yet
+    await autoSetupGdiPrinterOnStartup();
+    printer = find();
+  }
   if (!printer.enabled) return showMessage("Panel printer is not configured.");
   const config = { ...printer, template: "receipt", content: { ...printer.content, ...CONTENT } } as const;
   const chars = itemChars(config);

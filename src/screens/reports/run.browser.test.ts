@@ -3,14 +3,16 @@ import { expect, test } from "vitest";
 import { dateText } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { signInForTest } from "../../services/cloud/test-cloud";
+import type { PayoutWork } from "../../services/outbox/rules/work";
+import { enqueue, QUEUES } from "../../services/outbox/tasks";
 import { readRun } from "./run";
 
 const at = (day: number, hour = 12) => new Date(2026, 4, day, hour).getTime();
+const { uid, branch } = await signInForTest();
+Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
 const unpaid = { total: 10, paymentStatus: "pending" };
 
 test("an unpaid order is in the report of its day, whenever it was made and however late it arrived", async () => {
-  const { uid, branch } = await signInForTest();
-  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const orders: Record<string, { arrived: number; fields: object }> = {
     "at once": { arrived: at(20), fields: { createdAtClient: at(20) - 1 } },
     "after a weekend without a connection": { arrived: at(22, 9), fields: { createdAtClient: at(20, 22) } },
@@ -36,4 +38,14 @@ test("an unpaid order is in the report of its day, whenever it was made and howe
   expect(await found(20, 20)).toEqual(ofTheDay.sort());
   expect(await found(1, 20)).toEqual(ofTheDay);
   expect(await found(21, 23)).toEqual(others);
+});
+
+test("a payout that the cloud has not heard of yet is in the report of its day", async () => {
+  const payload = { amount: 5, note: "Ice", idempotencyKey: "ice", takenAt: at(20) } as PayoutWork;
+  enqueue(QUEUES.payments, { id: "ice", type: "createPayout", payload });
+  const amounts = async (day: number) => {
+    const days = { start: dateText(at(day)), end: dateText(at(day)) };
+    return (await readRun(branch, days)).payouts.map(({ amount }) => amount);
+  };
+  expect([await amounts(20), await amounts(21)]).toEqual([[5], []]);
 });

@@ -14,6 +14,7 @@ import type { DayRange } from "../../services/frames/messages";
 import { hasUnsentWork } from "../../services/orders/rules/order-row";
 import { saleOf } from "../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
+import { listUnsent, QUEUES } from "../../services/outbox/tasks";
 import { getReportOrderDate, isWithin, type Range, type ReportOrder, type Sale } from "./figures/dates";
 import type { Payout } from "./figures/summary";
 
@@ -80,6 +81,7 @@ export async function readRun(
   { signal, progress }: Reading = {},
 ): Promise<Run> {
   const range = rangeOf(days);
+  if (range.end < range.start) throw new Error("The last day is before the first. Please check the dates.");
   if (range.end - range.start > MOST_DAYS * DAY) {
     throw new Error("These days are more than ten years. Please check the dates.");
   }
@@ -161,9 +163,10 @@ export async function readRun(
     days,
     missing: [...missing],
     sales: within,
-    payouts: payouts
-      .map(({ id, fields }): Payout => ({ ...fields, id }))
-      .sort((one, other) => (readTime(other.createdAt) ?? 0) - (readTime(one.createdAt) ?? 0)),
+    payouts: [
+      ...payouts.map(({ id, fields }): Payout => ({ ...fields, id })),
+      ...unsentPayouts(payouts, range),
+    ].sort((one, other) => (readTime(other.createdAt) ?? 0) - (readTime(one.createdAt) ?? 0)),
     employees: new Map(employees.map(({ id, fields }) => [id, String(fields.name || id)])),
   };
 }
@@ -174,6 +177,16 @@ const datesOf = ({ start, end }: Range) => [new Date(start), new Date(end)] as c
 function unsentOrders(): readonly ReportOrder[] {
   const store = parent === window ? undefined : parent.__psV2TodayOrdersStore;
   return store?.listAll().filter(hasUnsentWork) ?? [];
+}
+
+/** Their cash has left the drawer. */
+function unsentPayouts(read: readonly CloudRecord[], range: Range): Payout[] {
+  const known = new Set(read.map(({ id }) => id));
+  return listUnsent(QUEUES.payments).flatMap(({ type, payload }) => {
+    if (type !== "createPayout") return [];
+    const { idempotencyKey: id, amount, note, employeeName: createdBy, takenAt: createdAt } = payload;
+    return known.has(id) || !isWithin(createdAt, range) ? [] : { id, amount, note, createdBy, createdAt };
+  });
 }
 
 function isCopy(read: ReportOrder, { clientOrderId }: ReportOrder): boolean {

@@ -79,8 +79,6 @@ function workOut({ run, report }: Shown): Worked | undefined {
   for (const day = new Date(start); day.getTime() <= end; day.setDate(day.getDate() + 1)) {
     days.push({ weekday: day.getDay(), part: 1 });
   }
-  // days in the wrong order still cost a day's rent, but no weekday's wages
-  if (days.length === 0) days.push({ weekday: -1, part: 1 });
   const costs = asStored(known.costs);
   const { salesBase, card } = report.figures;
   const feePercent = costs.merchantFeePercent.toFixed(2);

@@ -127,7 +127,8 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
   // in one frame they would take longer than a frame has: the lower ones in sight follow in the next, the rest in a moment
   const seen = rowsInWindow();
   const draw = (rows: number) => {
-    drawn = rows;
+    // a window that is drawn late hears of both at once, in any order
+    drawn = Math.max(drawn, rows);
     redraw();
   };
   drawn = Math.floor(seen / 2);

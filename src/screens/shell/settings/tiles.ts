@@ -1,6 +1,8 @@
+import { messageOf } from "../../../base/text";
 import { openPage } from "../../../services/frames/open-page";
 import type { ActionNote } from "../../../services/permissions/prompts";
 import type { PermissionKey } from "../../../services/permissions/rules/rights";
+import { showToast } from "../../../ui/overlays/toast";
 import { openReportsPage } from "../header/reports";
 import { colourPage } from "./colour";
 import { customerScreenPage } from "./customer-screen";
@@ -79,7 +81,11 @@ export const TILES: readonly Tile[] = [
     icon: "📦",
     title: "Out of Stock",
     hint: "Mark prep items unavailable",
-    action: () => void openOutOfStock(),
+    action: () => {
+      openOutOfStock().catch((error) =>
+        showToast(`Prep OOS failed: ${messageOf(error)}`, "error", { ttlMs: 6_500 }),
+      );
+    },
   },
   {
     key: "update",

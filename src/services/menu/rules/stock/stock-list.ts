@@ -22,7 +22,9 @@ export type StockList = Record<keyof StockMarks, StockRow[]>;
 /** Everything that the branch sells or prepares, each once, whichever of its menus holds it. */
 export function listStock(documents: readonly MenuDocument[], marks: StockMarks): StockList {
   const rows = { category: newBucket(), item: newBucket(), submenu: newBucket(), prep: newBucket() };
-  const add = (row: StockRow) => {
+  const add = (said: StockRow) => {
+    // menus of other programs have some without an id
+    const row = { ...said, id: textOf(said.id) || said.label };
     const key = keyOf(row.kind, row.id);
     const before = rows[row.kind].get(key);
     if (key !== "" && (!before || (!before.imageUrl && row.imageUrl))) {

@@ -76,6 +76,13 @@ const documents: MenuDocument[] = [
   ...[cardMenu(), tabMenu()].map((menu, at): MenuDocument => {
     return { path: `views/${at}`, kind: "menu", id: "menustate", fields: { ...menu } };
   }),
+  // of another program, without an id
+  {
+    path: "views/other",
+    kind: "menu",
+    id: "menustate",
+    fields: { kioskMenuData: { categories: [{ title: "Soups" }], cards: [] } },
+  },
   ...quickMenu(0).items.map((item): MenuDocument => {
     return { path: `quick/${item.id}`, kind: "quickItem", id: item.id, fields: { ...item } };
   }),
@@ -87,6 +94,7 @@ test("every dish stands in the list once, whichever menus have it, and so does a
   const named = (rows: { label: string }[], label: string) => rows.filter((row) => row.label === label);
   expect(named(item, "Cheeseburger")).toMatchObject([{ parent: "Burgers" }]);
   expect(named(category, "Burgers")).toHaveLength(1);
+  expect(named(category, "Soups")).toHaveLength(1);
   expect(named(prep, "Grill")).toHaveLength(1);
   expect(markOf(marks, named(item, "Soup")[0] as never)?.label).toBe("Soup");
   // a dish of several parts is out as soon as one of them is
