@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { openRecords } from "../../base/records";
 import { SECOND } from "../../base/time";
 import { taskKey } from "./entries";
-import { notedAt, openJournal, recoverUnsentWork, workFoundLate } from "./journal";
+import { noteChange, notedAt, openJournal, recoverUnsentWork, workFoundLate } from "./journal";
 import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "./tasks";
 
 const queue = QUEUES.orders;
@@ -156,4 +156,15 @@ test("what a window took back right before it was closed stays so", async () => 
   Object.assign(localStorage, onDisk);
   await recoverUnsentWork();
   expect(listTasks(queue)).toEqual([]);
+});
+
+test("what a window marked right before it was closed is noted by the next one", async () => {
+  localStorage.mark = "1";
+  noteChange("mark");
+  await expect.poll(() => notedAt("mark")).toBeDefined();
+  const records = await openRecords("unsent");
+  await records.remove(["mark"]);
+  records.close();
+  await recoverUnsentWork();
+  await expect.poll(() => notedAt("mark")).toBeDefined();
 });

@@ -1,6 +1,7 @@
 import { openRecords, type Records } from "../../base/records";
 import { createSignal } from "../../base/signal";
-import { onStoreChange, readText, remove, writeText } from "../../base/store";
+import { onStoreChange, readJson, readText, remove, writeJson } from "../../base/store";
+import { recordOf } from "../../base/text";
 import { DAY, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { decodeTask, OUTBOX, readEntries } from "./entries";
@@ -26,8 +27,14 @@ interface Note {
   sent?: string | undefined;
 }
 
-/** The last change that the small store has. After a power cut it is behind the journal's. */
-const LAST_CHANGE = "zel:outboxChanges:v1";
+/** What the small store has. After a power cut it is behind the journal. */
+const CHANGES = "zel:outboxChanges:v1";
+interface Changes {
+  last: number;
+  /** What the latest of them were about: a window that is closed at once has no time for its notes. */
+  keys: string[];
+}
+const MOST_KEYS = 20;
 const RETRY_AFTER = 5 * SECOND;
 
 let tellRecovered = () => {};
@@ -65,11 +72,16 @@ export function openJournal(): void {
   open().catch((error) => console.error("[OUTBOX] The journal cannot be opened:", error));
 }
 
-const lastChange = () => Number(readText(LAST_CHANGE)) || 0;
+const readChanges = (): Changes =>
+  readJson(CHANGES, (value) => {
+    const { last, keys } = recordOf(value);
+    // an older version kept the number alone
+    return { last: Number(last ?? value) || 0, keys: Array.isArray(keys) ? keys : [] };
+  }) ?? { last: 0, keys: [] };
 
 /** To be called right after this key of the small store was written or removed, when its loss would cost an order. */
 export function noteChange(key: string): void {
-  noteLater(key, countChange());
+  noteLater(key, countChange(key));
 }
 
 /**
@@ -77,7 +89,7 @@ export function noteChange(key: string): void {
  * page is with showing what comes next.
  */
 export function noteNew(key: string): void {
-  const change = countChange();
+  const change = countChange(key);
   if (!opened || waiting.has(key)) {
     noteLater(key, change);
     return;
@@ -87,10 +99,11 @@ export function noteNew(key: string): void {
   });
 }
 
-function countChange(): number {
-  const change = lastChange() + 1;
-  writeText(LAST_CHANGE, String(change));
-  return change;
+function countChange(key: string): number {
+  const { last, keys } = readChanges();
+  const others = keys.filter((other) => other !== key);
+  writeJson(CHANGES, { last: last + 1, keys: [key, ...others].slice(0, MOST_KEYS) } satisfies Changes);
+  return last + 1;
 }
 
 function noteLater(key: string, change: number): void {
@@ -137,15 +150,14 @@ export async function recoverUnsentWork(): Promise<void> {
 async function recover(): Promise<void> {
   const records = await open();
   const notes = (await records.read("")) as Map<string, Note>;
-  const known = lastChange();
-  const forgotten = [...notes].filter(([, { change }]) => change > known);
+  const { last, keys } = readChanges();
+  const forgotten = [...notes].filter(([, { change }]) => change > last);
   const left = new Map(forgotten.filter(([key, { text, sent }]) => !restore(key, text ?? sent)));
   // else the next start finds the rest again
   if (forgotten.length > 0 && left.size === 0) {
-    writeText(LAST_CHANGE, String(Math.max(...forgotten.map(([, { change }]) => change))));
+    writeJson(CHANGES, { last: Math.max(...forgotten.map(([, { change }]) => change)), keys });
   }
-  // a window that is closed at once has no time for its notes
-  for (const key of new Set([...notes.keys(), ...readEntries().keys()])) {
+  for (const key of new Set([...notes.keys(), ...readEntries().keys(), ...keys])) {
     if (notes.get(key)?.text !== readText(key) && !left.has(key)) noteChange(key);
   }
   onStoreChange(OUTBOX, ({ key, foreign }) => {
