@@ -17,24 +17,49 @@ export interface TextOptions {
   language?: "second";
 }
 
-/** The texts of a line, its name first, each once. Paper does not tell of what was voided. */
+interface Found extends LineText {
+  count: number;
+  /** The choices that it stands for. */
+  ids: string[];
+}
+
+/**
+ * The texts of a line, its name first. Each is told once, but what was chosen in several places is told as so many of it.
+ * Paper does not tell of what was voided.
+ */
 export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[] {
   const { on = "screen" } = options;
   if (line.voided && on !== "screen") return [];
-  const texts: LineText[] = [];
-  const said = new Set<string>();
-  const add = (text: LineText) => {
+  const texts: Found[] = [];
+  const said = new Map<string, Found>();
+  const add = (text: LineText, count = 1) => {
     const key = text.text.toLowerCase();
-    if (key !== "" && !said.has(key)) texts.push(text);
-    said.add(key);
+    const known = said.get(key);
+    const id = text.entry?.id ?? "";
+    // older orders repeat an entry
+    const isChoice = id !== "" && !known?.ids.includes(id);
+    if (key === "" || (known && !isChoice)) return;
+    if (known?.kind === "option") {
+      Object.assign(known, {
+        count: known.count + count,
+        price: known.price + text.price,
+        entry: text.entry,
+      });
+      known.ids.push(id);
+      return;
+    }
+    const found = { ...text, count, ids: [id] };
+    said.set(key, found);
+    texts.push(found);
   };
   const notes = line.note.split("\n");
   const name = nameOf(line, line.isNote ? notes.shift()! : line.name);
   const text = textFor(name, options);
-  add({ kind: "name", text, price: line.basePrice });
-  if (text === "") said.add(name.label.toLowerCase());
+  if (text === "") said.set(name.label.toLowerCase(), { kind: "name", text, price: 0, count: 1, ids: [] });
+  else add({ kind: "name", text, price: line.basePrice });
   for (const entry of line.path) {
-    if (!entry.isDefault) add({ kind: "option", text: textFor(entry, options), price: entry.price, entry });
+    const { isDefault, price, count } = entry;
+    if (!isDefault) add({ kind: "option", text: textFor(entry, options), price, entry }, count);
   }
   // a dish of which the kitchen need not know: what was chosen for it stands in its place
   if (texts[0] === undefined) return [];
@@ -42,35 +67,47 @@ export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[
   if (line.level) add({ kind: "level", text: `Level: ${line.level}`, price: 0 });
   for (const [index, label] of notes.entries()) {
     const price = index === notes.length - 1 ? line.notePrice : 0;
-    add({ kind: "note", text: textFor({ label, count: 1 }, options), price });
+    add({ kind: "note", text: textFor({ label, isNote: true }, options), price });
   }
-  return texts;
+  return texts.map(({ ids, count, ...found }) => ({ ...found, text: counted(found.text, count, on) }));
 }
+
+const counted = (text: string, count: number, on: TextOptions["on"]) => {
+  if (count === 1) return text;
+  return on === "screen" ? `${text} (x${count})` : `${count}x ${text}`;
+};
 
 interface Words extends KitchenTexts {
   label: string;
-  count: number;
+  /** How many of it the label may speak of. */
+  count?: number;
+  price?: number;
+  /** Typed by somebody: it is told as it stands. */
+  isNote?: boolean;
 }
 
-function nameOf({ printToKitchen = "", printToKitchenSecondLanguage }: OrderLine, label: string): Words {
+function nameOf(
+  { printToKitchen = "", printToKitchenSecondLanguage, isNote }: OrderLine,
+  label: string,
+): Words {
   return {
     label,
-    count: 1,
+    isNote,
     printToKitchen: isControl(printToKitchen) ? "" : printToKitchen,
     printToKitchenSecondLanguage,
   };
 }
 
-/** Empty when it says nothing here. */
+/** Of one; empty when it says nothing here. */
 function textFor(words: Words, { on = "screen", language }: TextOptions): string {
-  const { label, count, printToKitchen = "", printToKitchenSecondLanguage } = words;
-  if (on === "screen") return isControl(label) ? "" : label;
+  const { label, count = 1, price = 0, isNote, printToKitchen = "", printToKitchenSecondLanguage } = words;
+  if (on === "screen") return isControl(label) ? "" : withoutCount(label, count);
   const second = language && printToKitchenSecondLanguage;
   const text = second || (on === "kitchen" && printToKitchen) || label;
   const isForGuestOnly = text.startsWith("//");
   if (isControl(text) || isControl(printToKitchen) || (on === "kitchen" && isForGuestOnly)) return "";
-  const plain = withoutPrice(withoutCount(isForGuestOnly ? text.slice(2) : text, count));
-  return count > 1 ? `${count}x ${plain}` : plain;
+  const plain = withoutCount(isForGuestOnly ? text.slice(2) : text, count);
+  return isNote ? plain : withoutPrice(plain, [price, price / count]);
 }
 
 /** Menus use this prefix for instructions to kitchen screens. */
@@ -78,12 +115,13 @@ function isControl(text: string): boolean {
   return /^\s*printtokitchen:\/\//i.test(text);
 }
 
-/** "Extra Cheese (+$0.90)" is "Extra Cheese": the price prints by itself. */
-function withoutPrice(text: string): string {
-  return text
+/** "Extra Cheese (+$0.90)" is "Extra Cheese": the price prints by itself. But "Pizza 1+1" is a name. */
+function withoutPrice(text: string, own: readonly number[]): string {
+  const plain = text.trim().replace(/\(\s*\+\s*\$?\s*\d+(?:\.\d{1,2})?\s*\)$/, "");
+  return plain
     .trim()
-    .replace(/\(\s*\+\s*\$?\s*\d+(?:\.\d{1,2})?\s*\)$/, "")
-    .trim()
-    .replace(/\+\s*\$?\s*\d+(?:\.\d{1,2})?$/, "")
+    .replace(/\+\s*(\$?)\s*(\d+(?:\.\d{1,2})?)$/, (said, sign, amount) =>
+      sign !== "" || own.includes(Number(amount)) ? "" : said,
+    )
     .trim();
 }

@@ -7,18 +7,19 @@ type DetailLine = Exclude<Detail, "rule">;
 
 /**
  * Gathers the placed lines into their groups, at the place of the first of them, and adds a group's text where the
- * item has none of its options. The other lines stay in their order around them.
+ * item has none of its options, not even one that is not printed. The other lines stay in their order around them.
  */
 export function groupKitchenOptionalDetailEntries(
   lines: DetailLine[],
   config: KitchenOptionalSortConfig,
+  groupsOnItem: readonly (string | undefined)[] = [],
 ): Detail[] {
   if (lines.length === 0) return [];
   const block: Detail[] = [];
   for (const group of config.groupOrder) {
     const members = lines.filter(({ placement }) => placement?.group === group).sort(byPlace);
     const noneText = config.noneTextByGroup[group];
-    if (members.length === 0 && noneText === undefined) continue;
+    if (members.length === 0 && (noneText === undefined || groupsOnItem.includes(group))) continue;
     if (block.length > 0) block.push("rule");
     block.push(...(members.length > 0 ? members : [{ label: noneText! }]));
   }

@@ -1,5 +1,5 @@
 import { readNumber } from "../../../../base/money";
-import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
+import { isRecord, recordOf, textOf } from "../../../../base/text";
 import { withoutCount } from "../../../orders/rules/items/line";
 import type { StoredPathEntry } from "../../../orders/rules/order-document";
 import { cleanName, compareNames, normalizeKitchenSortLookupName, normalizeKitchenSortName } from "./names";
@@ -78,14 +78,16 @@ export function findOptionSort(raw: unknown): KitchenOptionalSortConfig | undefi
   return maps.some((map) => Object.keys(map).length > 0) ? config : undefined;
 }
 
-/** By its id first, else by its name without prices. */
+/** By its id first, else by its name without prices: the kitchen's own, or what guests read. */
 export function getKitchenOptionalSortPlacementForLine(
   entry: Pick<StoredPathEntry, "id" | "label" | "printToKitchen" | "count">,
   config: KitchenOptionalSortConfig,
 ): KitchenOptionalLinePlacement | undefined {
   const cardId = textOf(entry.id);
-  const words = withoutCount(firstText(entry.printToKitchen, entry.label), entry.count ?? 1);
-  const found = own(config.byCardId, cardId) ?? own(config.byName, normalizeKitchenSortLookupName(words));
+  const names = [entry.printToKitchen, entry.label].map((name) =>
+    normalizeKitchenSortLookupName(withoutCount(textOf(name), entry.count ?? 1)),
+  );
+  const found = own(config.byCardId, cardId) ?? names.map((name) => own(config.byName, name)).find(Boolean);
   return found && { cardId, group: found.group, rank: found.rank };
 }
 

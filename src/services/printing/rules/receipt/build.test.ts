@@ -220,6 +220,36 @@ No cutlery
    No sauce`,
   ],
   [
+    "only an option has a second text, and a sauce that nobody has to print is a sauce",
+    {
+      items: [
+        {
+          name: "Burger",
+          quantity: 1,
+          path: [
+            { id: "g:onion", label: "No onion", printToKitchenSecondLanguage: "Sin cebolla" },
+            { id: "g:house", label: "House sauce", printToKitchen: "//House sauce" },
+          ],
+        },
+      ],
+      __printRouteLanguageMode: "both",
+    },
+    kitchen({
+      __kv2ReceiptLayout: true,
+      kitchenOptionalSortConfig: {
+        byName: { "House sauce": { group: "C" } },
+        noneTextByGroup: { C: "No sauce" },
+      },
+      content: { ...noHeader, showTotals: false, showPaymentMethod: false },
+    }),
+    `
+------------------------------------------------
+1  Burger                                  $0.00
+   Sin cebolla
+   Burger
+   No onion`,
+  ],
+  [
     "large letters for a hot kitchen: every price whole, every line indented",
     { ...inTwoLanguages, notes: "" },
     kitchen({

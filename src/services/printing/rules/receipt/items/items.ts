@@ -40,7 +40,7 @@ const IN_LANGUAGES: Record<RouteLanguageMode, (line: OrderLine, rules: ItemRules
   default: (line) => [{ line, place: "alone" }],
   second: (line) => [{ line, language: "second", place: "alone" }],
   both: (line, { showsPrimary, showsSecond }) =>
-    line.printToKitchenSecondLanguage
+    [line, ...line.path].some((part) => part.printToKitchenSecondLanguage)
       ? [
           ...(showsSecond ? [{ line, language: "second", place: "above" } as const] : []),
           ...(showsPrimary ? [{ line, place: "below" } as const] : []),
@@ -86,7 +86,7 @@ function writeItem(block: ItemBlock, printed: PrintedLine): void {
   else if (bold) setBold(sheet, false);
 
   if (sheet.config.content.showModifiers === false) return;
-  const details = buildItemDetailLines(below, rules);
+  const details = buildItemDetailLines(below, line.path, rules);
   if (details.length > 0) writeDetails(block, details, rules.lane ? KITCHEN_LANE : blanks(lane.length));
 }
 

@@ -1,3 +1,4 @@
+import type { PathEntry } from "../../../../orders/rules/items/line";
 import type { LineText } from "../../../../orders/rules/items/line-texts";
 import { type Detail, groupKitchenOptionalDetailEntries } from "../../kitchen/detail-groups";
 import {
@@ -17,6 +18,7 @@ export interface LabelRules {
 /** The lines below a dish: what was chosen, its level, its note. */
 export function buildItemDetailLines(
   texts: readonly LineText[],
+  path: readonly PathEntry[],
   { columns, withPrices, optionSort }: LabelRules,
 ): Detail[] {
   const details = texts.map(({ kind, text, price, entry }) => ({
@@ -26,7 +28,9 @@ export function buildItemDetailLines(
         ? getKitchenOptionalSortPlacementForLine(entry ?? { label: text }, optionSort)
         : undefined,
   }));
-  return optionSort ? groupKitchenOptionalDetailEntries(details, optionSort) : details;
+  if (!optionSort) return details;
+  const groups = path.map((entry) => getKitchenOptionalSortPlacementForLine(entry, optionSort)?.group);
+  return groupKitchenOptionalDetailEntries(details, optionSort, groups);
 }
 
 function optionPrice(price: number, columns: boolean): string {
