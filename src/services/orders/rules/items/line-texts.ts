@@ -36,8 +36,8 @@ export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[
     const key = text.text.toLowerCase();
     const known = said.get(key);
     const id = text.entry?.id ?? "";
-    // older orders repeat an entry
-    const isChoice = id !== "" && !known?.ids.includes(id);
+    // older orders repeat an entry, and nothing is left out twice
+    const isChoice = id !== "" && !id.startsWith("default_off_") && !known?.ids.includes(id);
     if (key === "" || (known && !isChoice)) return;
     if (known?.kind === "option") {
       Object.assign(known, {
@@ -73,7 +73,7 @@ export function lineTexts(line: OrderLine, options: TextOptions = {}): LineText[
 }
 
 const counted = (text: string, count: number, on: TextOptions["on"]) => {
-  if (count === 1) return text;
+  if (count < 2) return text;
   return on === "screen" ? `${text} (x${count})` : `${count}x ${text}`;
 };
 
