@@ -103,6 +103,21 @@ test("a late answer ends what was sent, not what has taken its place", async () 
   expect(sent).toEqual([1, 2]);
 });
 
+test("what was refused can be put right, and goes out anew", async () => {
+  const sent: unknown[] = [];
+  const outbox = outboxWith(async (_, { amount }) => {
+    sent.push(amount);
+    if (amount === 1) throw { code: "functions/invalid-argument", message: "The price is too large." };
+  });
+  pay("order", 1);
+  await outbox.flush();
+  expect(listTasks(queue)).toEqual([]);
+  expect(patchTask(queue, "order", { amount: 2 } as object)).toBe("stored");
+  now = Date.now();
+  await outbox.flush();
+  expect([sent, listDeadLetters(queue)]).toEqual([[1, 2], []]);
+});
+
 test("what has failed goes out again by itself", async () => {
   let tries = 0;
   const outbox = new LocalOutbox({

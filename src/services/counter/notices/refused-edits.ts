@@ -32,7 +32,7 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
       const names = orderNamesOf(task);
       for (const orderId of names) getOrdersStore()?.takeBack("edit", { orderId });
       const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
-      const unsaved = unsavedLines(payload.items, order?.items ?? []);
+      const unsaved = unsavedLines(payload, order?.items ?? []);
       const added = unsaved.filter(({ lineId }) => !order?.items?.some((line) => line.lineId === lineId));
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
       const canOpen = editOrder && order && refusal !== "missing" && refusal !== "gone";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { OrderItem } from "../order-document";
 import { changedDetails, unsavedDetails } from "./details";
-import { editOnTop, joinEdits, paidEditFault } from "./saved-edit";
+import { editOnTop, joinEdits, paidEditFault, unsavedOnPaid } from "./saved-edit";
 
 const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
   lineId,
@@ -90,7 +90,7 @@ test.each([
   },
 );
 
-test("an order that was paid meanwhile lacks what was said of its guest and time", () => {
+test("an order that was paid meanwhile lacks what was said of it", () => {
   const at = 1_700_000_000_000;
   const said = { customerName: "Ann", scheduledFor: at, taxExempt: true };
   const edit = { ...said, discountType: null, discountValue: 0 };
@@ -100,6 +100,10 @@ test("an order that was paid meanwhile lacks what was said of its guest and time
   });
   expect(unsavedDetails(edit, said)).toEqual([]);
   expect(unsavedDetails(edit, { customerName: "Bo" })).toEqual(["name", "ready time", "exemption"]);
+  const items = [line("soup", 1, { note: "no nuts" }), tea, line("cake", 1, { note: "hot" })];
+  expect(unsavedOnPaid({ items: [soup, tea] }, items, { discountType: "percent", discountValue: 5 })).toEqual(
+    ["Not saved, as the order was paid: no nuts on soup, discount."],
+  );
 });
 
 const late = line("late", 2, { addedAfterPayment: true });

@@ -177,10 +177,10 @@ export function editRefusalOf(reason: string): keyof typeof REFUSALS | undefined
   return (Object.keys(REFUSALS) as (keyof typeof REFUSALS)[]).find((name) => REFUSALS[name].test(reason));
 }
 
-/** The lines of an edit that the order does not have so, as people would name them. */
-export function unsavedLines(edited: readonly OrderItem[], now: readonly OrderItem[]): OrderItem[] {
-  const byId = new Map(now.map((line) => [idOf(line), line]));
-  return edited.filter((line) => !byId.has(idOf(line)) || !isSameLine(line, byId.get(idOf(line))!));
+/** The lines that an edit has changed and the order does not have so. */
+export function unsavedLines({ items, startItems = [] }: LineEdit, now: readonly OrderItem[]): OrderItem[] {
+  const others = [startItems, now].map(byId);
+  return items.filter((line) => !others.some((lines) => isSame(line, lines.get(idOf(line)))));
 }
 
 /**
