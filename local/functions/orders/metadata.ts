@@ -1,6 +1,7 @@
 import { parseMoney } from "../../../src/base/money";
 import { isRecord, recordOf, textOf } from "../../../src/base/text";
 import { readDiscountType } from "../../../src/services/orders/rules/discount";
+import { passingFields } from "../../../src/services/orders/rules/metadata";
 import type {
   OrderDiscount,
   OrderMetadata,
@@ -22,7 +23,7 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
   const number = (name: keyof OrderMetadata) => parseMoney(given[name]);
   const phone = text("customerPhone");
   return {
-    source: text("source"),
+    ...passingFields(given),
     deviceId: text("deviceId"),
     viewId: readId(given.viewId) || "main",
     sentToKitchen: given.sentToKitchen === true,
@@ -35,15 +36,10 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
     customerPhoneNormalized: text("customerPhoneNormalized") ?? (phone && normalizePhone(phone)),
     orderType: ORDER_TYPES.find((type) => type === given.orderType) ?? "walkin",
     deliveryAddress: text("deliveryAddress"),
-    pickupTime: text("pickupTime"),
     orderDiscount: readDiscount(given.orderDiscount),
-    notes: text("notes"),
     displayNumber: text("localDisplayNumber") ?? text("displayNumber") ?? text("orderDisplayNumber"),
     localTotals: given.localTotalsPreferred === true ? readTotals(given.localTotals) : undefined,
     taxRate: number("taxRate"),
-    scheduledFor: number("scheduledFor"),
-    kitchenLeadTimeMin: number("kitchenLeadTimeMin"),
-    createdAtClient: number("createdAtClient"),
     sentMode: SENT_MODES.find((mode) => mode === given.sentMode),
     amountReceived: number("amountReceived"),
     changeDue: number("changeDue"),

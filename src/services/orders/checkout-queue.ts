@@ -1,6 +1,4 @@
-import { readNumber } from "../../base/money";
 import { firstText, recordOf, textOf } from "../../base/text";
-import { readTime } from "../../base/time";
 import { getPanelDeviceId } from "../devices/panel-id";
 import { getRestaurantContext } from "../identity/context";
 import { Brain } from "../menu/brain";
@@ -15,6 +13,7 @@ import { createOrderWithCloudFunctions } from "./place-order";
 import { writeResolvedOrder } from "./resolves";
 import { customerFields, readCustomerInfo } from "./rules/customer-info";
 import { readKitchenTexts } from "./rules/items/kitchen-texts";
+import { passingFields } from "./rules/metadata";
 import { getDisplayNumber } from "./rules/numbers";
 import type { ClientOrderId, OrderItem, OrderMetadata, PlaceOrderResponse } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
@@ -82,30 +81,23 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
   const sentMode = said.sentMode ?? (work.paymentType === "pay_later" ? "checkout" : "kitchen");
   const customer = customerFields(readCustomerInfo(work.customerInfo));
   const number = firstText(said.localDisplayNumber, said.displayNumber);
-  const { orderDiscount, localTotals, taxRate, kitchenLeadTimeMin } = said;
+  const { orderDiscount, localTotals, taxRate } = said;
   const present = Object.entries(customer).filter(([, text]) => text !== "");
-  const notes = textOf(said.notes);
-  const scheduledFor = readTime(said.scheduledFor);
-  const createdAtClient = readTime(said.createdAtClient);
   return {
-    source: textOf(said.source) || "new_panel",
+    source: "new_panel",
+    viewId: "main",
+    ...passingFields(said),
     deviceId: getPanelDeviceId(),
     branch: getRestaurantContext().branch,
-    viewId: textOf(said.viewId) || "main",
     sentToKitchen: true,
     paymentStatus: "pending",
     orderStatus: sentMode === "kitchen" ? "NEW" : "AWAITING_PAYMENT",
     taxExempt: said.taxExempt === true,
     ...Object.fromEntries(present),
     ...(orderDiscount?.type && orderDiscount.value > 0 && { orderDiscount }),
-    ...(said.pickupTime && { pickupTime: said.pickupTime }),
-    ...(notes && { notes }),
     ...(number && { displayNumber: number, orderDisplayNumber: number, localDisplayNumber: number }),
     ...(localTotals &&
       said.localTotalsPreferred && { localTotals, taxRate, localTotalsPreferred: true, localFirst: true }),
-    ...(scheduledFor && { scheduledFor }),
-    ...((readNumber(kitchenLeadTimeMin) ?? 0) >= 1 && { kitchenLeadTimeMin }),
-    ...(createdAtClient && { createdAtClient }),
     sentMode,
   };
 }

@@ -8,13 +8,14 @@ import { type CustomerInfo, customerFields } from "./rules/customer-info";
 import type { OrderLine } from "./rules/items/line";
 import { noteLines } from "./rules/items/notes";
 import { toOrderItem } from "./rules/items/written-line";
+import { type PassingFields, passingFields } from "./rules/metadata";
 import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { orderOfTask } from "./rules/today/queued-work";
 import { calculateCartTotalsFromCart, type OrderTerms, storedTotals } from "./rules/totals";
 
 /** An order as a screen has taken it down. */
-export interface TakenOrder {
+export interface TakenOrder extends Omit<PassingFields, "notes" | "scheduledFor" | "createdAtClient"> {
   /** Names it for good: handed over again under the same key, it is still one order. */
   key: string;
   lines: readonly OrderLine[];
@@ -24,12 +25,7 @@ export interface TakenOrder {
   terms: OrderTerms;
   /** Milliseconds; nothing for an order that is made at once. */
   readyAt?: number | undefined;
-  kitchenLeadTimeMin?: number;
   viewId: string;
-  /** The screen that took it, where it is not the order screen. */
-  source?: string;
-  /** As somebody has entered it, without a time zone. */
-  pickupTime?: string;
   /** Where the screen's unpaid orders are not called as those of the order screen are. */
   paymentType?: "pay_later" | "pending";
   /** When it was taken, and what the guest was told, where that was before now. */
@@ -78,8 +74,7 @@ export function clearWhenTaken(
  * to the kitchen unpaid. Fails with a sentence for the cashier when the device could not store it: then it is not taken.
  */
 export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
-  const { key, lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId } = taken;
-  const { source, pickupTime, paymentType, before } = taken;
+  const { key, lines, note, customer, terms, readyAt, paymentType, before } = taken;
   const now = currentTime();
   const isForKitchen = way === "kitchen";
   // the kitchen reads a note as a line of its own; on a bill a free one is no line
@@ -100,8 +95,14 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
       type: "m2_placeOrder",
       payload: {
         clientOrderId: key,
+        ...passingFields({
+          ...taken,
+          notes: notes.join("\n"),
+          scheduledFor: readyAt,
+          // the order, its number and its day belong together
+          createdAtClient: before?.takenAt ?? now,
+        }),
         cartItems: sold.map(toOrderItem),
-        viewId,
         paymentType: paymentType ?? (isForKitchen ? "pending" : "pay_later"),
         taxExempt,
         taxRate,
@@ -114,16 +115,9 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         },
         ...(discount?.type &&
           discount.value > 0 && { orderDiscount: { type: discount.type, value: discount.value } }),
-        ...(notes.length > 0 && { notes: notes.join("\n") }),
-        ...(source && { source }),
-        ...(pickupTime && { pickupTime }),
-        ...(readyAt && { scheduledFor: readyAt }),
-        ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
         localDisplayNumber: number ?? takeLocalDisplayNumber(now),
         localTotals: { subtotal, tax, total },
         localTotalsPreferred: true,
-        // the order, its number and its day belong together
-        createdAtClient: before?.takenAt ?? now,
         sentMode: way,
       },
     },

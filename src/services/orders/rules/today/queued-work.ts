@@ -5,6 +5,7 @@ import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work"
 import { DETAIL_FIELDS } from "../edits/details";
 import type { LineEdit } from "../edits/saved-edit";
 import { readLines } from "../items/line";
+import { passingFields } from "../metadata";
 import { isRecorded, type Payment } from "../money/pay";
 import { tenderOf } from "../money/taken";
 import type { OrderDoc, OrderMetadata, PaymentDetails } from "../order-document";
@@ -81,28 +82,22 @@ export function orderOfTask({ payload, createdAt }: TaskOf, branchTaxRate: numbe
   const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
   const guest = recordOf(customerInfo);
   return {
+    ...passingFields({ createdAtClient: createdAt, ...said }),
     id,
     clientOrderId: id as OrderRow["clientOrderId"],
     items,
     ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(readLines(items), terms)),
     displayNumber: firstText(said.localDisplayNumber, said.displayNumber) || undefined,
-    source: said.source,
     orderType: said.orderType ?? (guest.orderType as OrderRow["orderType"]),
     customerName: firstText(said.customerName, guest.name) || undefined,
     customerPhone: firstText(said.customerPhone, guest.phone) || undefined,
     deliveryAddress: firstText(said.deliveryAddress, guest.deliveryAddress) || undefined,
-    pickupTime: textOf(said.pickupTime) || undefined,
-    notes: textOf(said.notes) || undefined,
-    viewId: textOf(said.viewId) || undefined,
     taxRate,
     taxExempt: said.taxExempt === true || undefined,
     ...(said.orderDiscount?.type && {
       discountType: said.orderDiscount.type,
       discountValue: said.orderDiscount.value,
     }),
-    scheduledFor: readTime(said.scheduledFor),
-    kitchenLeadTimeMin: said.kitchenLeadTimeMin,
-    createdAtClient: readTime(said.createdAtClient) ?? readTime(createdAt),
     paymentStatus: "pending",
   };
 }
