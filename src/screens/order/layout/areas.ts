@@ -3,7 +3,7 @@ import { readJson } from "../../../base/store";
 import { asRecord } from "../../../base/text";
 import { getViewLayout } from "../../../services/menu/layouts";
 import type { QuickLevel } from "../../../services/menu/rules/menu-types";
-import { QUICK_LEVELS, rankOf } from "../../../services/menu/rules/quick/quick-levels";
+import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import type { QuickTree } from "../../../services/menu/rules/quick/quick-tree";
 import { type Area, areasOnScreen, openAreas, type Standing } from "./geometry";
 
@@ -35,12 +35,15 @@ function standingIn({ viewId, category, deepest }: Opened, before: Standing | un
   return openAreas({ own, ofView: getViewLayout({ viewId })?.layout, deepest, before });
 }
 
+/** As they would stand if this category were open. */
+export function areasIn(menu: QuickTree, viewId: string, category = opened.category): readonly Area[] {
+  if (standing && viewId === opened.viewId && category === opened.category) return areas;
+  return areasOnScreen(standingIn({ viewId, category, deepest: deepestLevelIn(menu, category) }, standing));
+}
+
 /** The levels that a category shows. Nobody can choose what stands on another one, so nothing there is asked for. */
 export function shownLevels(menu: QuickTree, viewId: string, category: string): QuickLevel[] {
-  const isOpen = standing && viewId === opened.viewId && category === opened.category;
-  if (isOpen) return areas.map(({ level }) => level);
-  const there = standingIn({ viewId, category, deepest: deepestLevelIn(menu, category) }, standing);
-  return QUICK_LEVELS.filter((level) => there.areas[level].isShown);
+  return areasIn(menu, viewId, category).map(({ level }) => level);
 }
 
 export const contextOf = (category: string) => `cat:${category}`;

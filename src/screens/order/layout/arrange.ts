@@ -27,9 +27,9 @@ import { drawnLevel, forgetCells, holdCells } from "./standing-cells";
  * has by then: so two people can arrange one menu.
  */
 
-interface GridDrop extends Drop {
+export interface GridDrop extends Drop {
   gridId: string;
-  /** "drag_drop_item", or "quick_add_item_cell" for a new card. */
+  /** For other applications: "drag_drop_item", or "quick_add_item_cell" for a card that was made from an empty cell. */
   reason: string;
 }
 
@@ -45,7 +45,12 @@ const queue = createEditQueue<GridDrop>("cells", {
  * Puts a card of this area into a cell; the one that stands there takes its place. A card that is not on screen yet was just
  * made for the cell.
  */
-export async function moveCard(gridId: string, card: CardName, cell: number): Promise<Saving> {
+export async function moveCard(
+  gridId: string,
+  card: CardName,
+  cell: number,
+  reason = "drag_drop_item",
+): Promise<Saving> {
   const level = drawnLevel(gridId);
   if (!level) throw new Error("This level is not open.");
   const { place, grid, held } = level;
@@ -53,7 +58,6 @@ export async function moveCard(gridId: string, card: CardName, cell: number): Pr
   const isNew = !level.cards.some((other) => other.key === key);
   const cards = isNew ? [...level.cards, { key, id: card.id }] : level.cards;
   const known = cellsIn(getPlacements(place), gridId);
-  const reason = isNew ? "quick_add_item_cell" : "drag_drop_item";
   const drop: GridDrop = { gridId, reason, key, cell, cards, grid, held, known };
   // before it is safe: who has dropped a card must not see it jump back for a moment
   const met = level.cards.find((other) => held[other.key] === cell);
@@ -66,6 +70,12 @@ export async function moveCard(gridId: string, card: CardName, cell: number): Pr
     redraw();
     throw error;
   }
+}
+
+/** After a change of the menu: each card stays where it stood, and what is new stands where it does now. */
+export async function keepCells(place: Place, drops: readonly GridDrop[]): Promise<void> {
+  if (drops.length === 0) return;
+  await queue.add(place, drops, () => show(place, drops.reduce(withDrop, getPlacements(place))));
 }
 
 /**

@@ -1,3 +1,5 @@
+import type { QuickGroup, QuickOption } from "../../../services/menu/rules/quick/quick-tree";
+
 /** In which cell of its area each card stands. */
 
 export interface PlacedCard {
@@ -5,6 +7,8 @@ export interface PlacedCard {
   key: string;
   /** Names it wherever it stands: an option that several dishes have stands in the same cell in all of them. */
   id: string;
+  /** It stands below other dishes, too. */
+  isShared?: boolean;
   /** Of older menus: row × 10 + column on a page of 10 × 12 cells, of which the area is a part. */
   cellNumber?: number | undefined;
 }
@@ -16,6 +20,11 @@ export interface CardName {
 }
 
 export const cardKey = ({ id, group = "" }: CardName) => `${group}:${id}`;
+
+/** By which the cell of an option is stored: a label, or a measure like "Light", names it only in its group. */
+export function cellIdOf(group: Pick<QuickGroup, "id" | "addOn">, { id, isUnnamed }: QuickOption): string {
+  return isUnnamed || (group.addOn && id !== group.id) ? `${group.id}_${id}` : id;
+}
 
 export interface CellGrid {
   cols: number;
@@ -93,10 +102,13 @@ function cellOfNumber(cellNumber: number, { cols, rows, bounds }: CellGrid): num
   return isInside && localColumn < cols && localRow < rows ? localRow * cols + localColumn : undefined;
 }
 
-/** Somebody has put a card into a cell. A new card stands there as the last one of its level. */
+/**
+ * Somebody has put a card into a cell. A new card stands there as the last one of its level. Without a card it is the level
+ * that has lost or gained some, while all others are to stay where they stood.
+ */
 export interface Drop {
-  key: string;
-  cell: number;
+  key?: string;
+  cell?: number;
   cards: readonly PlacedCard[];
   grid: CellGrid;
   /** Where the cards stood on that screen, and what was stored of them then. */
@@ -109,26 +121,34 @@ export interface Drop {
  * of all who would stand elsewhere at the next draw. Whoever got another cell meanwhile keeps that.
  */
 export function cellsAfterDrop(stored: StoredCells, drop: Drop): Record<string, number> {
-  const { key, cell, cards, grid, known } = drop;
+  const { key, cell = -1, cards, grid, known } = drop;
   const isAsKnown = ({ id }: PlacedCard) =>
     stored.cells[id] === known.cells[id] && stored.columns[id] === known.columns[id];
   const still = cards.filter((card) => Object.hasOwn(drop.held, card.key) && isAsKnown(card));
   const held = Object.fromEntries(still.map((card) => [card.key, drop.held[card.key]!]));
   const wanted = cellsOf(cards, grid, stored, held).cells;
-  const at = cards.findIndex((card) => card.key === key);
-  if (at < 0) return {};
-  const met = wanted.indexOf(cell);
-  if (met >= 0) wanted[met] = wanted[at]!;
-  wanted[at] = cell;
   const saved = new Map<string, number>();
-  let moved = met >= 0 ? [at, met] : [at];
-  while (moved.length > 0) {
+  let moved: number[];
+  if (key === undefined) {
+    moved = [...cards.keys()].filter((index) => !Object.hasOwn(drop.held, cards[index]!.key));
+  } else {
+    const at = cards.findIndex((card) => card.key === key);
+    if (at < 0) return {};
+    const met = wanted.indexOf(cell);
+    if (met >= 0) wanted[met] = wanted[at]!;
+    wanted[at] = cell;
+    moved = met >= 0 ? [at, met] : [at];
+  }
+  do {
     for (const index of moved) saved.set(cards[index]!.id, wanted[index]!);
     const next = cellsOf(cards, grid, withCells(stored, Object.fromEntries(saved), grid.cols)).cells;
-    moved = [...cards.keys()].filter(
-      (index) => next[index] !== wanted[index] && !saved.has(cards[index]!.id),
-    );
-  }
+    moved = [...cards.keys()].filter((index) => {
+      const { id, isShared } = cards[index]!;
+      // below another dish a shared card would leave its place for that
+      const stays = key === undefined && isShared === true;
+      return next[index] !== wanted[index] && !saved.has(id) && !stays;
+    });
+  } while (moved.length > 0);
   return Object.fromEntries(saved);
 }
 

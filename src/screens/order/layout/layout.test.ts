@@ -65,7 +65,7 @@ test.each([1, 2, 3, 4, 5])("a drop moves the card and the one it meets, for ever
     const late = kind === 3 ? dropOn(cloud) : undefined;
     cloud = apply(cloud, drop);
     const at = cards.findIndex(({ key }) => key === drop.key);
-    const wanted = before.map((cell) => (cell === drop.cell ? before[at]! : cell)).with(at, drop.cell);
+    const wanted = before.map((cell) => (cell === drop.cell ? before[at]! : cell)).with(at, drop.cell!);
     expect(standing(cloud)).toEqual(wanted);
     if (late) cloud = apply(cloud, late);
     expect(new Set(standing(cloud)).size).toBe(cards.length);

@@ -17,6 +17,8 @@ interface Step {
   add?: string;
   cell?: number;
   delete?: string;
+  /** Moved here, from above in the menu. */
+  joins?: string;
   open?: string;
   area?: number[];
   order?: string;
@@ -77,11 +79,13 @@ test.each(cases.cells as CellCase[])("cells: $name", (given) => {
     if (step.open) dish = step.open;
     if (step.area) grid = { ...grid, cols: step.area[0]!, rows: step.area[1]! };
     if (step.order) till.held = standing(till).cells;
-    if (step.delete)
-      menu.set(
-        dish,
-        menu.get(dish)!.filter((id) => id !== step.delete),
-      );
+    const before = standing(till).cells;
+    if (step.delete || step.joins) {
+      const left = menu.get(dish)!.filter((id) => id !== step.delete);
+      menu.set(dish, step.joins ? [step.joins, ...left] : left);
+      till.unsent.push({ cards: cards(), grid, held: before, known: known(till) });
+      send(till);
+    }
     if (step.add) menu.get(dish)!.push(step.add);
     const key = step.drop ?? step.add;
     if (key) {

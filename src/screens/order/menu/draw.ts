@@ -18,7 +18,7 @@ import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
 import { areasOf } from "../layout/areas";
-import { cardKey } from "../layout/cells";
+import { cardKey, cellIdOf } from "../layout/cells";
 import type { Area } from "../layout/geometry";
 import { placeCards } from "../layout/standing-cells";
 import { tapQuickCard } from "../quick/levels";
@@ -155,7 +155,7 @@ function levelFaces(
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
       return {
         id: option.id,
-        cellId: option.isUnnamed ? `${group.id}_${option.id}` : option.id,
+        cellId: cellIdOf(group, option),
         group: group.id,
         title: option.label,
         isChosen: count > 0,

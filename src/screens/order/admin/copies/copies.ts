@@ -1,12 +1,13 @@
 import { onStoreChange, readJson, writeJson } from "../../../../base/store";
 import { isRecord, textOf } from "../../../../base/text";
 import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
-import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
+import { placeOf } from "../../../../services/menu/place";
 import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
 import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
 import { isAddOn, isDirect, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { showToast } from "../../../../ui/overlays/toast";
+import { editInPlace } from "../../layout/kept-cells";
 import { getQuickMenu } from "../../quick/menu";
 import { getState, redraw } from "../../state";
 import { currentRecords, openPath } from "../forms/menu";
@@ -108,7 +109,7 @@ export async function pasteCards(): Promise<void> {
   }
   const copied = readCopied();
   const copies = copiesFor(place, copied, Date.now());
-  const saving = editQuickMenu({ viewId: getState().viewId }, (menu) => ({
+  const saving = editInPlace(placeOf({ viewId: getState().viewId }), (menu) => ({
     ...menu,
     items: [...menu.items, ...copies],
   }));

@@ -1,10 +1,11 @@
 import { joinNames, textOf } from "../../../../base/text";
-import { editQuickMenu } from "../../../../services/menu/edits/quick-records";
+import { placeOf } from "../../../../services/menu/place";
 import type { QuickCustomization, QuickItem } from "../../../../services/menu/rules/menu-types";
 import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
+import { editInPlace } from "../../layout/kept-cells";
 import type { CardOnScreen } from "../../menu/tools";
 import { getQuickMenu, getShownRecords } from "../../quick/menu";
 import { getState } from "../../state";
@@ -81,7 +82,7 @@ async function save<Kind extends "items" | "customizations">(
   change: Parameters<typeof withQuickRecord<Kind>>[3],
   done = "",
 ): Promise<void> {
-  const place = { viewId: getState().viewId };
-  const saving = editQuickMenu(place, (menu) => withQuickRecord(menu, kind, id, change));
+  const place = placeOf({ viewId: getState().viewId });
+  const saving = editInPlace(place, (menu) => withQuickRecord(menu, kind, id, change));
   await tellSaving(saving, { done, failed: "❌ Failed to delete: " });
 }

@@ -3,8 +3,9 @@ import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { tellIfSlow } from "../../../../base/wait";
 import { kitchenPrintersChanged } from "../../../../services/kitchen-print/printers";
-import { changeOnlyHere, editQuickMenu } from "../../../../services/menu/edits/quick-records";
+import { changeOnlyHere } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER, type Saving } from "../../../../services/menu/edits/unsent";
+import { placeOf } from "../../../../services/menu/place";
 import type { QuickRecords } from "../../../../services/menu/rules/quick/quick-changes";
 import { onPrinterSettings } from "../../../../services/printing/settings-store";
 import { button } from "../../../../ui/controls/button";
@@ -12,6 +13,7 @@ import { form } from "../../../../ui/controls/field";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
+import { editInPlace } from "../../layout/kept-cells";
 import { getState } from "../../state";
 import { adminModeEnded } from "../state";
 import { explainRefusal, isPermissionDenied, mayStayHere } from "./refusal";
@@ -79,7 +81,7 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
   const saveQuick = async ({ prepare, change }: QuickChange): Promise<Saving> => {
     await prepare();
     try {
-      return await editQuickMenu({ viewId }, change);
+      return await editInPlace(placeOf({ viewId }), change);
     } catch (failure) {
       if (!isPermissionDenied(failure) || !mayStayHere()) throw failure;
       changeOnlyHere({ viewId }, change);

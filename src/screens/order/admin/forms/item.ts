@@ -266,7 +266,7 @@ async function takeStockMark(before: ItemForm, { title, place }: ItemForm): Prom
 /** A new card stands where somebody has tapped, if it still belongs there. */
 function takeCell(place: MenuPlace, id: string, cell: Cell | undefined): void {
   if (!cell || cell.level !== place.level) return;
-  moveCard(cell.gridId, { id }, cell.cell).catch((error) =>
+  moveCard(cell.gridId, { id }, cell.cell, "quick_add_item_cell").catch((error) =>
     console.warn("[ADMIN] The new card takes another cell:", error),
   );
 }

@@ -103,7 +103,7 @@ export function indexQuickMenu(menu: {
   return { items, categories, choices, below };
 }
 
-function parentsOf({ parentId, parentIds }: QuickItem | QuickCustomization): string[] {
+export function parentsOf({ parentId, parentIds }: QuickItem | QuickCustomization): string[] {
   const parents = Array.isArray(parentIds) ? parentIds : [];
   return (parentId && !parents.includes(parentId) ? [parentId, ...parents] : parents).map(textOf);
 }

@@ -1,0 +1,94 @@
+import { editQuickMenu } from "../../../services/menu/edits/quick-records";
+import type { Saving } from "../../../services/menu/edits/unsent";
+import type { Place } from "../../../services/menu/place";
+import type { QuickLevel } from "../../../services/menu/rules/menu-types";
+import { type QuickRecords, quickChangesOf } from "../../../services/menu/rules/quick/quick-changes";
+import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
+import {
+  indexQuickMenu,
+  levelsOf,
+  parentsOf,
+  type QuickTree,
+  wayTo,
+} from "../../../services/menu/rules/quick/quick-tree";
+import { areasIn, boundsOf } from "./areas";
+import { type GridDrop, keepCells } from "./arrange";
+import { cardKey, cellIdOf, cellsAfterDrop, cellsOf, type PlacedCard } from "./cells";
+import { cellsIn, getPlacements } from "./placements";
+
+/**
+ * Changes the menu so that no card moves but those that the change is about, on any till. Cards that nobody has arranged
+ * stand in the menu's order: they would close up, or make way.
+ */
+export async function editInPlace(
+  place: Place,
+  change: (menu: QuickRecords) => QuickRecords,
+): Promise<Saving> {
+  let kept: GridDrop[] = [];
+  const end = await editQuickMenu(place, (menu) => {
+    const changed = change(menu);
+    kept = cellsToKeep(place, menu, changed);
+    return changed;
+  });
+  keepCells(place, kept).catch((error) => console.warn("[ADMIN] Cards may close up:", error));
+  return end;
+}
+
+/** What is open above a level, and the level. */
+interface Opened {
+  path: readonly string[];
+  level: QuickLevel;
+}
+
+function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickRecords): GridDrop[] {
+  const [before, after] = [indexQuickMenu(menu), indexQuickMenu(changed)];
+  const touched = quickChangesOf(menu, changed).map(({ id }) => id);
+  const levels = [before, after].flatMap((tree) => touched.flatMap((id) => levelsWith(tree, id)));
+  const placements = getPlacements(place);
+  const distinct = new Map(levels.map((opened) => [JSON.stringify(opened), opened]));
+  return [...distinct.values()].flatMap((opened): GridDrop | [] => {
+    const cards = cardsOn(after, opened);
+    const was = cardsOn(before, opened);
+    const area = areasIn(after, place.viewId, opened.path[0]).find(({ level }) => level === opened.level);
+    if (!area || cards.map(({ key }) => key).join() === was.map(({ key }) => key).join()) return [];
+    const { gridId, cols, rows } = area;
+    const grid = { cols, rows, bounds: boundsOf(area.level) };
+    const known = cellsIn(placements, gridId);
+    const { cells } = cellsOf(was, grid, known);
+    const held = Object.fromEntries(was.map(({ key }, at) => [key, cells[at]!]));
+    const drop = { gridId, reason: "quick_items_changed", cards, grid, held, known };
+    return Object.keys(cellsAfterDrop(known, drop)).length > 0 ? drop : [];
+  });
+}
+
+function levelsWith(menu: QuickTree, id: string): Opened[] {
+  const record = menu.items.get(id) ?? menu.choices.get(id);
+  if (!record) return [];
+  const { level } = record;
+  if (rankOf(level) === 0) return [{ path: [], level }];
+  return parentsOf(record).flatMap((parent) => {
+    const path = wayTo(menu, parent);
+    return path ? { path, level } : [];
+  });
+}
+
+/** In the order in which they take their cells. */
+function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
+  const content = levelsOf(menu, path).find((one) => one.level === level);
+  const items = content?.items ?? menu.categories;
+  const options = (content?.groups ?? []).flatMap((group) =>
+    group.options.map((option): PlacedCard => {
+      const isShared = parentsOf(menu.choices.get(group.id)!).length > 1;
+      return { key: cardKey({ id: option.id, group: group.id }), id: cellIdOf(group, option), isShared };
+    }),
+  );
+  const own = items.map(
+    (item): PlacedCard => ({
+      key: cardKey(item),
+      id: item.id,
+      cellNumber: item.cellNumber,
+      isShared: parentsOf(item).length > 1,
+    }),
+  );
+  return [...own, ...options];
+}
