@@ -36,7 +36,8 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   timeout: 120_000,
 }, async () => {
   const [owner, other] = [await openEditor(demo, "Office"), await openEditor(demo, "Front counter")];
-  // guests can stand there
+  // guests stand there since somebody has chosen "Customer Menu"
+  await owner.evaluate(() => localStorage.setItem("ps:menuForGuests", "1"));
   await press(owner, "Settings");
   await owner.getByPlaceholder("PIN").waitFor();
   await press(owner, "Cancel");
@@ -44,7 +45,6 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await card(owner, "Bottled Water").click();
   await press(owner, "Kitchen");
   await owner.getByText(/Your order is #\S+\. Pay it at the counter\./).waitFor();
-  await owner.getByText(/Order #\S+ sent to kitchen/).waitFor();
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
   // the last one was sold at the counter
