@@ -12,6 +12,7 @@ import type { Job } from "../../services/kitchen-print/jobs/consumer";
 import { queueJob } from "../../services/kitchen-print/jobs/queue";
 import { enqueuePrintOrder } from "../../services/kitchen-print/print";
 import {
+  areKitchenPrintersKnown,
   followKitchenPrinters,
   getKitchenPrinters,
   kitchenPrintersChanged,
@@ -99,7 +100,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
         if (reason === NO_ANSWER) break;
       }
     }
-    kitchen.trouble = [...troubles.values()].join(" ");
+    kitchen.trouble =
+      areKitchenPrintersKnown() && printers.length === 0
+        ? "No kitchen printer yet: choose one at a counter, in Settings, Printer Setup."
+        : [...troubles.values()].join(" ");
     draw(kitchen);
   };
   const ask = async (

@@ -5,7 +5,7 @@ import { moneyOf } from "../../services/orders/rules/money/money";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
-import { findFirstPrinter } from "../../services/printing/first-printer";
+import { withFirstPrinter } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { mayHavePrinted, type PrintResult } from "../../services/printing/rules/result";
 import { getOrder, getPayment, say } from "./state";
@@ -23,21 +23,13 @@ export async function printPaidReceipt(): Promise<void> {
     changeDue: fromCents(getPayment()?.change ?? 0),
     ...(due === 0 && { paymentType }),
   };
-  let result = await withFirstPrinter(() => printCounterReceipt("customer", printed));
+  let result = await printCounterReceipt("customer", printed);
   // the terminal has a printer of its own
   for (const profile of isOnAndroid() ? ["panelapk", "panel"] : []) {
     // one that was merely late may have come out
     if (!mayHavePrinted(result)) result = await printReceipt(printed, profile);
   }
   tellOfPrinter(receiptHelp(result), order);
-}
-
-/** A new counter's printer may stand beside it, and nobody has printed yet. */
-async function withFirstPrinter(use: () => Promise<PrintResult>): Promise<PrintResult> {
-  const result = await use();
-  if (result.success || !result.error.startsWith("Printer disabled")) return result;
-  await findFirstPrinter();
-  return use();
 }
 
 /** The last sentence about a drawer that stayed shut: a counter without one hears it once, not with each payment. */

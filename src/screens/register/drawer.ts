@@ -1,6 +1,7 @@
 import { psRequirePin } from "../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
-import { showRegisterNotice } from "./notices";
+import { withFirstPrinter } from "../../services/printing/first-printer";
+import { tellOfPrinter } from "./notices";
 
 let isOpening = false;
 
@@ -11,8 +12,7 @@ export async function openDrawer(): Promise<void> {
   try {
     const note = { reason: "Open Cash Drawer", action: "drawer_open" };
     if (!(await psRequirePin("cashDrawer", note))) return;
-    const result = await openCashDrawerByContext();
-    if (!result.success) showRegisterNotice(result.help, { type: "error", ttlMs: 7_500 });
+    tellOfPrinter(await withFirstPrinter(openCashDrawerByContext));
   } catch (error) {
     console.error("[DRAWER]", error);
     alert("Failed to open cash drawer.");

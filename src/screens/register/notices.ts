@@ -1,6 +1,7 @@
 import { readNumber } from "../../base/money";
 import { textOf } from "../../base/text";
 import { PAID_ORDER_MESSAGES } from "../../services/orders/edits/paid-order";
+import type { PrintResult } from "../../services/printing/rules/result";
 import "./notices.css";
 
 /** The register says everything in one box at the top right, which stops nobody. The latest message stands there. */
@@ -24,6 +25,13 @@ export function showRegisterNotice(message: unknown, { type = "info", ttlMs }: N
   box.classList.add("is-shown");
   clearTimeout(timer);
   timer = setTimeout(() => box?.classList.remove("is-shown"), Math.max(1_200, readNumber(ttlMs) || 3_200));
+}
+
+/** What to do when the receipt printer or its drawer has not done its work. The register has that printer in its own settings. */
+export function tellOfPrinter(result: PrintResult): void {
+  if (result.success) return;
+  const help = result.help.replace("Settings, Printer Setup", 'Settings, "Receipt printer"');
+  showRegisterNotice(help, { type: "error", ttlMs: 7_500 });
 }
 
 function makeBox(): HTMLElement {

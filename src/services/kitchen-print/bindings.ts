@@ -2,7 +2,7 @@ import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readJson, writeJson } from "../../base/store";
-import { asRecord, isRecord, wordOf } from "../../base/text";
+import { asRecord, isRecord, textOf, wordOf } from "../../base/text";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocument, followDocument } from "../cloud/follow";
@@ -109,6 +109,23 @@ async function unprintedBy(devices: readonly DeviceRecord[]): Promise<KitchenPri
 
 interface Counter extends PrintingDevice {
   id: string;
+  name: string;
+}
+
+/** Which counters still print for these printers at another address, and where that is changed; empty when none does. */
+export async function findOtherAddresses(printers: readonly KitchenPrintV2Printer[]): Promise<string> {
+  if (printers.length === 0) return "";
+  const counters = await readCounters(await getBranchDevicesForPicker([getRestaurantContext().branch]));
+  const others = printers.flatMap((printer) =>
+    counters
+      .filter(({ bindings }) => {
+        const own = bindings.bindings.find(({ printerId }) => printerId === printer.id);
+        const hasOwn = own?.enabled && own.connectionType !== "usb" && own.ipAddress !== "";
+        return hasOwn && (own.ipAddress !== printer.ipAddress || own.port !== printer.port);
+      })
+      .map(({ name }) => `${name} keeps its own address for "${printer.name}".`),
+  );
+  return others.length > 0 ? `${others.join(" ")} Change it under "Device printers".` : "";
 }
 
 /** The devices that the kitchen may ask for tickets. */
@@ -116,6 +133,7 @@ export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[
   return Promise.all(
     devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
       id: device.id,
+      name: textOf(device.name) || device.id,
       bindings: await loadBindings(device.id),
       isTill: wordOf(device.type) === "register",
       isOff: isSilentDevice(device, currentTime()),

@@ -9,6 +9,7 @@ import { storeOwnPrinter } from "./own-printer";
 import { getProfile, loadProfiles, upsertProfile } from "./profiles";
 import { setRoute } from "./routes";
 import { PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
+import type { PrintResult } from "./rules/result";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { saveAddress } from "./settings-store";
 import { shareOwnPrinter } from "./share-own-printer";
@@ -42,6 +43,16 @@ export function autoSetupGdiPrinterOnStartup(): Promise<void> {
 /** The same for what comes with every sale: a counter that does without a printer looks for one only now and then. */
 export async function findFirstPrinter(): Promise<void> {
   if (looking || performance.now() > lookedAt + PAUSE) await autoSetupGdiPrinterOnStartup();
+}
+
+/** Receipts and the cash drawer: a new counter's printer may stand beside it, and nobody has printed yet. */
+export async function withFirstPrinter<Result extends PrintResult>(
+  use: () => Promise<Result>,
+): Promise<Result> {
+  const result = await use();
+  if (result.success || !result.error.startsWith("Printer disabled")) return result;
+  await findFirstPrinter();
+  return use();
 }
 
 async function look(): Promise<void> {

@@ -1,7 +1,7 @@
 import { printCounterReceipt } from "../../../services/kitchen-print/jobs/via-kitchen";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
-import { showRegisterNotice } from "../notices";
+import { showRegisterNotice, tellOfPrinter } from "../notices";
 
 let isPrinting = false;
 
@@ -15,7 +15,7 @@ export async function reprintReceipt(order: OrderRow): Promise<void> {
   const result = await printCounterReceipt("customer", order).finally(() => {
     isPrinting = false;
   });
-  if (!result.success) showRegisterNotice(result.help, { type: "error", ttlMs: 7_500 });
+  if (!result.success) tellOfPrinter(result);
   else if (result.isSent) showRegisterNotice("The receipt prints in the kitchen.", { type: "success" });
   else showRegisterNotice("The receipt is printed.", { type: "success" });
 }

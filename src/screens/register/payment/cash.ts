@@ -7,10 +7,11 @@ import { acceptOpenCharges, clearTheWay, isFreeFor, openCentsOf } from "../../..
 import { takeTogether } from "../../../services/payments/take-payment";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
+import { withFirstPrinter } from "../../../services/printing/first-printer";
 import { button } from "../../../ui/controls/button";
 import { amountEntry, centsOfDigits } from "../../../ui/controls/keypad";
 import { askConfirm } from "../../../ui/overlays/dialog";
-import { showRegisterNotice } from "../notices";
+import { showRegisterNotice, tellOfPrinter } from "../notices";
 import { formatCurrency } from "../texts";
 import { feeLines, type PaymentForm } from "./parts";
 import { showPaid } from "./success";
@@ -67,8 +68,7 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
       form.isNew ? tickets[0] : undefined,
     );
     // only now: what could not be stored was not taken
-    const drawer = await openCashDrawerByContext();
-    if (!drawer.success) showRegisterNotice(drawer.help, { type: "error", ttlMs: 7_500 });
+    tellOfPrinter(await withFirstPrinter(openCashDrawerByContext));
   };
 
   return () => {

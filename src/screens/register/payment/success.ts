@@ -5,7 +5,7 @@ import { printCounterReceipt } from "../../../services/kitchen-print/jobs/via-ki
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
-import { showRegisterNotice } from "../notices";
+import { tellOfPrinter } from "../notices";
 import { formatCurrency } from "../texts";
 
 /** What was taken, and the change. A new order's receipt prints meanwhile. */
@@ -40,6 +40,5 @@ export function showPaid(
 }
 
 async function printReceipt({ id, ...order }: TodayOrderRow): Promise<void> {
-  const result = await printCounterReceipt("customer", findOrder({ orderId: id }) ?? { ...order, id });
-  if (!result.success) showRegisterNotice(result.help, { type: "error", ttlMs: 7_500 });
+  tellOfPrinter(await printCounterReceipt("customer", findOrder({ orderId: id }) ?? { ...order, id }));
 }

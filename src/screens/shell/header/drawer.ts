@@ -1,5 +1,6 @@
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
+import { withFirstPrinter } from "../../../services/printing/first-printer";
 import type { PrintFailure } from "../../../services/printing/rules/result";
 import { showToast } from "../../../ui/overlays/toast";
 
@@ -15,7 +16,7 @@ export async function openDrawer(): Promise<void> {
   try {
     const reason = { reason: "Open Cash Drawer", action: "drawer_open" };
     if (!(await psRequirePin("cashDrawer", reason))) return;
-    const result = await openCashDrawerByContext();
+    const result = await withFirstPrinter(openCashDrawerByContext);
     if (result.success) showToast("Drawer opened.", "success", { ttlMs: 1_600 });
     else showToast(explain(result), "error", { ttlMs: 7_500 });
   } catch (error) {

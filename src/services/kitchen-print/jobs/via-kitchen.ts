@@ -7,6 +7,7 @@ import { callCloud } from "../../cloud/functions";
 import { getStoredDeviceId } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
 import { getRestaurantContext } from "../../identity/context";
+import { withFirstPrinter } from "../../printing/first-printer";
 import { printCopies } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { type PrintResult, printFailure } from "../../printing/rules/result";
@@ -143,5 +144,5 @@ export async function printCounterReceipt(
       console.warn("[PANEL] The kitchen was not reached, so the receipt prints here:", messageOf(error));
     }
   }
-  return printCopies(context, order);
+  return withFirstPrinter(() => printCopies(context, order));
 }

@@ -68,6 +68,8 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
   const test = async () => {
     if (isTesting) return;
     if (!printer.enabled) return say("Choose the printer first.", "error");
+    if (printer.printerName === "" && printer.ipAddress === "")
+      return say("Enter the printer's address first.", "error");
     isTesting = true;
     say("Printing…");
     const result = await testConnection(printer);

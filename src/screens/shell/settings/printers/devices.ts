@@ -9,7 +9,7 @@ import {
   isPanelPrintSinkDevice,
 } from "../../../../services/devices/rules/device-types";
 import { getRestaurantContext } from "../../../../services/identity/context";
-import { loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
+import { findUnprinted, loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
 import {
   getPanelPrintViaKitchenCloudPatch,
   getPanelPrintViaKitchenSettings,
@@ -123,9 +123,13 @@ export function createDevicePrinters(redraw: () => void) {
         sent.some((draft) => draft.printerId === id && isNameless(draft)),
       );
       const saved = `Saved for ${labelOf(device)}`;
-      if (nameless.length === 0) say(saved, "ok");
-      else
-        say(`${saved}. Pick a printer for ${nameless.map(({ name }) => `"${name}"`).join(", ")}.`, "error");
+      say(saved, "ok");
+      const unprinted = await findUnprinted().catch(() => []);
+      const troubles = [
+        nameless.length > 0 && `Pick a printer for ${namesOf(nameless)}.`,
+        unprinted.length > 0 && `No counter prints ${namesOf(unprinted)} now: tick it and save again.`,
+      ].filter(Boolean);
+      if (troubles.length > 0) say(`${saved}. ${troubles.join(" ")}`, "error");
     } catch (error) {
       say(failureText(error), "error");
     }
@@ -213,6 +217,9 @@ export function createDevicePrinters(redraw: () => void) {
     },
   };
 }
+
+const namesOf = (printers: readonly KitchenPrintV2Printer[]) =>
+  printers.map(({ name }) => `"${name}"`).join(", ");
 
 const usualBinding = ({
   id,

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
 import { readNumber } from "../../../../base/money";
-import { findTicketGap } from "../../../../services/kitchen-print/bindings";
+import { findOtherAddresses, findTicketGap } from "../../../../services/kitchen-print/bindings";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import {
@@ -225,13 +225,18 @@ export function createRoutes({ say }: Status, redraw: () => void) {
       say("Saving…");
       nameStations();
       try {
-        await saveKitchenPrinters(read(), [...stored]);
+        const before = stored;
+        const printers = await saveKitchenPrinters(read(), [...before]);
         // with a slow cloud somebody goes on typing
         takeNews();
         const saved = "Saved to cloud. All kitchen devices will sync.";
         say(saved, "ok");
-        const gap = await findTicketGap().catch(() => "");
-        if (gap) say(`${saved} ${gap}`, "error");
+        const isMoved = ({ id, ipAddress, port }: KitchenPrintV2Printer) =>
+          before.some((was) => was.id === id && (was.ipAddress !== ipAddress || was.port !== port));
+        const troubles = await Promise.all([findTicketGap(), findOtherAddresses(printers.filter(isMoved))])
+          .then((found) => found.filter(Boolean).join(" "))
+          .catch(() => "");
+        if (troubles) say(`${saved} ${troubles}`, "error");
       } catch (error) {
         say(failureText(error), "error");
       }
