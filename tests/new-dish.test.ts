@@ -48,7 +48,7 @@ test("a new dish is sold on the other device at once, and costs what its guest w
   await logIn(kitchen, { email: OWNER.email, password: PASSWORD });
   await kitchen.getByText("This page stands in").waitFor();
   const [owner, cashier] = [await openEditor(demo, "Office"), await openEditor(demo, "Pickup counter")];
-  await enterAdminMode(owner, "1111");
+  await enterAdminMode(owner);
 
   await tap(owner, "Desserts");
   await begin(owner, "Fig Plate", "7,50", "Open Submenu");

@@ -44,7 +44,7 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
   await press(owner, "Kitchen");
-  await owner.getByText(/Your order is #\S+\. Pay it at the counter\./).waitFor();
+  await owner.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
   // the last one was sold at the counter

@@ -3,6 +3,7 @@ import "./start";
 import { pause } from "../../base/pause";
 import { loadForSure } from "../../base/wait";
 import { Brain } from "../../services/menu/brain";
+import { followServiceFees } from "../../services/payments/fee-settings";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { startCards } from "./cards/draw";
@@ -44,6 +45,8 @@ startSignIn({
     startCards(menu, footer);
     startCart(box);
     clearLeftOrders();
+    // guests hear what cash costs
+    followServiceFees(context.branch, () => {});
     Brain.startAutoSync();
     void Promise.resolve(counter)
       .finally(loadSettings)

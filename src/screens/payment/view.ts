@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { currentTime } from "../../base/clock";
 import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
 import { isForGuests } from "../../services/devices/binding";
@@ -7,8 +8,10 @@ import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
+import { getOrderDateMs, isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
+import { NUMBER_WAITS, payAtCounterText } from "../../services/payments/pay-at-counter";
 import { dueOf } from "../../services/payments/rules/due";
 import type { ServiceFee } from "../../services/payments/rules/service-fees";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
@@ -19,7 +22,7 @@ import { type SignName, sign } from "../../ui/signs";
 import { payCard } from "./card/dispatch";
 import { payCash } from "./cash";
 import { leavePayment } from "./leave";
-import { change, type Figures, figuresOf, getOrder, getPayment, type Payment } from "./state";
+import { change, type Figures, figuresOf, getOrder, getPayment, type Payment, redraw } from "./state";
 import "./payment.css";
 
 /** Draws the whole screen: what is owed is the largest figure, the change after it. */
@@ -264,11 +267,12 @@ function message(
   </p>`;
 }
 
-/** The number is gone with this screen. By the amount he notices when it became another guest's after an outage. */
 function wayToPayCash(order: TodayOrderRow, fees: ServiceFee[]): string {
-  const number = getDisplayNumber(order).replace(/^#/, "");
-  if (!isForGuests() || number === "") return "";
-  return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter.`;
+  if (!isForGuests()) return "";
+  const rest = isLikelyLocalRow(order) ? getOrderDateMs(order) + NUMBER_WAITS - currentTime() : 0;
+  if (rest <= 0) return payAtCounterText(order, fees);
+  setTimeout(redraw, rest);
+  return "";
 }
 
 /** Another till may have been at the order while somebody stands here with a guest's money, or the guest himself. */

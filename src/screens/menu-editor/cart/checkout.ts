@@ -1,14 +1,16 @@
 import { randomUuid } from "../../../base/ids";
 import { joinNames, messageOf } from "../../../base/text";
+import { MINUTE } from "../../../base/time";
 import { getOrdersStore } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
+import { onOrderResolved } from "../../../services/orders/resolves";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { OrderTerms } from "../../../services/orders/rules/totals";
 import { getTaxRate } from "../../../services/orders/tax-rate";
+import { getServiceFees } from "../../../services/payments/fee-settings";
+import { NUMBER_WAITS, payAtCounterText } from "../../../services/payments/pay-at-counter";
 import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
@@ -68,7 +70,7 @@ function take(way: "checkout" | "kitchen"): void {
     // as soon as the order is stored, `key` can be the next one's
     followSentOrder(taken.key, way);
     if (way === "checkout") openPaymentWindow(order);
-    else if (isForGuests()) tellNumber(order);
+    else if (isForGuests()) tellNumber(taken.key);
     else showToast("Order queued (syncing in background)...", "info", { place: "left", ttlMs: 5000 });
   } catch (error) {
     const what = way === "checkout" ? "Checkout failed" : "Failed to queue order";
@@ -76,10 +78,27 @@ function take(way: "checkout" | "kitchen"): void {
   }
 }
 
-/** By which a guest pays at the counter, and hears that it is ready. */
-function tellNumber(order: OrderRow): void {
-  const text = `Your order is #${getDisplayNumber(order).replace(/^#/, "")}. Pay it at the counter.`;
-  showToast(text, "success", { place: "top", ttlMs: 10_000 });
+/** By which a guest pays at the counter, and hears that it is ready: the cloud's number, as another guest may get this device's. */
+function tellNumber(orderId: string): void {
+  let told = "";
+  let hide = () => {};
+  const tell = () => {
+    const order = getOrdersStore()?.find({ orderId });
+    const text = order ? payAtCounterText(order, getServiceFees()) : "";
+    if (text === told) return;
+    told = text;
+    hide();
+    hide = showToast(text, "success", { place: "top", ttlMs: 10_000 });
+  };
+  const late = setTimeout(tell, NUMBER_WAITS);
+  const end = onOrderResolved((reference) => {
+    if (reference !== orderId) return;
+    clearTimeout(late);
+    end();
+    tell();
+  });
+  // by then another guest stands here
+  setTimeout(end, MINUTE);
 }
 
 /** A cashier knows whether the last one was kept for this guest. Where a guest stands alone, nobody does. */

@@ -5,6 +5,7 @@ import { firstText, messageOf, textOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { branchCollection } from "../../../services/cloud/branch";
 import { getRestaurantContext } from "../../../services/identity/context";
+import { stateOf } from "../../../services/orders/rules/state";
 import { badge } from "../../../ui/content/badge";
 import type { Rows } from "../../../ui/content/rows";
 import { table } from "../../../ui/content/table";
@@ -70,6 +71,7 @@ const LOOKS: Record<string, Parameters<typeof badge>[0]> = {
 };
 
 function statusBadge(order: Found["fields"]) {
+  if (stateOf(order) === "cancelled") return badge("off", "cancelled");
   const status = firstText(order.paymentStatus, order.orderStatus, order.status, "—");
   return badge(LOOKS[status] ?? "off", status);
 }
@@ -96,12 +98,16 @@ async function readOrders({ phoneNormalized, phoneRaw, phone }: CustomerSummary)
   const found = reads.flatMap((read) => (read.status === "fulfilled" ? read.value : []));
   const refusal = reads.find((read) => read.status === "rejected");
   if (refusal && found.length === 0) throw refusal.reason;
-  const orders = [...new Map(found.map((order) => [order.id, order])).values()];
+  // its tickets are listed, too
+  const orders = [...new Map(found.map((order) => [order.id, order])).values()].filter(
+    ({ fields }) => stateOf(fields) !== "replaced",
+  );
   const timeOf = ({ fields }: Found) => readTime(fields.createdAt) ?? 0;
   return orders.sort((one, other) => timeOf(other) - timeOf(one));
 }
 
 function formatOrderNumber({ id, fields }: Found): string {
-  const number = textOf(fields.orderNumber);
-  return `#${number === "" ? firstText(fields.id, id).slice(-6) : number + textOf(fields.subId)}`;
+  const [number, letter] = [textOf(fields.orderNumber), textOf(fields.subId)];
+  if (number === "") return `#${firstText(fields.id, id).slice(-6)}`;
+  return `#${number.endsWith(letter) ? number : number + letter}`;
 }

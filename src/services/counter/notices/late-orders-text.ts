@@ -61,17 +61,24 @@ export function centsTaken({ paymentDetails }: PaymentWork): number {
  * Empty where that came soon enough for its guest to hear no other, else also what tells the two guests apart.
  */
 export function newNumber(order: OrderRow, orders: readonly OrderRow[]): string {
-  const told = textOf(order.localDisplayNumber);
+  const told = numberTold(order);
   const given = getDisplayNumber(order);
-  const madeAt = getOrderDateMs(order);
-  const wasLate = (readTime(order.createdAt) ?? 0) - madeAt > LATE;
   // the tickets of a split order still say what its guest was told
   const isOwn = sourcesOf(order).length === 0 && stateOf(order) === "open";
-  if (told === "" || told === given || !wasLate || !isOwn) return "";
+  if (told === given || !isOwn) return "";
+  const day = dayKey(getOrderDateMs(order));
   const isOther = (row: OrderRow) =>
-    getDisplayNumber(row) === told && orderDayOf(row) === dayKey(madeAt) && stateOf(row) === "open";
+    [getDisplayNumber(row), numberTold(row)].every((number) => number === told) &&
+    orderDayOf(row) === day &&
+    stateOf(row) === "open";
   const other = orders.find(isOther);
   return `${guestOf(order, told)} is now #${given}${other ? `, ${guestOf(other, told)} stays` : ""}`;
+}
+
+/** What the guest has heard at the counter: the device's own number only where the cloud's came late. */
+function numberTold(order: OrderRow): string {
+  const wasLate = (readTime(order.createdAt) ?? 0) - getOrderDateMs(order) > LATE;
+  return (wasLate && textOf(order.localDisplayNumber)) || getDisplayNumber(order);
 }
 
 /** "#12 (Ann, 12:41 PM, $18.40)" */

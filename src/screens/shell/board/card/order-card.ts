@@ -24,13 +24,16 @@ export function orderCard(
   isChosen: boolean,
 ): TemplateResult {
   const facts = factsOf(order, tab);
-  const { type, total, over, paid, special = paid, isCash } = facts;
+  const { type, total, due, over, paid, special = paid, isCash } = facts;
   const { refusal, localUpdatedAt } = order.__v2LocalMeta;
   const name = textOf(order.customerName);
   const phone = firstText(order.customerPhone, order.phone);
   // each day begins its numbers anew
   const date = new Date(getOrderDateMs(order));
   const isOfOtherDay = getOrderScheduledMs(order) > 0 && dayKey(date.getTime()) !== dayKey(time);
+  // two amounts and a word have to stand in one line
+  const letters =
+    paid === "partly-paid" ? `--letters: ${moneyText(total).length + moneyText(due).length + 4}` : nothing;
   return html`<div
     class="order-card order-card-${special} ${isChosen ? "selected" : ""}"
     id=${order.screenKey}
@@ -47,7 +50,7 @@ export function orderCard(
       </span>
     </div>
     <div class="order-card-type-line">${type}</div>
-    <div class="order-card-total-line"><b>${moneyText(total)}</b>${stateMark(facts)}</div>
+    <div class="order-card-total-line" style=${letters}><b>${moneyText(total)}</b>${stateMark(facts)}</div>
     ${time > 0 ? timeLines(time, getOrderScheduledMs(order) > 0, refusal ? `Not sent: ${refusal}` : over) : nothing}
     ${name ? html`<div class="order-card-name-line">${name}</div>` : nothing}
     ${phone ? html`<div class="order-card-phone-line">${phone}</div>` : nothing}

@@ -1,0 +1,17 @@
+import { moneyText } from "../../base/money";
+import { getDisplayNumber } from "../orders/rules/numbers";
+import type { OrderRow } from "../orders/rules/order-row";
+import { dueOf } from "./rules/due";
+import type { ServiceFee } from "./rules/service-fees";
+
+/**
+ * For a guest whose number is gone with the screen. By the amount he notices when it became another guest's after an
+ * outage.
+ */
+export function payAtCounterText(order: OrderRow, fees: ServiceFee[]): string {
+  const number = getDisplayNumber(order).replace(/^#/, "");
+  return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter.`;
+}
+
+/** So long a guest waits for the cloud's number before he hears the one that this device has guessed: another may get it. */
+export const NUMBER_WAITS = 4_000;
