@@ -66,7 +66,7 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await press(owner, "Checkout");
   const payment = await opened;
   await payment.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
-  await press(payment, "Cash");
+  await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByPlaceholder("PIN").waitFor();
   await payment.close();
   await enterAdminMode(owner, "1111");

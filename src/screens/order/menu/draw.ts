@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { moneyText, toCents } from "../../../base/money";
+import { SECOND } from "../../../base/time";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { getCachedViewConfig, isCardView, type Place } from "../../../services/menu/place";
 import type { QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
@@ -24,7 +25,7 @@ import { placeCards } from "../layout/standing-cells";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { missingIn } from "../quick/required";
-import { getState, isInRegister } from "../state";
+import { getState, isInRegister, redraw } from "../state";
 import { areaTools, cardTools } from "./tools";
 import "./menu.css";
 
@@ -33,6 +34,23 @@ const NO_COPY = `No local menu cache found for this branch/view.
 This M2 is configured as LOCAL-ONLY and will not read from Firestore.
 
 Fix: open Admin Panel online to sync/cache the menu on this device, then reload M2.`;
+
+/** With a connection a menu is there by then. */
+const PATIENCE = 8 * SECOND;
+let isExpected = false;
+let isLate = false;
+
+function waitingText(): string {
+  const giveUp = () => {
+    isLate = true;
+    redraw();
+  };
+  if (!isExpected) setTimeout(giveUp, navigator.onLine ? PATIENCE : 0);
+  isExpected = true;
+  return isLate
+    ? "The menu is not on this device yet. It comes as soon as there is a connection."
+    : "The menu is being loaded";
+}
 
 /** What the areas usually leave free at the right, for the names and stars of the levels. */
 const MARKS = 0.04;
@@ -46,7 +64,7 @@ export function drawMenu(place: HTMLElement): void {
   const { picks, viewId, isAdminMode } = getState();
   const context = findRestaurantContext();
   if (!menu || !picks || !context) {
-    const text = isLocalOnly() ? NO_COPY : "The menu is being loaded";
+    const text = isLocalOnly() ? NO_COPY : waitingText();
     render(html`<p class="menu-state" role="status">${text}</p>`, place);
     return;
   }

@@ -10,7 +10,7 @@ import {
 } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
-import { isFromPlatform } from "../../../services/orders/rules/today/today-order";
+import { isFromPlatform, PLATFORM_ORDER } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";
@@ -91,7 +91,7 @@ const CLOSED: Partial<Record<MoneyState, string>> = {
 };
 
 export function whyNoEdit(ticket: TodayOrderRow): string | undefined {
-  if (isFromPlatform(ticket)) return "Orders of a delivery platform are changed there.";
+  if (isFromPlatform(ticket)) return PLATFORM_ORDER;
   return CLOSED[moneyOf(ticket).state];
 }
 

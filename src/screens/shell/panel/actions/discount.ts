@@ -149,7 +149,9 @@ function send(
       const end = performance.now() + PATIENCE;
       const orderId = await settledOrderId(order, PATIENCE);
       if (!orderId)
-        throw new Error("the order is still on its way to the cloud. Try again in a few seconds.");
+        throw new Error(
+          `the order reaches the cloud once the connection is back. Edit can ${type ? "give a discount" : "take it off"} now.`,
+        );
       await setDiscount({ orderId, type, value }, Math.max(SHORTEST, end - performance.now()));
       showDiscount(orderId, type, value);
       tellOfBill([order], done, "success");

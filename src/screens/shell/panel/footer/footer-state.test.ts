@@ -17,6 +17,7 @@ test.each<[what: string, tickets: OrderRow[], locked: string]>([
     "discount edit pay split tax-exempt void",
   ],
   ["one that was never sent", [{ ...unpaid, unsent: true }], "discount edit pay split tax-exempt void"],
+  ["a platform's", [{ ...unpaid, source: "doordash" }], "discount edit pay split tax-exempt"],
   ["one with nothing left on it", [{ total: 0, items: [{ name: "Soup", voided: true }] }], "pay"],
   ["a part payment", [{ ...unpaid, cashPaid: 5 }], "merge split void"],
   ["paid, but without a total", [{ paymentStatus: "paid", total: 0 }], "merge split void"],

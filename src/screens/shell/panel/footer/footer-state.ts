@@ -5,6 +5,7 @@ import {
   moneyOfAll,
 } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
+import { isFromPlatform, PLATFORM_ORDER } from "../../../../services/orders/rules/today/today-order";
 
 export type FooterAction =
   "print" | "check" | "tax-exempt" | "discount" | "void" | "split" | "merge" | "edit" | "pay";
@@ -40,6 +41,7 @@ const CLOSED: { [State in MoneyState]?: string } = {
 };
 
 const FREE = "The discount takes off all that this order costs, so there is nothing to pay.";
+const SETTLED = "The delivery platform takes the money for this order.";
 const EMPTIED = "Everything on this order was cancelled, so there is nothing to pay.";
 
 /** Merge needs no order: it lists those that there are. */
@@ -51,13 +53,16 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const whenStarted = (reason: string) => (isLocked ? reason : undefined);
   const messages = PAID_ORDER_ACTION_MESSAGES;
   const closed = CLOSED[state];
+  const isOfPlatform = tickets.some(isFromPlatform);
+  const fixed = closed ?? (isOfPlatform ? PLATFORM_ORDER : undefined);
+  const nothingToPay = isOfPlatform ? SETTLED : isGivenAway(money) ? FREE : undefined;
   return {
     void: closed ?? whenStarted(messages.void),
-    pay: closed ?? (isGivenAway(money) ? FREE : tickets.every(isEmptied) ? EMPTIED : whenPaid(messages.pay)),
-    edit: closed,
-    "tax-exempt": closed ?? whenPaid(messages["tax-exempt"]),
-    discount: closed ?? whenPaid(messages.discount),
-    split: closed ?? whenStarted("Split disabled (payment already started)"),
+    pay: closed ?? nothingToPay ?? (tickets.every(isEmptied) ? EMPTIED : whenPaid(messages.pay)),
+    edit: fixed,
+    "tax-exempt": fixed ?? whenPaid(messages["tax-exempt"]),
+    discount: fixed ?? whenPaid(messages.discount),
+    split: fixed ?? whenStarted("Split disabled (payment already started)"),
     merge: whenStarted("Merge disabled (payment already started)"),
   };
 }

@@ -306,6 +306,9 @@ function toldAmounts(patch: Partial<OrderRow>, total: number | undefined): Ways 
   return { cash, card, other, all: paid };
 }
 
+/** Its guest has paid there, and hears only from there of a change. */
+export const PLATFORM_ORDER = "Orders of a delivery platform are changed there.";
+
 export function isFromPlatform({ source }: OrderRow): boolean {
   return PLATFORMS.includes(wordOf(source));
 }
