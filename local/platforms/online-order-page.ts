@@ -40,10 +40,15 @@ function showMenu(menu) {
   if (part !== shown) main.innerHTML = shown = part;
 }
 
+const showPay = (fees) => {
+  document.getElementById("pay").textContent = "You pay when you fetch it" + (payAt ? ", or by card once it is ordered. " : ". ") + fees;
+};
+
 // the next try is for what there is now, at its prices. Answers what of the order is gone: a dish, or only a choice of it
 async function readAgain() {
-  const { menu } = await readMenu().catch(() => ({}));
+  const { menu, fees } = await readMenu().catch(() => ({}));
   if (!menu) return [];
+  showPay(fees);
   const { items } = shop;
   showMenu(menu);
   const dishes = new Set(menu.categories.flatMap(({ entities }) => entities).map(({ id }) => id));
@@ -81,7 +86,7 @@ async function start() {
   aside.hidden = !isOpen;
   // before there is an order, nobody would know what was paid for
   payAt = /^https?:\\/\\//i.test(paymentLink) ? paymentLink : undefined;
-  document.getElementById("pay").textContent = "You pay when you fetch it" + (payAt ? ", or by card once it is ordered. " : ". ") + fees;
+  showPay(fees);
   drawOrder();
 }
 start();

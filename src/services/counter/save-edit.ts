@@ -8,7 +8,7 @@ import type { OrderDetails } from "../orders/rules/edits/details";
 import { haveSameLines, isBelowPaid, PAID_EDIT, paidEditFault } from "../orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import type { ClientOrderId, OrderDoc, OrderItem, OrderTotals } from "../orders/rules/order-document";
-import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { type OrderRow, orderIdOf, viewOf } from "../orders/rules/order-row";
 import { getTaxRate } from "../orders/tax-rate";
 import type { EditWork } from "../outbox/rules/work";
 import { isOnline } from "../platform/online";
@@ -24,6 +24,8 @@ interface TakenEdit {
   details: OrderDetails;
   /** Money was taken for it, so it takes additions only. */
   isPaid: boolean;
+  /** From whose menu dishes were added. */
+  viewId: string;
 }
 
 /** Then there is nothing to send. What a paid order costs besides its lines, the cloud has heard already, or never takes. */
@@ -40,7 +42,12 @@ function isOfGuest({ taxExempt, discountType, discountValue, ...others }: OrderD
 }
 
 /** Fails with a sentence for the cashier when the order's payment does not allow the change. */
-export function describeEdit({ order, startItems, items, details, isPaid }: TakenEdit): EditWork {
+export function describeEdit({ order, startItems, details, isPaid, viewId, ...edit }: TakenEdit): EditWork {
+  const before = new Set(startItems.map(({ lineId }) => lineId));
+  const isOfOther = viewId !== "" && viewId !== viewOf(order);
+  const items = edit.items.map((item) =>
+    isOfOther && !before.has(item.lineId) ? { ...item, viewId } : item,
+  );
   if (isPaid && !(isOfGuest(details) && haveSameLines(startItems, items)))
     refusePaid(order, startItems, items);
   const cloudOrderId = cloudIdOf(order);

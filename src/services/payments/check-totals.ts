@@ -11,6 +11,8 @@ import { enqueue, QUEUES } from "../outbox/tasks";
 
 /** Has the cloud work out what a paid order costs. The payment stands, whatever becomes of this. */
 export function queueTotalsCheck(order: OrderRow, now: number): void {
+  // it would be priced by the order's own menu
+  if (order.items?.some(({ viewId, voided }) => viewId && !voided && viewId !== viewOf(order))) return;
   const { subtotal, tax, total, fees } = moneyOf({ ...order, addons: [] });
   const payload: TotalsWork = {
     orderNumber: getDisplayNumber(order),

@@ -32,7 +32,7 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     // the guest has come early; without a time the order would belong to the day on which it was taken
     details.scheduledFor = currentTime();
   }
-  const edit = { order, startItems, items, details, isPaid };
+  const edit = { order, startItems, items, details, isPaid, viewId: getState().viewId };
   if (isUnchanged(edit)) {
     finishUnchanged(order, way);
     return;

@@ -157,7 +157,7 @@ async function save(
 ): Promise<boolean> {
   const isPaid = isPaidOrder(modeOf(cart));
   const items = isPaid ? markAdded(startItems, itemsOf(cart.cart)) : itemsOf(cart.cart);
-  const edit = { order, startItems, items, details: {}, isPaid };
+  const edit = { order, startItems, items, details: {}, isPaid, viewId: cart.viewId };
   if (isUnchanged(edit)) return true;
   const work = {
     ...describeEdit(edit),

@@ -184,6 +184,8 @@ export interface OrderItem extends KitchenTexts {
   lineId?: string;
   /** On voided units of a line that stays in the order: that line. */
   voidsLineId?: string;
+  /** Whose menu priced it, where that is not the order's. */
+  viewId?: string;
   itemId?: string;
   id?: string;
   name?: string;
