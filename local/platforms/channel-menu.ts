@@ -4,7 +4,11 @@ import {
 } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload, UberModifierGroup } from "../../src/services/channels/rules/uber/types";
 import { aboutView, viewMenuOf } from "../../src/services/channels/rules/uber/view-menu";
-import { findMark, readStockMarks } from "../../src/services/menu/rules/stock/out-of-stock";
+import {
+  findMark,
+  readStockMarks,
+  type StockedThing,
+} from "../../src/services/menu/rules/stock/out-of-stock";
 import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
 import type { Database, Reader } from "../database/types";
 import type { OrderPlace } from "../functions/platforms/online-ordering";
@@ -57,12 +61,13 @@ export function keepChannelMenus(database: Database): (place: OrderPlace) => Ube
 /** What the restaurant still has. As at the till, a group asks for no more than what is left of it. */
 export function withoutSoldOut({ payload, known }: UberMenu, settings: object, now: number): UberMenuPayload {
   const marks = readStockMarks(settings as Record<string, unknown>, now);
-  const isOut = (thing: { id: string; title: string; prep?: string }) =>
-    findMark(marks, thing, now) !== undefined;
+  const isOut = (thing: StockedThing) => findMark(marks, thing, now) !== undefined;
   const items = new Map(payload.items.map((item) => [item.id, item]));
   const out = new Set(
     payload.items
-      .filter(({ id, title }) => isOut(known.get(id) ?? { id, title: title.translations.en_us }))
+      .filter(({ id, title }) =>
+        isOut(known.get(id) ?? { kind: "item", id, title: title.translations.en_us }),
+      )
       .map(({ id }) => id),
   );
   const mostOf = (group: string, id: string) =>
@@ -90,7 +95,7 @@ export function withoutSoldOut({ payload, known }: UberMenu, settings: object, n
   return {
     ...payload,
     categories: payload.categories
-      .filter(({ id, title }) => !isOut({ id, title: title.translations.en_us }))
+      .filter(({ id, title }) => !isOut({ kind: "category", id, title: title.translations.en_us }))
       .map((category) => ({ ...category, entities: category.entities.filter(canBeHad) }))
       .filter(({ entities }) => entities.length > 0),
     modifier_groups: groups,

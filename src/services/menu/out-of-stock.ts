@@ -49,7 +49,7 @@ let ending: ReturnType<typeof setTimeout> | undefined;
 /** Asked for each card at each drawing, and on most days there is no mark. */
 export function isOutOfStock(thing: StockedThing): boolean {
   if (known === UNMARKED) return false;
-  const question = `${thing.id}\n${thing.title}\n${thing.prep}`;
+  const question = `${thing.kind}\n${thing.id}\n${thing.title}\n${thing.prep}`;
   const answer = answers.get(question) ?? findStockMark(thing) !== undefined;
   answers.set(question, answer);
   return answer;

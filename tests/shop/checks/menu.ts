@@ -12,7 +12,7 @@ export function checkMenu({ shop, marks }: Run): void {
   const now = shop.clock.now();
   const stock = readStockMarks(find("settings", "config"), now);
   for (const dish of MENU.keys()) {
-    const isOut = findMark(stock, { id: dish, title: dish }, now) !== undefined;
+    const isOut = findMark(stock, { kind: "item", id: dish, title: dish }, now) !== undefined;
     // of several tills any may be last
     const given = marks.filter((mark) => mark.dish === dish);
     const isOneTill = new Set(given.map(({ till }) => till.device)).size === 1;

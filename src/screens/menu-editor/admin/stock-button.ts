@@ -1,7 +1,6 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { findStockMark, isOutOfStock, saveStock } from "../../../services/menu/out-of-stock";
-import { isCategoryLikeCard } from "../../../services/menu/rules/cards/join";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
 import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
 import {
@@ -14,7 +13,7 @@ import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
-import { behaviorOf, nameOf } from "../flow/card";
+import { behaviorOf, nameOf, stockOf } from "../flow/card";
 import type { CardOnScreen } from "../tools";
 
 /** A dish that has run out, or is there again: on every screen of the branch that sells it. */
@@ -44,15 +43,14 @@ function isOut(card: CardOnScreen): boolean {
   return isOutOfStock(thingOf(card));
 }
 
-function thingOf({ card }: CardOnScreen): StockedThing {
-  const { id, prep } = card as MenuCard;
-  return { id, title: nameOf(card as MenuCard), ...(prep && { prep }) };
+function thingOf({ card, page }: CardOnScreen): StockedThing {
+  const thing = stockOf(card as MenuCard);
+  return page === undefined ? { ...thing, kind: "category" } : thing;
 }
 
 /** This device goes by it at once, whatever the cloud does. */
 async function save({ card, page }: CardOnScreen, done: string, duration?: Duration): Promise<void> {
-  const isCategory = page === undefined || isCategoryLikeCard(card);
-  const kinds: StockedRow["kind"][] = isCategory ? ["category"] : ["item", "submenu"];
+  const kinds: StockedRow["kind"][] = page === undefined ? ["category"] : ["item", "submenu"];
   const about = { id: card.id, label: nameOf(card as MenuCard), source: "new-panel" };
   try {
     const end = await saveStock(kinds.map((kind) => ({ kind, ...about, ...(duration && { duration }) })));

@@ -68,7 +68,7 @@ export function categoryFace(menu: FlowMenu, category: MenuCategory, textSize: n
     description: textOf(description),
     imageUrl: textOf(imageUrl),
     ...styleOf(category as Styled, textSize),
-    isSoldOut: menu.isSoldOut({ id, title }),
+    isSoldOut: menu.isSoldOut({ kind: "category", id, title }),
   };
 }
 

@@ -25,7 +25,8 @@ function stepOf(menu: EditorMenu, tap: CardTap): Step {
     return isAdminMode ? tapAsAdmin(menu, flow, tap.id) : tapCard(menu, flow, tap);
   const category = menu.main.categories?.find(({ id }) => id === tap.id);
   const title = category?.name ?? category?.title ?? "";
-  if (!category || (!isAdminMode && menu.isSoldOut({ id: category.id, title }))) return { flow };
+  if (!category || (!isAdminMode && menu.isSoldOut({ kind: "category", id: category.id, title })))
+    return { flow };
   return openPage(menu, flow, linkOf(category, true));
 }
 

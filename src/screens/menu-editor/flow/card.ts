@@ -4,6 +4,8 @@ import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-type
 import { readMenuPrice } from "../../../services/menu/rules/prices";
 import { sizeOf } from "../../../services/menu/rules/quick/quick-entries";
 import { defaultMeasure, MEASURES } from "../../../services/menu/rules/quick/quick-tree";
+import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
+import { isOpener } from "../../../services/menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
 import type { PathEntry } from "../../../services/orders/rules/items/line";
 import type { FlowMenu } from "./flow";
@@ -39,7 +41,12 @@ export function nextStepOf(card: MenuCard): { opens: string } | "finishes" | und
 /** Neither a step nor a note can run out. */
 export function isSoldOut(menu: FlowMenu, card: MenuCard): boolean {
   if (["NEXT", "NOTE"].includes(behaviorOf(card))) return false;
-  return menu.isSoldOut({ id: card.id, title: nameOf(card), ...(card.prep && { prep: card.prep }) });
+  return menu.isSoldOut(stockOf(card));
+}
+
+export function stockOf(card: MenuCard): StockedThing {
+  const { id, prep } = card;
+  return { kind: isOpener(card) ? "opener" : "item", id, title: nameOf(card), ...(prep && { prep }) };
 }
 
 export function amountOf({ price, basePrice, cloudPrice, totalPrice }: MenuCard): number {

@@ -65,7 +65,7 @@ function readChoice(card: MenuCard) {
 }
 
 export const isOptionSoldOut = (menu: FlowMenu, { id, label, prep }: ChoiceOption) =>
-  menu.isSoldOut({ id, title: label, ...(prep && { prep }) });
+  menu.isSoldOut({ kind: "item", id, title: label, ...(prep && { prep }) });
 
 const isOf = (pick: Pick, { key, page }: Choice) =>
   pick.kind === "choice" && pick.card === key && pick.page === page;

@@ -1,5 +1,5 @@
 import type { CardLevel, MenuCard, MenuSubmenu } from "../../../services/menu/rules/menu-types";
-import type { Stocked } from "../../../services/menu/rules/quick/quick-choices";
+import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
 import type { PathEntry } from "../../../services/orders/rules/items/line";
 
 /** A dish that is being put together. The marks on the cards, the line and its price follow from it. */
@@ -28,7 +28,7 @@ export interface Pick {
 /** The menu as it is now. */
 export interface FlowMenu {
   pages: Readonly<Record<string, MenuSubmenu>>;
-  isSoldOut(thing: Stocked): boolean;
+  isSoldOut(thing: StockedThing): boolean;
 }
 
 export const NO_FLOW: Flow = { way: [], picks: [] };

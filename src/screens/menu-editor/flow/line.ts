@@ -49,7 +49,7 @@ export function soldOutOf(menu: FlowMenu, { itemId, name, prep, path }: OrderLin
   const dish = { id: itemId, label: name, count: 1, ...(prep && { prep }) };
   return [dish, ...path].flatMap(({ id, label, count, prep }) => {
     const title = withoutCount(label, count);
-    const thing = { id: id.replace(/^choice:.*?:/, ""), title, ...(prep && { prep }) };
+    const thing = { kind: "item" as const, id: id.replace(/^choice:.*?:/, ""), title, ...(prep && { prep }) };
     return menu.isSoldOut(thing) ? title : [];
   });
 }

@@ -180,7 +180,7 @@ export interface MenuCard extends ChannelPrices, OfAnOption {
   style?: { titleColor?: string; backgroundColor?: string; menuFontSizePx?: number };
   fontSize?: number;
   fontWeight?: number;
-  level?: "item";
+  level?: "item" | "submenu1";
   parentSubmenu1Id?: string;
   parentSubmenu2Id?: string;
   createdAt?: unknown;
@@ -249,6 +249,8 @@ interface CardMark {
   under?: string;
   /** It has a tab above the menu. */
   isTab?: boolean;
+  /** The category names this tab; no card does. */
+  isNamedTab?: boolean;
   /** A card that only opens this page. */
   opens?: string;
   /** A step to go on or to finish the dish, no part of it: these groups need a choice before. */

@@ -202,7 +202,9 @@ const findCard = (spot: Spot) => findStoredCard(spot.viewId, spot);
 /** Marks go by names. A name that is half typed is none, so that of a dish that has run out waits for its field to be left. */
 export function isSoldOut(spot: Spot): boolean {
   const card = findCard(spot);
-  return card !== undefined && isOutOfStock({ id: card.id, title: cardFormOf(card, "card").title });
+  return (
+    card !== undefined && isOutOfStock({ kind: "item", id: card.id, title: cardFormOf(card, "card").title })
+  );
 }
 
 async function send(edits: Edits): Promise<void> {

@@ -3,6 +3,7 @@ import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../bas
 import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
 import { addOnGroup, MEASURES } from "../../../menu/rules/quick/quick-tree";
+import { isOpener } from "../../../menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { choicesOfQuickGroups, pagesOfQuickMenu, sellsQuickItems } from "./from-quick-menu";
 import {
@@ -79,6 +80,7 @@ export function buildUberMenuPayloadFromViewState(view: ViewMenu): UberMenu {
 }
 
 const knownOf = (card: Card): KnownItem => ({
+  kind: isOpener(card) ? "opener" : "item",
   id: textOf(card.id),
   title: titleOf(card),
   ...readKitchenTexts({ ...card }),
@@ -255,7 +257,7 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: numbe
     const id = textOf(option.id);
     const source = packExternalData(`choice:${textOf(card.id) || key || place}`, `option:${id || label}`);
     const price = priceOf(work, title, option.price);
-    const known = { id, title: label, ...readKitchenTexts({ ...option }) };
+    const known = { kind: "item" as const, id, title: label, ...readKitchenTexts({ ...option }) };
     return [{ seed: `${seed}_${id || index + 1}`, title: label, price, source, known }];
   });
   return {

@@ -1,6 +1,7 @@
 import type { Cents } from "../../../../base/money";
 import { toCents } from "../../../../base/money";
 import { fnv1a32 } from "../../../menu/rules/signature";
+import type { StockedThing } from "../../../menu/rules/stock/out-of-stock";
 import type { KitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import type {
   UberCategory,
@@ -27,10 +28,7 @@ export interface Draft {
 }
 
 /** What an item is at the till, which the platform's form has no place for: by what it runs out, and what the kitchen reads. */
-export interface KnownItem extends KitchenTexts {
-  id: string;
-  title: string;
-}
+export interface KnownItem extends KitchenTexts, StockedThing {}
 
 type IdPrefix = "item" | "mod" | "cat";
 

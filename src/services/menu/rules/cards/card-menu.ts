@@ -78,7 +78,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       id,
       name: nameOf(card),
       level: "category",
-      ofCards: { under: page.id, isTab },
+      ofCards: { under: page.id, isTab, ...(card.level === "submenu1" && { isNamedTab: true }) },
     };
     if (!isTab) {
       const door = { id: card.id, title: nameOf(card), ...(card.imageUrl && { imageUrl: card.imageUrl }) };
@@ -211,7 +211,13 @@ function entriesOf(
   if (named.length > 0) {
     return named.map((id) => {
       const { title, name, targetSubmenu2Id, targetSubmenuId } = submenus1[id] ?? {};
-      return { id, title, name, targetSubmenuId: firstText(targetSubmenu2Id, targetSubmenuId) };
+      return {
+        id,
+        title,
+        name,
+        level: "submenu1",
+        targetSubmenuId: firstText(targetSubmenu2Id, targetSubmenuId),
+      };
     });
   }
   const own = category.id.replace("cat_", "sub_");

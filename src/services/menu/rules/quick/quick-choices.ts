@@ -1,5 +1,6 @@
 import type { CustomizationRules, QuickItem } from "../menu-types";
 import { readMenuPrice } from "../prices";
+import type { StockedThing } from "../stock/out-of-stock";
 import { isDirect, rankOf } from "./quick-levels";
 import {
   defaultMeasure,
@@ -36,13 +37,7 @@ export interface QuickChoice {
 
 /** The menu as it is now: what is sold out can be seen, but not chosen. */
 export interface QuickMenu extends QuickTree {
-  isSoldOut(thing: Stocked): boolean;
-}
-
-export interface Stocked {
-  id: string;
-  title: string;
-  prep?: string;
+  isSoldOut(thing: StockedThing): boolean;
 }
 
 /** A card on a level. An option is a card of its group, an add-on one by itself. */
@@ -199,10 +194,18 @@ export function choicesOf({ chosen }: QuickPicks, groupId: string): readonly Qui
   return Object.hasOwn(chosen, groupId) ? chosen[groupId]! : [];
 }
 
-export function stockOf(thing: QuickItem | QuickGroup, option?: QuickOption): Stocked {
-  if (!("options" in thing)) return { id: thing.id, title: titleOf(thing), prep: thing.prep };
+export function stockOf(thing: QuickItem | QuickGroup, option?: QuickOption): StockedThing {
+  if (!("options" in thing)) {
+    return { kind: kindOf(thing), id: thing.id, title: titleOf(thing), prep: thing.prep };
+  }
   if (thing.addOn) return stockOf(thing.addOn);
-  return { id: option?.id ?? "", title: option?.label ?? "", prep: option?.prep };
+  return { kind: "item", id: option?.id ?? "", title: option?.label ?? "", prep: option?.prep };
+}
+
+function kindOf({ level, ofCards }: QuickItem): StockedThing["kind"] {
+  if (ofCards?.isNamedTab) return "submenu";
+  if (ofCards?.under !== undefined || ofCards?.opens !== undefined) return "opener";
+  return level === "category" ? "category" : "item";
 }
 
 function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: QuickCard): QuickTap {

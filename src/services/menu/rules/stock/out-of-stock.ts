@@ -12,7 +12,7 @@ export interface StockMarks {
   submenu: MarkMap;
 }
 
-type MarkMap = Readonly<Record<string, StockMark>>;
+export type MarkMap = Readonly<Record<string, StockMark>>;
 
 export interface StockMark {
   label: string;
@@ -63,23 +63,35 @@ export function endOfMark({ untilMs, until, endsAt, expiresAt }: Record<string, 
 }
 
 export interface StockedThing {
+  /** An opener is a card that only leads on to its page. */
+  kind: "category" | "submenu" | "item" | "opener";
   id: string;
   title: string;
   prep?: string;
 }
 
-/** The mark by which a thing cannot be had, whatever kind of thing the mark was made for. */
-export function findMark(
-  { prep, category, item, submenu }: StockMarks,
-  thing: StockedThing,
-  now: number,
-): StockMark | undefined {
-  const names = [thing.id, thing.title].map((name) => textOf(name).toLowerCase());
-  const marks = [
-    ...names.flatMap((name) => [item[name], category[name], submenu[name]]),
-    ...prepNamesOf(thing.prep).map((name) => prep[name]),
-  ];
-  return marks.find((mark) => mark && !(mark.untilMs !== undefined && mark.untilMs <= now));
+/** The category "Coffee" stays open when the dish of that name runs out. */
+const CLOSED_BY: Record<StockedThing["kind"], (marks: StockMarks) => MarkMap[]> = {
+  category: ({ category }) => [category],
+  submenu: (marks) => [pageMarks(marks)],
+  item: ({ item }) => [item],
+  opener: ({ item, submenu }) => [item, submenu],
+};
+
+/** The menu editor marks a card under one key among dishes and submenus. Such a mark closes no page that is called so. */
+export function pageMarks({ item, submenu }: StockMarks): MarkMap {
+  return Object.fromEntries(Object.entries(submenu).filter(([key]) => !Object.hasOwn(item, key)));
+}
+
+/** The mark by which a thing cannot be had. Menus share names and not ids, so either will do. */
+export function findMark(marks: StockMarks, thing: StockedThing, now: number): StockMark | undefined {
+  const names = [thing.id, thing.title].map((name) => textOf(name).toLowerCase()).filter(Boolean);
+  const own = CLOSED_BY[thing.kind](marks)
+    .flatMap((map) => Object.entries(map))
+    .filter(([key, { label }]) => names.includes(key) || names.includes(label.trim().toLowerCase()))
+    .map(([, mark]) => mark);
+  const ofParts = prepNamesOf(thing.prep).flatMap((name) => marks.prep[name] ?? []);
+  return [...own, ...ofParts].find(({ untilMs }) => untilMs === undefined || untilMs > now);
 }
 
 /** Each by itself, and the whole text. */

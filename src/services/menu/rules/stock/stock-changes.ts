@@ -4,6 +4,7 @@ import { isSame } from "../same";
 import {
   endOfMark,
   NO_MARKS,
+  pageMarks,
   readStockMarks,
   STOCK_FIELDS,
   type StockMark,
@@ -17,6 +18,8 @@ export interface StockedRow {
   /** The menu's id; of a dish and of a preparation the name, which all menus share. */
   id: string;
   label: string;
+  /** A submenu that is known by the card that opens it. */
+  isCard?: boolean;
 }
 
 /** Without a duration it can be had again. */
@@ -69,6 +72,9 @@ function endOfDuration(duration: Duration, now: number): number | null {
 /** By the settings' fields: entries to write, and nothing for those to remove. */
 export type StockPatch = Record<string, Record<string, object | undefined>>;
 
+/** A card of the menu editor is marked under one key in both, and stays sold out while one of them is left. */
+export const TWIN: Partial<Record<keyof StockMarks, keyof StockMarks>> = { item: "submenu", submenu: "item" };
+
 /**
  * What these changes write. All other marks stay as they are, whoever has set them; those whose time is over go along. A
  * mark can stand under several names of the same thing: they all make way for one.
@@ -83,8 +89,11 @@ export function changeStock(
     const field = STOCK_FIELDS[kind];
     patch[field] ??= endedMarks(settings[field], now);
     const own = new Set([id, label].map((name) => keyOf(kind, name)));
+    const twin = TWIN[kind] && STOCK_FIELDS[TWIN[kind]];
     for (const [name, mark] of Object.entries(recordOf(settings[field]))) {
-      if (namesOf(kind, name, mark).some((other) => own.has(other))) patch[field][name] = undefined;
+      if (!namesOf(kind, name, mark).some((other) => own.has(other))) continue;
+      patch[field][name] = undefined;
+      if (twin && name in recordOf(settings[twin])) patch[twin] = { [name]: undefined, ...patch[twin] };
     }
     if (!duration) continue;
     const untilMs = endOfDuration(duration, now);
@@ -146,8 +155,8 @@ export function undoOf(
 }
 
 /** The mark that this very row shows. Another thing that it needs can be sold out all the same. */
-export function markOf(marks: StockMarks, { kind, id, label }: StockedRow): StockMark | undefined {
-  const own = marks[kind];
+export function markOf(marks: StockMarks, { kind, id, label, isCard }: StockedRow): StockMark | undefined {
+  const own = kind === "submenu" && !isCard ? pageMarks(marks) : marks[kind];
   const named = own[keyOf(kind, id)] ?? own[keyOf(kind, label)];
   return named ?? Object.values(own).find((mark) => keyOf(kind, mark.label) === keyOf(kind, label));
 }

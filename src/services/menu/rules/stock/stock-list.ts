@@ -1,7 +1,7 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
 import type { MenuCard, MenuState } from "../menu-types";
 import { type StockMarks, withoutQuantity } from "./out-of-stock";
-import { keyOf, markOf, type StockedRow } from "./stock-changes";
+import { keyOf, markOf, type StockedRow, TWIN } from "./stock-changes";
 
 /** A document of any of the branch's menus. */
 export interface MenuDocument {
@@ -47,9 +47,12 @@ export function listStock(documents: readonly MenuDocument[], marks: StockMarks)
   }
   // a mark that nothing stands for any more has to be taken away somewhere
   for (const kind of ["category", "item", "submenu", "prep"] as const) {
-    const known = [...rows[kind].values()];
-    for (const mark of Object.values(marks[kind])) {
-      const isKnown = known.some((row) => markOf(marks, row) === mark);
+    const known = new Set(
+      Object.values(rows).flatMap((bucket) => [...bucket.values()].map((row) => markOf(marks, row))),
+    );
+    for (const [key, mark] of Object.entries(marks[kind])) {
+      const twin = TWIN[kind] && marks[TWIN[kind]][key];
+      const isKnown = known.has(mark) || (twin && known.has(twin));
       if (!isKnown) add({ kind, id: mark.label, label: mark.label, parent: "" });
     }
   }
@@ -84,7 +87,7 @@ function addMenu(menu: MenuState, add: Add): void {
     }
     const own = submenus[category.submenuId ?? ""]?.cards;
     for (const card of cardsOf(own).filter(isOpener)) {
-      add({ kind: "submenu", id: card.id, label: nameOf(card), parent });
+      add({ kind: "submenu", id: card.id, label: nameOf(card), parent, isCard: true });
     }
     addDishes(own, parent, add);
   }
@@ -124,7 +127,8 @@ function addQuickItem(item: Record<string, unknown>, categories: Map<string, str
 const cardsOf = (cards: unknown) =>
   Array.isArray(cards) ? (cards.filter(isRecord) as unknown as MenuCard[]) : [];
 const nameOf = (card: MenuCard) => firstText(card.title, card.name, card.label, card.id);
-const isOpener = ({ behavior, price }: MenuCard) =>
+/** It only leads on to its page. */
+export const isOpener = ({ behavior, price }: MenuCard) =>
   /^(open[\s_]*submenu|category)$/i.test(textOf(behavior)) && !(Number(price) > 0);
 
 /** Every preparation that is named anywhere in a document. */

@@ -41,6 +41,36 @@ test.each<[string, StockChange[], string[]]>([
   expect(JSON.stringify(patch)).not.toContain("Soup");
 });
 
+const coffee = { id: "card_1", label: "Coffee", duration: "1h" } as const;
+const byCard: StockChange[] = [
+  { ...coffee, kind: "item", source: "new-panel" },
+  { ...coffee, kind: "submenu", source: "new-panel" },
+];
+
+// two menus: they share the name and no id
+test.each<[string, StockChange[], string[]]>([
+  ["a dish, marked in the list", [{ ...coffee, kind: "item", id: "Coffee" }], ["item", "opener"]],
+  ["a dish, marked on its card in the other menu", byCard, ["item", "opener"]],
+  ["a category", [{ ...coffee, kind: "category" }], ["category"]],
+  ["a page", [{ ...coffee, kind: "submenu" }], ["submenu", "opener"]],
+])("what is called Coffee and closes with %s", (_, changes, closed) => {
+  const marked = withPatch({}, changeStock({}, changes, NOW));
+  const kinds = (["category", "submenu", "item", "opener"] as const).filter((kind) =>
+    findMark(readStockMarks(marked, NOW), { kind, id: "other_7", title: "Coffee" }, NOW),
+  );
+  expect(kinds).toEqual(closed);
+});
+
+test("a card's two marks go together, wherever one of them is taken away", () => {
+  const marked = withPatch({}, changeStock({}, byCard, NOW));
+  expect(listStock([], readStockMarks(marked, NOW))).toMatchObject({ item: [{ id: "Coffee" }], submenu: [] });
+  const there = withPatch(
+    marked,
+    changeStock(marked, [{ kind: "item", id: "Coffee", label: "Coffee" }], NOW),
+  );
+  expect(readStockMarks(there, NOW)).toEqual(NO_MARKS);
+});
+
 test("a refused mark is taken back, and what was marked meanwhile stays", () => {
   const refused = changeStock(settings, [{ ...burger, duration: "1h" }], NOW);
   const marked = withPatch(settings, refused);
@@ -98,7 +128,9 @@ test("every dish stands in the list once, whichever menus have it, and so does a
   expect(named(prep, "Grill")).toHaveLength(1);
   expect(markOf(marks, named(item, "Soup")[0] as never)?.label).toBe("Soup");
   // a dish of several parts is out as soon as one of them is
-  expect(findMark(marks, { id: "m", title: "Meal", prep: "6 wings, 1 fries" }, NOW)).toBeDefined();
+  expect(
+    findMark(marks, { kind: "item", id: "m", title: "Meal", prep: "6 wings, 1 fries" }, NOW),
+  ).toBeDefined();
   expect(listStock([], NO_MARKS).item).toEqual([]);
 });
 
