@@ -289,22 +289,27 @@ test("a menu from before menus had types is sold as its branch says: at today's 
     [`${menu}/m2QuickItems/drinks`]: { level: "category", name: "Drinks" },
     [`${menu}/m2QuickItems/lunch`]: { level: "category", name: "Lunch" },
     [`${menu}/m2QuickItems/cola`]: { ...cola, level: "level1", parentIds: ["drinks", "lunch"], price: 2 },
+    [`${menu}/m2QuickCustomizations/cus_side`]: {
+      ...{ level: "level2", parentIds: ["lunch"], title: "Side" },
+      ...{ options: [{ label: "Fries" }], rules: { minNumber: 1 } },
+    },
   };
   await cloud.database.transaction((transaction) => {
     for (const [path, fields] of Object.entries(documents)) transaction.set(path, toChanges(fields));
   });
   const place = { branch: "OLD", viewId: "main" };
   const { payload } = readChannelMenu(cloud.database, place);
-  expect(payload.items.map(({ price_info }) => price_info.price)).toEqual([200]);
-  // a platform takes a dish once, the restaurant's own guests find it in each of its categories
+  expect(payload.items.map(({ price_info }) => price_info.price)).toEqual([200, 0]);
+  // a platform takes a dish once, the restaurant's own guests find it in each of its categories, with what belongs there
   const { payload: own, known } = readChannelMenu(cloud.database, place, { isAsAtTill: true });
   const dishes = own.categories.map(({ title, entities }) => [
     title.translations.en_us,
     ...entities.map(({ id }) => known.get(id)?.id),
+    own.items.find(({ id }) => id === entities[0]!.id)!.modifier_group_ids?.ids.length,
   ]);
   expect(dishes).toEqual([
-    ["Drinks", "cola"],
-    ["Lunch", "cola"],
+    ["Drinks", "cola", undefined],
+    ["Lunch", "cola", 1],
   ]);
 });
 

@@ -1,5 +1,6 @@
 import { readNumber } from "../../base/money";
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../base/text";
+import { behaviorOf } from "../../services/menu/rules/cards/behavior";
 import { byName, joinMenu } from "../../services/menu/rules/cards/join";
 import type { MenuDocument } from "../../services/menu/rules/stock/stock-list";
 import {
@@ -106,7 +107,7 @@ const optionText = (option: unknown) =>
     : textOf(option);
 
 function registerCard(card: Stored, place: string, register: Register): void {
-  const behavior = textOf(card.behavior).toUpperCase().replace(/\s+/g, "_");
+  const behavior = behaviorOf(card);
   const isMarked = [card.isOptional, card.optional, card.isAddOn].includes(true);
   if ((behavior === "" && isMarked) || /OPTIONAL|ADDON|ADD_ON/.test(behavior)) {
     register(kitchenLabelOf(card), place);
@@ -240,8 +241,6 @@ const getQuickEntryLevel = (entry: Stored) =>
 
 const getQuickItemParentIds = ({ parentId, parentIds }: Stored) =>
   [parentId, ...(Array.isArray(parentIds) ? parentIds : [])].map(textOf).filter(Boolean);
-
-const behaviorOf = ({ behavior }: Stored) => textOf(behavior).toUpperCase();
 
 function isQuickEntryCategory(entry: Stored): boolean {
   const level = getQuickEntryLevel(entry);

@@ -1,7 +1,7 @@
 import { isRecord, messageOf, recordOf } from "../../base/text";
 import type { MenuDocument } from "../menu/rules/stock/stock-list";
 import { buildUberMenuSyncPlan, type UberMenuSyncPlan } from "./rules/uber/compare";
-import { buildUberMenuPayloadFromViewState, type UberMenu } from "./rules/uber/from-cards";
+import { buildUberMenuPayloadFromViewState, refuseUnreadable, type UberMenu } from "./rules/uber/from-cards";
 import type { ViewMenu } from "./rules/uber/pages";
 import { viewMenuOf } from "./rules/uber/view-menu";
 
@@ -37,6 +37,7 @@ async function take(step: UberStep): Promise<unknown> {
       return undefined;
     case "build": {
       menu = buildUberMenuPayloadFromViewState(viewMenuOf(documents, step.view));
+      refuseUnreadable(menu.unreadable);
       const { items, categories, modifier_groups } = menu.payload;
       return {
         items: items.length,

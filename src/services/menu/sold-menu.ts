@@ -1,9 +1,20 @@
 import { getMenuState } from "./menus";
 import { isCardView } from "./place";
 import { getM2QuickMenu } from "./quick-menu";
+import { nameOf } from "./rules/cards/behavior";
 import { quickRecordsOf } from "./rules/cards/card-menu";
 import { extractMenu } from "./rules/menu-bundle";
+import type { MenuCard } from "./rules/menu-types";
+import { listCards, priceOf } from "./rules/prices";
 import type { QuickRecords } from "./rules/quick/quick-changes";
+
+/** What cannot be sold, as what stands for its price is no number. */
+export function unpricedOf(viewId: string): string[] {
+  const cards = listCards(getMenuState({ viewId })?.raw ?? {}) as MenuCard[];
+  const items = getM2QuickMenu({ viewId })?.items ?? [];
+  const names = [...cards, ...items].filter((entry) => priceOf(entry) === undefined).map(nameOf);
+  return [...new Set(names)];
+}
 
 /** A view's newest menu that the device has, of either kind: both are sold by the same rules. */
 export function readSoldMenu(viewId: string): QuickRecords | undefined {

@@ -5,12 +5,12 @@ import {
   MaybeSavedError,
 } from "../../../services/menu/edit-menu";
 import { newestMenu, removeCard } from "../../../services/menu/edits/card-entry";
+import { nameOf } from "../../../services/menu/rules/cards/behavior";
 import { leadsOf, NO_LEADS } from "../../../services/menu/rules/cards/doubles";
 import { isCategoryLikeCard } from "../../../services/menu/rules/cards/join";
 import { linkOf } from "../../../services/menu/rules/cards/links";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
 import { askConfirm, showMessage } from "../../../ui/overlays/dialog";
-import { nameOf } from "../flow/card";
 import { getState } from "../state";
 import type { CardOnScreen } from "../tools";
 import { cardDeleted } from "./forms/edited";

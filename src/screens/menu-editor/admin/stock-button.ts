@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { findStockMark, isOutOfStock, saveStock } from "../../../services/menu/out-of-stock";
+import { nameOf } from "../../../services/menu/rules/cards/behavior";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
 import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
 import {
@@ -13,7 +14,7 @@ import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
-import { behaviorOf, nameOf, stockOf } from "../flow/card";
+import { canRunOut, stockOf } from "../flow/card";
 import type { CardOnScreen } from "../tools";
 
 /** A dish that has run out, or is there again: on every screen of the branch that sells it. */
@@ -24,7 +25,7 @@ export const stockButton = {
   sign: sign("circleMinus"),
   hasWord: true,
   // neither a step nor a note can run out
-  isFor: ({ card }: CardOnScreen) => !["NEXT", "NOTE"].includes(behaviorOf(card as MenuCard)),
+  isFor: ({ card }: CardOnScreen) => canRunOut(card as MenuCard),
   isOn: isOut,
   async onTap(card: CardOnScreen) {
     const name = nameOf(card.card as MenuCard);

@@ -1,8 +1,9 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
+import { doesOf } from "../../../services/menu/rules/cards/behavior";
 import { BLACK, WHITE } from "../../../services/menu/rules/cards/colours";
 import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
-import { amountOf, behaviorOf, hasLevels, isExtra, isSoldOut, levelsOf, nextStepOf } from "../flow/card";
+import { amountOf, hasLevels, isSoldOut, levelsOf, nextStepOf } from "../flow/card";
 import { awaitedBy, choiceOn, chosenOf, isOptionSoldOut, missingOf } from "../flow/choices";
 import type { Flow, FlowMenu } from "../flow/flow";
 
@@ -80,15 +81,21 @@ interface Shown {
   isAdminMode: boolean;
 }
 
-const LOOKS: Record<string, PhotoFace["look"]> = { NEXT: "step", NOTE: "note", CHOICE: "choice" };
+const LOOKS: Partial<Record<ReturnType<typeof doesOf>, PhotoFace["look"]>> = {
+  step: "step",
+  nothing: "note",
+  choice: "choice",
+  extra: "extra",
+  measures: "extra",
+};
 
 export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
   const { menu, page, textSize, isAdminMode } = shown;
   // who arranges the menu sees it as it begins
   const flow = isAdminMode ? { ...shown.flow, picks: [] } : shown.flow;
   const { id, position = NOWHERE } = card;
-  const look = LOOKS[behaviorOf(card)] ?? (isExtra(card) ? "extra" : "dish");
-  const title = firstText(card.title, card.name);
+  const look = LOOKS[doesOf(card, "photo")] ?? "dish";
+  const title = firstText(card.title, card.name, card.label);
   const face: PhotoFace = {
     id,
     look,

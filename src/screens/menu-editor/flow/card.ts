@@ -1,7 +1,8 @@
-import { firstText, textOf } from "../../../base/text";
-import { linkOf, linkOfId } from "../../../services/menu/rules/cards/links";
+import { firstText, textOf, wordOf } from "../../../base/text";
+import { behaviorOf, doesOf, nameOf, pageOf } from "../../../services/menu/rules/cards/behavior";
+import { linkOfId } from "../../../services/menu/rules/cards/links";
 import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-types";
-import { readMenuPrice } from "../../../services/menu/rules/prices";
+import { priceOf, readMenuPrice } from "../../../services/menu/rules/prices";
 import { sizeOf } from "../../../services/menu/rules/quick/quick-entries";
 import { defaultMeasure, MEASURES } from "../../../services/menu/rules/quick/quick-tree";
 import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
@@ -12,46 +13,41 @@ import type { FlowMenu } from "./flow";
 
 /** What a card is, says and costs, whatever was chosen. */
 
-export const behaviorOf = ({ behavior }: MenuCard) => textOf(behavior).toUpperCase();
+export const isStep = (card: MenuCard) => doesOf(card, "photo") === "step";
 
-export const nameOf = ({ id, title, name }: MenuCard) => firstText(title, name, id);
+export const isExtra = (card: MenuCard) => ["extra", "measures"].includes(doesOf(card, "photo"));
 
-export const isExtra = (card: MenuCard) => behaviorOf(card).startsWith("OPTIONAL");
-
-export const hasLevels = (card: MenuCard) => behaviorOf(card) === "OPTIONAL_WITH_LEVEL" && !!card.levels;
+export const hasLevels = (card: MenuCard) => doesOf(card, "photo") === "measures" && !!card.levels;
 
 /** The submenu that a card opens; empty for one that opens none. */
-export const targetOf = (card: MenuCard) => linkOf(card, false);
+export const targetOf = (card: MenuCard) => pageOf(card, "photo");
 
 /** In Admin Mode an old card can lead on that names its page only by its own id. */
 export function adminTargetOf(card: MenuCard): string {
-  if (["CHOICE", "ADD_TO_CART", "NOTE", "OPTIONAL_WITH_LEVEL"].includes(behaviorOf(card))) return "";
   const isNamed = behaviorOf(card) === "" && amountOf(card) === 0 && textOf(card.id).includes("cat_");
   return targetOf(card) || (isNamed ? linkOfId(card.id) : "");
 }
 
 /** What a NEXT card does: it opens this page, finishes the dish, or nothing. */
 export function nextStepOf(card: MenuCard): { opens: string } | "finishes" | undefined {
-  const target = textOf(card.targetSubmenuId);
-  const action = textOf(card.nextAction).toUpperCase() || (target === "" ? "ADD_TO_CART" : "OPEN_SUBMENU");
-  if (action === "ADD_TO_CART") return "finishes";
-  return action === "OPEN_SUBMENU" && target !== "" ? { opens: target } : undefined;
+  const target = targetOf(card);
+  if (target !== "") return { opens: target };
+  return wordOf(card.nextAction) === "open_submenu" ? undefined : "finishes";
 }
 
 /** Neither a step nor a note can run out. */
 export function isSoldOut(menu: FlowMenu, card: MenuCard): boolean {
-  if (["NEXT", "NOTE"].includes(behaviorOf(card))) return false;
-  return menu.isSoldOut(stockOf(card));
+  return canRunOut(card) && menu.isSoldOut(stockOf(card));
 }
+
+export const canRunOut = (card: MenuCard) => !["step", "nothing"].includes(doesOf(card, "photo"));
 
 export function stockOf(card: MenuCard): StockedThing {
   const { id, prep } = card;
   return { kind: isOpener(card) ? "opener" : "item", id, title: nameOf(card), ...(prep && { prep }) };
 }
 
-export function amountOf({ price, basePrice, cloudPrice, totalPrice }: MenuCard): number {
-  return readMenuPrice(price ?? basePrice ?? cloudPrice ?? totalPrice) ?? 0;
-}
+export const amountOf = (card: MenuCard) => priceOf(card) ?? 0;
 
 export interface Level {
   id: CardLevel;

@@ -1,4 +1,5 @@
 import { firstText, readFlag, textOf } from "../../../base/text";
+import { doesOf } from "../../../services/menu/rules/cards/behavior";
 import { normalizeCustomizationRules } from "../../../services/menu/rules/customization-rules";
 import type { CustomizationRules, MenuCard } from "../../../services/menu/rules/menu-types";
 import { readMenuPrice } from "../../../services/menu/rules/prices";
@@ -7,7 +8,7 @@ import { sizeOf, withCount } from "../../../services/menu/rules/quick/quick-entr
 import { reachableLeast } from "../../../services/menu/rules/quick/quick-missing";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
 import type { PathEntry } from "../../../services/orders/rules/items/line";
-import { behaviorOf, isSoldOut } from "./card";
+import { isSoldOut } from "./card";
 import { cardsOn, type Flow, type FlowMenu, type Pick } from "./flow";
 
 /** A card of whose options some can or have to be chosen. */
@@ -34,7 +35,7 @@ const read = new WeakMap<MenuCard, Omit<Choice, "page"> & { isPriced: boolean }>
 
 /** Nothing for a card of another kind. */
 export function choiceOn(page: string, card: MenuCard): Choice | undefined {
-  if (behaviorOf(card) !== "CHOICE") return undefined;
+  if (doesOf(card, "photo") !== "choice") return undefined;
   const known = read.get(card) ?? readChoice(card);
   read.set(card, known);
   const { isPriced, ...choice } = known;

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { readFlag } from "../../../base/text";
+import { nameOf } from "../../../services/menu/rules/cards/behavior";
 import { linkOf } from "../../../services/menu/rules/cards/links";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
-import { nameOf } from "./card";
 import { awaitedBy, choiceOn, choicesOnWay, chosenOf } from "./choices";
 import { cardsOn, type Flow, type FlowMenu, NO_FLOW, type Pick, shownPage } from "./flow";
 import cases from "./flow-cases.json";

@@ -1,13 +1,15 @@
 import { readFlag } from "../../../base/text";
+import { doesOf, nameOf } from "../../../services/menu/rules/cards/behavior";
 import type { MenuCard } from "../../../services/menu/rules/menu-types";
+import { noPriceText, priceOf } from "../../../services/menu/rules/prices";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import {
   adminTargetOf,
-  behaviorOf,
   defaultLevelOf,
   entryOf,
   isExtra,
   isSoldOut,
+  isStep,
   levelsOf,
   nextStepOf,
   offEntryOf,
@@ -53,19 +55,19 @@ export function tapCard(menu: FlowMenu, flow: Flow, { id, option, takesOne }: Ca
   const choice = choiceOn(page, card);
   if (choice) return { flow: option === undefined ? flow : tapOption(menu, flow, choice, option, takesOne) };
   if (isExtra(card)) return { flow: tapExtra(flow, page, card, option) };
-  const behavior = behaviorOf(card);
-  if (behavior === "NOTE") return { flow };
-  if (behavior === "NEXT") {
+  const does = doesOf(card, "photo");
+  if (does === "nothing") return { flow };
+  if (does === "step") {
     const step = awaitedBy(menu, flow, page, card).length > 0 ? undefined : nextStepOf(card);
     if (step === "finishes") return finish(menu, flow);
     return step ? openPage(menu, flow, step.opens) : { flow };
   }
-  const target = behavior === "ADD_TO_CART" ? "" : targetOf(card);
+  if (priceOf(card) === undefined) return { flow, says: noPriceText(nameOf(card)) };
+  const target = targetOf(card);
   if (target !== "") return pickAndOpen(menu, flow, card, target);
-  if (behavior === "OPEN_SUBMENU") return { flow };
+  if (does === "opens") return { flow };
   const picked = withItem(flow, page, card);
-  const waits =
-    behavior !== "ADD_TO_CART" && cardsOn(menu, page).some((other) => behaviorOf(other) === "NEXT");
+  const waits = does !== "sells" && cardsOn(menu, page).some(isStep);
   return waits ? { flow: picked } : finish(menu, picked, flow);
 }
 
@@ -74,7 +76,7 @@ export function tapAsAdmin(menu: FlowMenu, flow: Flow, id: string): Step {
   const card = cardsOn(menu, shownPage(flow)).find((other) => other.id === id);
   const target = card ? adminTargetOf(card) : "";
   if (!card || target === "") return { flow };
-  const isPart = behaviorOf(card) !== "NEXT" && !isExtra(card);
+  const isPart = !isStep(card) && !isExtra(card);
   return isPart ? pickAndOpen(menu, flow, card, target) : openPage(menu, flow, target);
 }
 

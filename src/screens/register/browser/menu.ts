@@ -11,8 +11,10 @@ import {
   openLines,
 } from "../../../services/cart/rules/lines";
 import type { KioskCart } from "../../../services/frames/messages";
+import { getRestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
-import { isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
+import { followStock, isOutOfStock, stockChanged } from "../../../services/menu/out-of-stock";
+import { getCachedViewConfig } from "../../../services/menu/place";
 import {
   endEdit,
   type QuickCard,
@@ -78,6 +80,7 @@ export function startBrowser(told: (nonce: string, cart: KioskCart) => void, red
   read();
   // a device that never had one
   const timer = setInterval(() => (menu ? clearInterval(timer) : read()), 1_000);
+  followStock(getRestaurantContext().branch);
   stockChanged.listen(redraw);
 }
 
@@ -163,9 +166,10 @@ function canHaveMore(line: CartLine): boolean {
 }
 
 function findUnfinished(): KioskCart["unfinished"] {
+  const required = getCachedViewConfig({ viewId: Brain.getActiveViewIdSafe() })?.m2RequiredLevels ?? [];
   for (const line of cart.lines) {
     const opened = menu && !line.voided && !line.isNote && !line.stored ? picksOf(menu, line) : undefined;
-    const missing = menu && opened && findMissing(menu, opened, [])[0];
+    const missing = menu && opened && findMissing(menu, opened, required)[0];
     if (missing) return { lineId: line.lineId, text: missing.text };
   }
   return undefined;

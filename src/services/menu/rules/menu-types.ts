@@ -121,7 +121,8 @@ export type CardBehavior =
   | "OPTIONAL_WITH_LEVEL"
   | "NOTE"
   | "CATEGORY"
-  /** Imported only; a card with it adds to the cart. */
+  /** These two are imported only; a card with one of them adds to the cart. */
+  | "ADD_TO_CART_DIRECT"
   | "TOGGLE";
 
 /** Prices that other programs have set, for guests elsewhere. None of the system's own forms does. */

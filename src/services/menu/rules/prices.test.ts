@@ -11,6 +11,7 @@ const menu: MenuState = {
       id: "mains",
       cards: [
         { id: "burger", title: "Burger", price: 9.5 },
+        { id: "pie", title: "Pie", price: null, basePrice: 3 },
         { id: "bowl", title: "Build a bowl", price: null },
         {
           id: "size",
@@ -53,6 +54,12 @@ test.each<[string, OrderItem, [base: number, unit: number]]>([
     { itemId: "burger", path: [{ id: "choice:size:large", label: "Large x2", price: 0 }] },
     [9.5, 12],
   ],
+  [
+    "a choice whose name ends like a count",
+    { itemId: "burger", path: [{ id: "choice:size:large", label: "Wings x6", price: 0, count: 1 }] },
+    [9.5, 10.75],
+  ],
+  ["a card of an older menu", { itemId: "pie" }, [3, 3]],
   ["a note of its own", { itemId: "__note_item__line_1", name: "candle", basePrice: 2 }, [2, 2]],
   ["gone from the menu", { itemId: "special", basePrice: 7, path: ["as text"] }, [7, 7]],
 ])("a unit costs: %s", (_, item, answer) => {

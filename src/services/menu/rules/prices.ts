@@ -1,7 +1,7 @@
 import { parseMoney } from "../../../base/money";
-import { textOf } from "../../../base/text";
+import { isRecord, textOf } from "../../../base/text";
 import { type OrderLine, type PathEntry, priceOfParts } from "../../orders/rules/items/line";
-import type { MenuCard, MenuCategory, MenuState } from "./menu-types";
+import type { ChannelPrices, MenuCard, MenuCategory, MenuState } from "./menu-types";
 
 /** The menu's price of an item, a card or a choice; nothing when the menu does not have it. */
 export type FindPrice = (id: string) => number | undefined;
@@ -20,18 +20,36 @@ export function readMenuPrice(stored: unknown): number | undefined {
   return parseMoney(stored) ?? (textOf(stored) === "" ? 0 : undefined);
 }
 
+/** As it is stored. Older menus have it under other names; one of 0 is a price, too. */
+export function storedPriceOf({ price, basePrice, cloudPrice, totalPrice }: Priced): unknown {
+  return price ?? basePrice ?? cloudPrice ?? totalPrice;
+}
+
+type Priced = { price?: unknown } & Omit<ChannelPrices, "price">;
+
+/** What a card or an item costs here; nothing when nobody can read it: then it cannot be sold. */
+export function priceOf(entry: Priced): number | undefined {
+  return readMenuPrice(storedPriceOf(entry));
+}
+
+/** For who taps such a dish. */
+export const noPriceText = (name: string) =>
+  `"${name}" cannot be sold: its price is no number. Correct it in the menu.`;
+
 /** The prices of cards and of their choices, by the ids that orders name them with. The first of an id counts. */
 export function listPrices(cards: (MenuCard | MenuCategory)[]): Map<string, number> {
   const prices = new Map<string, number>();
-  const add = (id: string, stored: unknown) => {
-    const price = readMenuPrice(stored);
+  const add = (id: string, price: number | undefined) => {
     if (price !== undefined && !prices.has(id)) prices.set(id, price);
   };
   for (const card of cards) {
-    add(card.id, card.price);
+    add(card.id, priceOf(card));
     if (!("choiceKey" in card)) continue;
     card.options?.forEach((option, index) => {
-      add(`choice:${card.choiceKey}:${option.id || option.label || `opt_${index}`}`, option.price);
+      add(
+        `choice:${card.choiceKey}:${option.id || option.label || `opt_${index}`}`,
+        readMenuPrice(option.price),
+      );
     });
   }
   return prices;
@@ -43,13 +61,22 @@ export function listPrices(cards: (MenuCard | MenuCategory)[]): Map<string, numb
 export function priceLine(line: OrderLine, findPrice: FindPrice): OrderLine {
   if (line.isNote) return { ...line, unitPrice: Math.max(0, line.basePrice) };
   const basePrice = findPrice(line.itemId) ?? line.basePrice;
-  const path = line.path.map((entry) => ({ ...entry, price: priceOfEntry(entry, findPrice) }));
+  const told = [line.stored?.path].flat().filter(isRecord);
+  const path = line.path.map((entry) => {
+    const isCounted = told.some(({ id, count }) => id === entry.id && count !== undefined);
+    return { ...entry, price: priceOfEntry(entry, findPrice, isCounted) };
+  });
   const priced = { ...line, basePrice, path };
   return { ...priced, unitPrice: priceOfParts(priced) };
 }
 
-function priceOfEntry({ id, label, price, count }: PathEntry, findPrice: FindPrice): number {
+function priceOfEntry(
+  { id, label, price, count }: PathEntry,
+  findPrice: FindPrice,
+  isCounted: boolean,
+): number {
   if (price !== 0 || !id.startsWith("choice:")) return price;
-  // the menu editor leaves the prices of choices to the menu; older lines say how many only in the label: "Large x2"
-  return (findPrice(id) ?? 0) * Math.max(count, Number(/ x(\d+)$/.exec(label)?.[1] ?? 1));
+  // older lines leave the prices of choices to the menu, and say how many only in the label: "Large x2"
+  const said = isCounted ? undefined : / x(\d+)$/.exec(label)?.[1];
+  return (findPrice(id) ?? 0) * Math.max(count, Number(said ?? 1));
 }

@@ -10,6 +10,7 @@ import {
   withPictureOf,
 } from "../../../../services/menu/edits/card-entry";
 import { brainEvents } from "../../../../services/menu/events";
+import { freeChoiceKey } from "../../../../services/menu/rules/cards/copies";
 import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
 import { targetsOf } from "../../../../services/menu/rules/cards/targets";
 import {
@@ -76,7 +77,9 @@ export async function openAddCardPanel(): Promise<void> {
   // of one that may be on its way already there must not be two
   if (panel?.sent && !(await mayLeave())) return;
   if (panel && kindOf(panel) === kindOf(entry)) {
-    const form = panel.opened ? copiedForm(panel.form) : panel.form;
+    const cards = page === undefined ? [] : (getState().menu?.pages[page]?.cards ?? []);
+    const choiceKey = freeChoiceKey(cards, panel.form.choiceKey);
+    const form = panel.opened ? { ...copiedForm(panel.form), choiceKey } : panel.form;
     // what was said of the other card, or is still on its way to it, is not about this one
     const fresh = { opened: undefined, sent: undefined, saving: undefined, photo: undefined, errors: {} };
     show({ ...panel, ...entry, viewId: getState().viewId, form, ...fresh });

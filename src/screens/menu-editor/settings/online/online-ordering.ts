@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
-import { isWebAddress, messageOf, readFlag, textOf } from "../../../../base/text";
+import { isWebAddress, joinNames, messageOf, readFlag, textOf } from "../../../../base/text";
 import { MINUTE } from "../../../../base/time";
 import { saveKioskHours } from "../../../../services/channels/kiosks";
 import { saveOnlineMenu } from "../../../../services/channels/online-ordering";
@@ -9,6 +9,7 @@ import { openNow } from "../../../../services/channels/rules/open-now";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { awaitWrites, UnsentWrite } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import { unpricedOf } from "../../../../services/menu/sold-menu";
 import { badge } from "../../../../ui/content/badge";
 import { rowsNote } from "../../../../ui/content/rows";
 import { checkBox } from "../../../../ui/controls/choices";
@@ -165,7 +166,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         <p class="setting-note">Set each day for online orders. Turn on Closed to stop orders for that day.</p>
       </div>
       <div>
-        ${guestsNow(view, known)}
+        ${guestsNow(view, known)}${unpricedNote(chosen)}
         ${textField({
           label: "Stripe Checkout (Card):",
           name: "onlineOrderPaymentLink",
@@ -215,6 +216,14 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     },
   };
 };
+
+function unpricedNote(viewId: string): TemplateResult | "" {
+  const names = unpricedOf(viewId);
+  if (names.length === 0) return "";
+  return html`<p class="online-now" role="alert">
+    ${badge("unpaid", "Not sold")}<span>Correct the price of ${joinNames(names)}: it is no number.</span>
+  </p>`;
+}
 
 /** What holds, whatever was typed since. */
 function guestsNow(view: Record<string, unknown>, settings: Record<string, unknown>): TemplateResult {

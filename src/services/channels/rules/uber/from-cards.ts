@@ -1,15 +1,16 @@
 import type { Cents } from "../../../../base/money";
 import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
+import { namedPageOf } from "../../../menu/rules/cards/behavior";
 import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
-import { readMenuPrice } from "../../../menu/rules/prices";
+import { readMenuPrice, storedPriceOf } from "../../../menu/rules/prices";
 import { addOnGroup, MEASURES } from "../../../menu/rules/quick/quick-tree";
 import { isOpener } from "../../../menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { choicesOfQuickGroups, pagesOfQuickMenu, sellsQuickItems } from "./from-quick-menu";
 import {
-  behaviorOf,
   type Card,
   countOf,
+  doesOnline,
   fieldOf,
   isDirectOption,
   isDish,
@@ -34,7 +35,7 @@ import {
   textIn,
   toUberMinorPrice,
 } from "./payload";
-import type { UberCategory, UberItem, UberMenuPayload } from "./types";
+import type { UberCategory, UberEntity, UberItem, UberMenuPayload } from "./types";
 
 /** The menu of a view as a platform takes it, and what its form has no words for. */
 export interface UberMenu {
@@ -42,6 +43,8 @@ export interface UberMenu {
   unsaid: Unsaid[];
   /** By the ids of the payload's items. */
   known: ReadonlyMap<string, KnownItem>;
+  /** Dishes that are left out, as nobody can read what they cost. */
+  unreadable: string[];
 }
 
 /** The dish is sold there without it. */
@@ -52,31 +55,39 @@ export interface Unsaid {
 
 interface Work extends Pages {
   draft: Draft;
-  /** Dishes with a price that could be anything. */
-  unreadable: Set<string>;
+  /** Dishes with a price that could be anything, once for each such price. */
+  unreadable: string[];
+  isAsAtTill: boolean;
   unsaid: Map<string, Unsaid>;
 }
 
-/** Fails when there is nothing to sell, and names the dishes whose prices nobody can read. */
+/** Fails when there is nothing to sell. */
 export function buildUberMenuPayloadFromViewState(view: ViewMenu): UberMenu {
   const work: Work = {
     ...pagesOf(view),
     draft: startDraft(),
-    unreadable: new Set(),
+    unreadable: [],
+    isAsAtTill: view.isAsAtTill === true,
     unsaid: new Map(),
   };
   const { draft, unreadable, unsaid } = work;
   for (const [index, category] of work.categories.entries()) addCategory(work, category, index + 1);
   if (draft.items.length === 0) addLooseDishes(work);
-  if (unreadable.size > 0) throw new Error(`Unreadable price: ${[...unreadable].join(", ")}`);
   if (draft.categories.length === 0) {
+    refuseUnreadable(unreadable);
     throw new Error("No valid items found in selected view for Uber menu upload.");
   }
   return {
     payload: finishDraft(draft, { viewId: view.viewId, name: "POS", days: SUNDAY_FIRST }),
     unsaid: [...unsaid.values()],
     known: draft.known,
+    unreadable: [...new Set(unreadable)],
   };
+}
+
+/** Without them a store would lose these dishes, so their owner corrects them first. */
+export function refuseUnreadable(dishes: readonly string[]): void {
+  if (dishes.length > 0) throw new Error(`Unreadable price: ${[...new Set(dishes)].join(", ")}`);
 }
 
 const knownOf = (card: Card): KnownItem => ({
@@ -142,7 +153,7 @@ function addCategory(work: Work, category: MenuCategory, place: number): void {
       fieldOf(category, "note", "notes"),
       fieldOf(card, "note", "notes"),
     );
-    return entityOf(addDish(work, card, seed, source));
+    return addDish(work, card, seed, source);
   });
   closeCategory(work.draft, { id, title: textIn(title, 120), entities });
 }
@@ -154,7 +165,7 @@ function closeCategory({ categories }: Draft, category: UberCategory): void {
 /** A menu whose categories lead nowhere has its dishes in pages that no card opens. */
 function addLooseDishes(work: Work): void {
   const pages = Object.keys(work.submenus);
-  const opened = new Set(pages.flatMap((page) => cardsOf(work.submenus, page).map(pageOf)));
+  const opened = new Set(pages.flatMap((page) => cardsOf(work.submenus, page).map(namedPageOf)));
   const ids = new Set<string>();
   const dishes = pages
     .filter((page) => !opened.has(page))
@@ -165,9 +176,9 @@ function addLooseDishes(work: Work): void {
       ids.add(id);
       return isNew && isDish(card);
     });
-  const entities = dishes.map((card) => {
+  const entities = dishes.flatMap((card) => {
     const id = textOf(card.id);
-    return entityOf(addDish(work, card, id, packExternalData(`source_card:${id}`, "fallback")));
+    return addDish(work, card, id, packExternalData(`source_card:${id}`, "fallback"));
   });
   if (entities.length === 0) return;
   const id = takeId(work.draft, "cat", "cat_pos_fallback");
@@ -179,32 +190,33 @@ const PICKUP_PRICES = [
   ...["pickupPrice", "pricePickup", "uberPickupPrice", "pickup_price"],
   ...["inStorePrice", "in_store_price"],
 ];
-const TILL_PRICES = ["price", "basePrice", "cloudPrice", "totalPrice"];
 
 /** In cents. `dish` is named when nobody can read it. */
 function priceOf({ unreadable }: Work, dish: string, stored: unknown): Cents {
   const price = readMenuPrice(stored);
-  if (price === undefined) unreadable.add(dish);
+  if (price === undefined) unreadable.push(dish);
   return toUberMinorPrice(price ?? 0);
 }
 
-/** The first price of its own that a card has for this way of selling; an emptied field is none. */
+/** The first price of its own that a card has for this way of selling; an emptied field is none. Our own page has the till's. */
 function ownPrice(work: Work, dish: string, card: Card, names: readonly string[]): Cents | undefined {
+  if (work.isAsAtTill) return undefined;
   const fields = recordOf(card);
   const name = names.find((each) => textOf(fields[each]) !== "" && !((readMenuPrice(fields[each]) ?? 0) < 0));
   return name === undefined ? undefined : priceOf(work, dish, fields[name]);
 }
 
 function cardPrice(work: Work, dish: string, card: Card): Cents {
-  const fields = recordOf(card);
-  const name = TILL_PRICES.find((each) => fields[each] !== undefined && fields[each] !== null);
-  return ownPrice(work, dish, card, DELIVERY_PRICES) ?? priceOf(work, dish, name && fields[name]);
+  return ownPrice(work, dish, card, DELIVERY_PRICES) ?? priceOf(work, dish, storedPriceOf(card));
 }
 
 const pictureOf = (card: Card) => fieldOf(card, "imageUrl", "image", "photo");
 
-function addDish(work: Work, card: Card, seed: string, source: string): UberItem {
+/** Nothing for a dish with a price that nobody can read. */
+function addDish(work: Work, card: Card, seed: string, source: string): UberEntity | [] {
+  const { draft, unreadable } = work;
   const title = titleOf(card);
+  const [items, groups, unread] = [draft.items.length, draft.groups.length, unreadable.length];
   const item = addItem(work.draft, {
     seed,
     title,
@@ -224,11 +236,18 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberItem
     (group) => addGroup(work.draft, group) ?? [],
   );
   if (ids.length > 0) item.modifier_group_ids = { ids };
-  return item;
+  if (unreadable.length === unread) return entityOf(item);
+  draft.items.length = items;
+  draft.groups.length = groups;
+  return [];
 }
 
-const isOptionalChoice = (card: Card) =>
-  behaviorOf(card) === "CHOICE" && !countOf(recordOf(card.rules).minNumber);
+const isOptionalChoice = (card: Card) => doesOnline(card) === "choice" && leastOf(card) === 0;
+
+function leastOf({ rules, required }: Card): number {
+  const least = countOf(recordOf(rules).minNumber) ?? 0;
+  return readFlag(required) ? Math.max(1, least) : least;
+}
 
 interface Dish {
   item: UberItem;
@@ -240,10 +259,10 @@ interface Dish {
 /** First the choices, then what is had in three measures, then all single cards. Positions count all cards. */
 function groupsOf(work: Work, dish: Dish): GroupDraft[] {
   const placed = dish.cards.map((card, index) => ({ card, place: index + 1 }));
-  const those = (behavior: string) => placed.filter(({ card }) => behaviorOf(card) === behavior);
+  const those = (does: string) => placed.filter(({ card }) => doesOnline(card) === does);
   return [
-    ...those("CHOICE").map(({ card, place }) => choiceGroup(work, dish, card, place)),
-    ...those("OPTIONAL_WITH_LEVEL").map(({ card, place }) => measureGroup(work, dish, card, place)),
+    ...those("choice").map(({ card, place }) => choiceGroup(work, dish, card, place)),
+    ...those("measures").map(({ card, place }) => measureGroup(work, dish, card, place)),
     ...directGroups(work, dish),
   ];
 }
@@ -266,13 +285,14 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: numbe
     title: fieldOf(card, "title", "name", "choiceKey"),
     source: packExternalData(`item:${item.id}`, `choice_key:${key}`),
     ...limitsOf(card.rules, options.length),
+    least: leastOf(card),
   };
 }
 
 type Limits = Pick<GroupDraft, "least" | "most" | "mostKinds" | "mostOfOne">;
 
 /** Here a limit that is set to 0 is none. */
-function limitsOf(stored: unknown, count: number): Limits {
+function limitsOf(stored: unknown, count: number): Omit<Limits, "least"> {
   const rules = recordOf(stored);
   const allowMultiple = Boolean(rules.allowMultiple);
   const usual = allowMultiple ? 0 : 1;
@@ -281,12 +301,11 @@ function limitsOf(stored: unknown, count: number): Limits {
   const isUnlimited =
     ("maxQuantity" in rules && maxQuantity === 0) || ("maxOptions" in rules && maxOptions === 0);
   const portions = isUnlimited ? count : Math.max(1, maxQuantity);
-  const least = countOf(rules.minNumber) ?? 0;
   if (allowMultiple) {
-    return { least, most: portions, mostOfOne: portions, ...(maxOptions > 0 && { mostKinds: maxOptions }) };
+    return { most: portions, mostOfOne: portions, ...(maxOptions > 0 && { mostKinds: maxOptions }) };
   }
   const most = isUnlimited ? count : maxOptions || portions;
-  return { least, most, mostKinds: most, mostOfOne: 1 };
+  return { most, mostKinds: most, mostOfOne: 1 };
 }
 
 const AT_MOST_ONE: Limits = { least: 0, most: 1, mostKinds: 1, mostOfOne: 1 };
@@ -308,7 +327,7 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: numb
       seed: `${item.id}_lvl_${place}_${measure}`,
       title: firstText(levels[measure], `Level ${index + 1}`),
       // a measure without a price of its own costs what the extra does
-      price: priceOf(work, title, levels[priced] ?? card.price),
+      price: priceOf(work, title, levels[priced] ?? storedPriceOf(card)),
       source,
       known: { ...knownOf(card), ...readKitchenTexts({ ...measures[index] }) },
     };
@@ -326,6 +345,8 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: numb
 function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraft[] {
   const picks = new Map<string, { options: ItemDraft[]; limits: Limits }>();
   const extras: ItemDraft[] = [];
+  // beside a step the dish can be had without any of them
+  const isFinished = cards.some((card) => doesOnline(card) === "step");
   for (const [index, card] of cards.filter(isDirectOption).entries()) {
     const id = textOf(card.id);
     const option: ItemDraft = {
@@ -337,8 +358,8 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
       source: packExternalData(`item:${item.id}`, `source_card:${id || index + 1}`),
       known: knownOf(card),
     };
-    const { level = "", isRequired = true } = card.pick ?? {};
-    if (behaviorOf(card) === "OPTIONAL") extras.push(option);
+    const { level = "", isRequired = !isFinished } = card.pick ?? {};
+    if (doesOnline(card) === "extra") extras.push(option);
     else if (picks.has(level)) picks.get(level)!.options.push(option);
     else picks.set(level, { options: [option], limits: isRequired ? EXACTLY_ONE : AT_MOST_ONE });
   }
@@ -356,18 +377,16 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
 }
 
 function noteUnsaid(work: Work, card: Card, dish: string): void {
-  const behavior = behaviorOf(card);
   noteNext(work, card, dish);
   const isDefault = [card, ...(card.options ?? [])].some((each) => readFlag(each?.default));
   if (isDefault) note(work, dish, "defaults");
   if (card.isOfOnePick) note(work, dish, "choices of one pick");
-  const isSaid = ["NEXT", "NOTE", "CHOICE", "OPTIONAL_WITH_LEVEL"].includes(behavior) || isDirectOption(card);
-  if (!isSaid && leadsOn(work, card)) note(work, dish, "a deeper page");
+  if (doesOnline(card) !== "step" && !isDirectOption(card) && leadsOn(work, card))
+    note(work, dish, "a deeper page");
 }
 
 function noteNext(work: Work, card: Card, dish: string): void {
-  const isStep = behaviorOf(card) === "NEXT" && card.nextAction !== "ADD_TO_CART";
-  if (isStep && leadsOn(work, card)) note(work, dish, "a page behind NEXT");
+  if (doesOnline(card) === "step" && leadsOn(work, card)) note(work, dish, "a page behind NEXT");
 }
 
 const leadsOn = ({ submenus }: Work, card: Card) => cardsOf(submenus, pageOf(card)).length > 0;

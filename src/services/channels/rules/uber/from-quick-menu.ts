@@ -44,7 +44,9 @@ export function pagesOfQuickMenu(view: ViewMenu, before: readonly MenuCategory[]
     const cards = below.flatMap((dish): Card | [] => {
       if (listed.has(dish.id) && !view.isAsAtTill) return [];
       listed.add(dish.id);
-      return dishCard(quick, pages, dish, id) ?? [];
+      // a guest of ours chooses what belongs to the category in which the dish stands
+      const above = view.isAsAtTill ? [id] : [...parentsOf(dish), id];
+      return dishCard(quick, pages, dish, above) ?? [];
     });
     if (cards.length === 0) return;
     pages.submenus[submenuId] = { cards };
@@ -142,12 +144,12 @@ function priceAbove({ price }: QuickItem, paid: number): number | undefined {
 }
 
 /** Nothing for what only leads on to an empty level. */
-function dishCard(quick: Quick, pages: Pages, dish: QuickItem, category: string): Card | undefined {
+function dishCard(quick: Quick, pages: Pages, dish: QuickItem, above: readonly string[]): Card | undefined {
   const title = nameOf(dish);
   const below = itemsBelow(quick, dish.id);
   const opens = behaves(dish, "OPEN_LEVEL");
   if (title === "" || (opens && priceOf(dish) <= 0 && below.length === 0)) return undefined;
-  const levels = levelsBelow(quick, dish, below, category);
+  const levels = levelsBelow(quick, dish, below, above);
   const sizes = levels.get(2);
   // without a price of its own it costs what its lowest size does
   const isDerived = opens && priceOf(dish) <= 0 && sizes?.isRequired === true;
@@ -165,9 +167,10 @@ function dishCard(quick: Quick, pages: Pages, dish: QuickItem, category: string)
     behavior: "ADD_TO_CART",
     ...readKitchenTexts({ ...dish }),
   };
-  const cards = cardsBelow(quick, { dish, below, levels, paid, category });
+  const cards = cardsBelow(quick, { dish, below, levels, paid, above });
   if (cards.length === 0) return card;
-  const submenuId = `qbase_${normalizeUberEntityId(dish.id, "qbase")}`;
+  let submenuId = `qbase_${normalizeUberEntityId(dish.id, "qbase")}`;
+  while (Object.hasOwn(pages.submenus, submenuId)) submenuId += "'";
   pages.submenus[submenuId] = { cards };
   return { ...card, behavior: "OPEN_SUBMENU", submenuId };
 }
@@ -183,7 +186,8 @@ interface Below {
   levels: ReadonlyMap<number, Level>;
   /** What the guest pays for the lowest size anyway. */
   paid: number;
-  category: string;
+  /** The categories in which it is offered. */
+  above: readonly string[];
 }
 
 /** What is picked below a dish, by the rank of its level. What is added belongs to none. */
@@ -191,7 +195,7 @@ function levelsBelow(
   quick: Quick,
   dish: QuickItem,
   below: readonly QuickItem[],
-  category: string,
+  above: readonly string[],
 ): Map<number, Level> {
   const found = new Map<number, QuickItem[]>();
   for (const item of below) {
@@ -204,7 +208,7 @@ function levelsBelow(
   let isSold = isDirect(dish) || found.size === 0;
   for (const [rank, items] of [...found].sort(([one], [other]) => one - other)) {
     const isAsked = !isSold || quick.requiredLevels.includes(items[0]!.level);
-    const isRequired = isAsked && isMetByAll(items.flatMap(parentsOf), { dish, levels, category });
+    const isRequired = isAsked && isMetByAll(items.flatMap(parentsOf), { dish, levels, above });
     levels.set(rank, { items, isRequired });
     isSold ||= items.some((item) => isDirect(item) || isLast(item));
   }
@@ -223,19 +227,19 @@ function rankBelow({ level }: QuickItem): number {
  */
 function isMetByAll(
   parents: readonly string[],
-  { dish, levels, category }: Pick<Below, "dish" | "levels" | "category">,
+  { dish, levels, above }: Pick<Below, "dish" | "levels" | "above">,
 ): boolean {
   if (parents.length === 0) return true;
   const under = new Set(parents);
-  if ([dish.id, category, ...parentsOf(dish)].some((id) => under.has(id))) return true;
+  if ([dish.id, ...above].some((id) => under.has(id))) return true;
   return [...levels.values()].some(
     ({ items, isRequired }) => isRequired && items.every(({ id }) => under.has(id)),
   );
 }
 
 function cardsBelow(quick: Quick, around: Below): Card[] {
-  const { dish, below, levels, category } = around;
-  const reachable = new Set([dish.id, ...parentsOf(dish), category]);
+  const { dish, below, levels, above } = around;
+  const reachable = new Set([dish.id, ...above]);
   for (const item of below) for (const id of [item.id, ...parentsOf(item)]) reachable.add(id);
   const groups = groupsFor(quick, reachable, around);
   const selector = selectorOf(quick, around);
@@ -311,7 +315,7 @@ function selectorOf(quick: Quick, { dish, levels, paid }: Below): Card | undefin
 type OfferedGroup = QuickCustomization & { isOfOnePick: boolean };
 
 /** The groups that these ids lead to, then those of every dish; of equal ones the first. */
-function groupsFor(quick: Quick, ids: Iterable<string>, around: Pick<Below, "dish" | "levels" | "category">) {
+function groupsFor(quick: Quick, ids: Iterable<string>, around: Pick<Below, "dish" | "levels" | "above">) {
   const found = new Set<QuickCustomization>();
   for (const id of ids) for (const group of quick.groupsOf.get(id) ?? []) found.add(group);
   for (const group of quick.global) found.add(group);
@@ -363,7 +367,7 @@ export function choicesOfQuickGroups(view: ViewMenu): Pages["choicesOf"] {
     const dish: QuickItem = { id, level: "level1" };
     const taken = new Set(page.flatMap((other) => [textOf(other.id), textOf(other.choiceKey)]));
     const known = new Set(page.map((other) => signatureOfGroup(other, titleOf(other))));
-    return groupsFor(quick, ids, { dish, levels: new Map(), category: "" }).flatMap((group, index) => {
+    return groupsFor(quick, ids, { dish, levels: new Map(), above: [] }).flatMap((group, index) => {
       const made = groupCard(group, group.id, index + 1);
       const cardId = `quick_choice_${normalizeUberEntityId(group.id, "qchoice")}`;
       const isThere =

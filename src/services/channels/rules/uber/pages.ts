@@ -1,6 +1,7 @@
 import { readNumber } from "../../../../base/money";
-import { firstText, recordOf, textOf } from "../../../../base/text";
-import { isCategoryLikeCard, type Menu } from "../../../menu/rules/cards/join";
+import { firstText, recordOf } from "../../../../base/text";
+import { doesOf, pageOf as pageOfCard } from "../../../menu/rules/cards/behavior";
+import type { Menu } from "../../../menu/rules/cards/join";
 import type {
   MenuCard,
   MenuCategory,
@@ -45,28 +46,24 @@ export function fieldOf(entry: object, ...names: string[]): string {
   return firstText(...names.map((name) => fields[name]));
 }
 
-export const titleOf = (card: Card) => fieldOf(card, "title", "name", "label");
+export { nameOf as titleOf } from "../../../menu/rules/cards/behavior";
 
-export const behaviorOf = ({ behavior }: Card) => textOf(behavior).toUpperCase();
+export const doesOnline = (card: Card) => doesOf(card, "online");
 
 /** The page that a card opens; empty for none. */
-export function pageOf(card: Card): string {
-  return fieldOf(card, "submenuId", "targetSubmenuId", "targetSubmenu", "openSubmenuId");
-}
+export const pageOf = (card: Card) => pageOfCard(card, "online");
 
-const NO_DISHES = new Set(["NEXT", "CHOICE", "CATEGORY", "OPTIONAL", "OPTIONAL_WITH_LEVEL", "NOTE"]);
-
-/** Among the cards of a category. Its price plays no part. */
+/** Among the cards of a category. */
 export function isDish(card: Card): boolean {
-  return !isCategoryLikeCard(card) && titleOf(card) !== "" && !NO_DISHES.has(behaviorOf(card));
+  const does = doesOnline(card);
+  if (does === "sells without a page") return pageOf(card) === "";
+  return does === "sells" || does === "opens" || does === "opens or sells";
 }
-
-const NO_OPTIONS = new Set(["NEXT", "CHOICE", "CATEGORY", "OPTIONAL_WITH_LEVEL", "NOTE"]);
 
 /** Among the cards of a dish: one that is an option by itself. */
 export function isDirectOption(card: Card): boolean {
-  if (isCategoryLikeCard(card) || titleOf(card) === "" || NO_OPTIONS.has(behaviorOf(card))) return false;
-  return behaviorOf(card) !== "OPEN_SUBMENU" || pageOf(card) === "";
+  const does = doesOnline(card);
+  return does === "extra" || (isDish(card) && (does !== "opens" || pageOf(card) === ""));
 }
 
 /** A whole number; an emptied field is 0, nothing stands for a missing one and for what is no number. */

@@ -1,6 +1,6 @@
 import type { CustomizationRules, QuickCustomization } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { behaviorOf, type Card, countOf, fieldOf, titleOf } from "./pages";
+import { type Card, countOf, doesOnline, fieldOf, titleOf } from "./pages";
 
 /** Groups of options as a quick menu has them, and which of them say the same. */
 
@@ -67,6 +67,6 @@ export function signatureOfGroup(
 }
 
 export function signatureOfCard(card: Card): string {
-  if (behaviorOf(card) === "CHOICE") return `choice||${signatureOfGroup(card, titleOf(card))}`;
+  if (doesOnline(card) === "choice") return `choice||${signatureOfGroup(card, titleOf(card))}`;
   return ["direct", card.id, titleOf(card).toLowerCase(), priceOf(card).toFixed(2)].join("||");
 }

@@ -104,7 +104,10 @@ function expectSame(payload: UberMenuPayload, { line, isComplete }: Sold): void 
 function randomCards(random: Random): Menu {
   const price = () => random.pick([0, 0.5, 1.15, 2, 3.25]);
   const kioskSubmenus: Menu["kioskSubmenus"] = {};
+  // a card that did something else once still has what that needed
+  const once = { submenuId: "once", choiceKey: "once", required: true, options: [{ id: "o", label: "o" }] };
   const card = (id: string, behavior: CardBehavior, own: Partial<MenuCard>): MenuCard => ({
+    ...(random.chance(0.3) && once),
     id,
     title: id,
     behavior,
@@ -129,6 +132,7 @@ function randomCards(random: Random): Menu {
       ...(random.chance(0.5) ? sizes : [card(`${dish} done`, "NEXT", step)]),
     ];
   };
+  kioskSubmenus.once = { id: "once", cards: optionsOf("once") };
   const categories = ["food", "drinks"].map((id) => ({ id, name: id }));
   for (const { id } of categories) {
     const cards = ["x", "y", "z"].map((name) => {

@@ -1,4 +1,3 @@
-import { parseMoney } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../customization-rules";
 import type { MenuMaps } from "../menu-bundle";
@@ -13,7 +12,9 @@ import type {
   QuickLevel,
 } from "../menu-types";
 import { normalizeEntityPlacement } from "../places/placement";
-import { isAddOn, QUICK_LEVELS } from "../quick/quick-levels";
+import { priceOf, storedPriceOf } from "../prices";
+import { QUICK_LEVELS } from "../quick/quick-levels";
+import { doesOf, nameOf, pageOf } from "./behavior";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -56,7 +57,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     for (const card of cards) {
       const target = targetOf(card);
       if (isFinish(card)) continue;
-      if (amountOf(card) > 0 || target === "") ids.set(card, addRecord(card, [page.id], 1));
+      if (isDish(card) || target === "") ids.set(card, addRecord(card, [page.id], 1));
       else if (!above.includes(target)) addPageBehind(card, target, page, [...above, target]);
     }
     for (const step of cards.filter(isFinish)) {
@@ -89,29 +90,26 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     }
     noteHome(id, homes.get(card));
     // a tab that only the category names is no card
-    addPage(behind, cardsOf(target), above, behaviorOf(card) === "OPEN_SUBMENU" ? card : undefined);
+    addPage(behind, cardsOf(target), above, doesOf(card, "till") === "opens" ? card : undefined);
   }
 
   function addRecord(card: MenuCard, parents: readonly string[], rank: number, needs?: string[]): string {
     const level = QUICK_LEVELS[rank]!;
-    const behavior = behaviorOf(card);
-    if (behavior === "CHOICE") {
+    const does = doesOf(card, "till");
+    if (does === "choice") {
       const { id } = hang(customizations, choiceOf(card, level), parents);
       noteHome(id, homes.get(card));
       return id;
     }
     const target = targetOf(card);
-    const isSold = behavior === "ADD_TO_CART" || (behavior === "NEXT" && target === "");
+    const isSold = does === "sells" || isFinish(card);
     const item: QuickItem = {
       id: card.id,
       title: nameOf(card),
-      price: amountOf(card),
+      // one that nobody can read stays as it is: the rules sell no such dish
+      price: priceOf(card) ?? (storedPriceOf(card) as number),
       level,
-      behavior: isAddOn({ behavior })
-        ? (behavior as QuickBehavior)
-        : isSold
-          ? "ADD_TO_CART_DIRECT"
-          : "OPEN_LEVEL",
+      behavior: ADD_ONS[does] ?? (isSold ? "ADD_TO_CART_DIRECT" : "OPEN_LEVEL"),
       ...pick(card, KEPT),
       ...(needs && { ofCards: { needs } }),
     };
@@ -236,34 +234,16 @@ function inOrder(cards: readonly MenuCard[]): MenuCard[] {
   return cards.filter(({ id }) => textOf(id) !== "").sort((one, other) => cellOf(one) - cellOf(other));
 }
 
-const nameOf = ({ id, title, name, label }: MenuCard) => firstText(title, name, label, id);
-const amountOf = ({ price }: MenuCard) => parseMoney(price) ?? 0;
+const ADD_ONS: Partial<Record<ReturnType<typeof doesOf>, QuickBehavior>> = {
+  extra: "OPTIONAL",
+  measures: "OPTIONAL_WITH_LEVEL",
+};
 
-/** What a tap on the card does. One that says nothing and has a price is sold. */
-export function behaviorOf(card: MenuCard): string {
-  const behavior = textOf(card.behavior);
-  if (behavior === "TOGGLE" || behavior === "ADD_TO_CART_DIRECT") return "ADD_TO_CART";
-  return behavior === "" && amountOf(card) > 0 ? "ADD_TO_CART" : behavior;
-}
-
-/** The submenu that the card opens; empty for one that does something else. */
-function targetOf(card: MenuCard): string {
-  const behavior = behaviorOf(card);
-  if (behavior === "ADD_TO_CART" || behavior === "CHOICE" || isAddOn({ behavior })) return "";
-  if (behavior === "NEXT" && card.nextAction === "ADD_TO_CART") return "";
-  return firstText(
-    card.targetSubmenuId,
-    card.submenuId,
-    card.openSubmenuId,
-    card.targetSubmenu2Id,
-    card.submenu2Id,
-  );
-}
-
-const isNoStep = (card: MenuCard) => behaviorOf(card) !== "NEXT";
+const targetOf = (card: MenuCard) => pageOf(card, "till");
+const isNoStep = (card: MenuCard) => doesOf(card, "till") !== "step";
 const isFinish = (card: MenuCard) => !isNoStep(card) && targetOf(card) === "";
 const isDish = (card: MenuCard) =>
-  amountOf(card) > 0 && isNoStep(card) && !isAddOn({ behavior: behaviorOf(card) });
+  (priceOf(card) ?? 1) > 0 && !["step", "leads", "extra", "measures"].includes(doesOf(card, "till"));
 
 /** The groups that need a choice before this step, by their cards. */
 function neededBy(step: MenuCard, ids: ReadonlyMap<MenuCard, string>): string[] {
@@ -274,7 +254,7 @@ function neededBy(step: MenuCard, ids: ReadonlyMap<MenuCard, string>): string[] 
 function isNeededBy({ dependsOnChoiceKeys }: MenuCard, card: MenuCard): boolean {
   const key = textOf(card.choiceKey);
   const isRequired =
-    behaviorOf(card) === "CHOICE" && card.required === true && key !== "" && card.options?.length;
+    doesOf(card, "till") === "choice" && card.required === true && key !== "" && card.options?.length;
   return Boolean(isRequired) && (dependsOnChoiceKeys ?? []).some((other) => textOf(other) === key);
 }
 

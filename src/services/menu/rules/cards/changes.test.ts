@@ -107,6 +107,18 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   expect(allLeft).toEqual(row.left ?? []);
 });
 
+test("a choice that is pasted beside its like is another one, with the step that waits for it", () => {
+  const side = { id: "side", behavior: "CHOICE", choiceKey: "side" } as MenuCard;
+  const next = { id: "next", behavior: "NEXT", dependsOnChoiceKeys: ["side", "size"] } as MenuCard;
+  const menu = joinMenu({ menustate: { kioskSubmenus: { box: { id: "box", cards: [side, next] } } } });
+  const pasted = pasteCards(menu, copyCards(menu, [side, next]), { submenuId: "box", title: "Box" }, newId);
+  expect(pasted.kioskSubmenus.box!.cards).toEqual([
+    ...[side, next],
+    { ...side, id: "card_side", choiceKey: "side_2" },
+    { ...next, id: "card_next", dependsOnChoiceKeys: ["side_2", "size"] },
+  ]);
+});
+
 test("copied cards stand where they stood, also those of older menus, and print where there is a printer", () => {
   const { cards } = beforePaste(
     { cards: [{ id: "a", cellNumber: 11, extraPrinterRoutes: ["grill", "bar"] }, { id: "b" }], submenus: {} },

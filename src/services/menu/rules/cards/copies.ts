@@ -1,7 +1,7 @@
-import { parseMoney } from "../../../../base/money";
-import { firstText } from "../../../../base/text";
+import { firstText, textOf } from "../../../../base/text";
 import { createSafeDocumentId } from "../document-id";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { priceOf } from "../prices";
 import { emptyList } from "./changes";
 import { CATEGORY, isCategoryLikeCard, type Menu } from "./join";
 import { linkOf, linkOfId, relink } from "./links";
@@ -59,8 +59,10 @@ export function pasteCards(
   if (!isMain) {
     const { submenuId, title } = place;
     const into = menu.kioskSubmenus[submenuId] ?? { id: submenuId, name: title };
+    const there = into.cards ?? [];
     const pasted = entries.map(({ card, id }) => asCard(card, id, ids, newId));
-    withCopies.kioskSubmenus[submenuId] = { ...into, cards: [...(into.cards ?? []), ...pasted] };
+    const cards = [...there, ...withOwnKeys(pasted, there)];
+    withCopies.kioskSubmenus[submenuId] = { ...into, cards };
     return withCopies;
   }
   const categories = entries.map(({ card, id }) => {
@@ -85,7 +87,7 @@ export function pasteCards(
 
 /** What has a price is ordered, also where it opens something first. */
 function onlyOpens(card: MenuCard | MenuCategory): boolean {
-  return isCategoryLikeCard(card) || !((parseMoney(card.price) ?? 0) > 0);
+  return isCategoryLikeCard(card) || priceOf(card) === 0;
 }
 
 /** Options too: the cloud finds their prices by their ids. */
@@ -94,6 +96,27 @@ function copyCard(card: MenuCard, ids: ReadonlyMap<string, string>, newId: NewId
     return { ...option, id: newId("opt", firstText(option.id, option.label, index)) };
   });
   return { ...relink(card, ids), id: newId("card", card.id), ...(options && { options }) };
+}
+
+/** Choices with one key are one: a second side would take the place of the first. */
+function withOwnKeys(pasted: readonly MenuCard[], there: readonly MenuCard[]): MenuCard[] {
+  const keys = new Map(pasted.map(({ choiceKey }) => [textOf(choiceKey), freeChoiceKey(there, choiceKey)]));
+  return pasted.map((card) => ({
+    ...card,
+    ...(card.choiceKey && { choiceKey: keys.get(textOf(card.choiceKey))! }),
+    ...(card.dependsOnChoiceKeys && {
+      dependsOnChoiceKeys: card.dependsOnChoiceKeys.map((key) => keys.get(textOf(key)) ?? key),
+    }),
+  }));
+}
+
+/** The key, or one like it that no card of the page has. */
+export function freeChoiceKey(cards: readonly MenuCard[], wanted: unknown): string {
+  const key = textOf(wanted);
+  const taken = new Set(cards.map(({ choiceKey }) => textOf(choiceKey)));
+  let free = key;
+  for (let count = 2; key !== "" && taken.has(free); count++) free = `${key}_${count}`;
+  return free;
 }
 
 function asCard(

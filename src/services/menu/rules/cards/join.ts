@@ -1,6 +1,7 @@
-import { parseMoney } from "../../../../base/money";
-import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import type { MenuCard, MenuCategory, MenuData, MenuState, MenuSubmenu } from "../menu-types";
+import { priceOf } from "../prices";
+import { namedPageOf, saysCategory } from "./behavior";
 
 /**
  * A menu of cards stands in several documents, under names of several ages. Whoever reads or changes one has it in one
@@ -79,15 +80,12 @@ export const CATEGORY = { behavior: "CATEGORY", isCategory: true, type: "categor
 /** Whether it is a category: it says so, or it only opens a submenu. */
 export function isCategoryLikeCard(entry: MenuCard | MenuCategory): boolean {
   if (!isRecord(entry)) return false;
-  const { id, behavior, isCategory, type, price }: Fields = entry;
-  if (wordOf(behavior) === "category" || isCategory === true || wordOf(type) === "category") return true;
-  if (textOf(id).startsWith("cat_")) return true;
-  const { name, title, label, submenuId, targetSubmenuId, openSubmenuId }: Fields = entry;
-  const { choiceKey, options, levels }: Fields = entry;
+  if (saysCategory(entry)) return true;
+  const { name, title, label, behavior, choiceKey, options, levels }: Fields = entry;
   return (
     firstText(name, title, label) !== "" &&
-    firstText(submenuId, targetSubmenuId, openSubmenuId) !== "" &&
-    !((parseMoney(price) ?? 0) > 0) &&
+    namedPageOf(entry) !== "" &&
+    (priceOf(entry) ?? 1) <= 0 &&
     !(behavior || choiceKey || options || levels)
   );
 }

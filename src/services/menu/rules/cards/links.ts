@@ -1,5 +1,6 @@
 import { firstText, textOf } from "../../../../base/text";
 import type { MenuCard, MenuCategory } from "../menu-types";
+import { namedPageOf } from "./behavior";
 import { isCategoryLikeCard } from "./join";
 
 /** Cards and categories name the submenu that they open in any of four fields. */
@@ -12,8 +13,8 @@ type Links = Partial<Record<(typeof LINKS)[number], string | null>>;
 
 /** The id of the submenu that it opens; empty when it opens none. */
 export function linkOf(entry: Entry, isCategory = isCategoryLikeCard(entry)): string {
+  if (!isCategory) return namedPageOf(entry);
   const { targetSubmenuId, submenuId, openSubmenuId, targetSubmenu } = entry;
-  if (!isCategory) return firstText(targetSubmenuId, submenuId, openSubmenuId, targetSubmenu);
   return firstText(submenuId, targetSubmenuId, openSubmenuId, targetSubmenu) || linkOfId(entry.id);
 }
 

@@ -93,6 +93,18 @@ describe("the form of a card", () => {
     expect(pricesOf(priced)).toEqual([0, 1, 1.5]);
   });
 
+  test.each<[string, unknown, Partial<CardForm>, unknown]>([
+    ["an older price that was not touched", null, {}, null],
+    ["a dish made free stays free", null, { price: "" }, 0],
+    ["a price that nobody could read is the one shown", "9,50", {}, 9.5],
+  ])("%s", (_, price, patch, saved) => {
+    const soup = { id: "steak", title: "Soup", price, basePrice: 4, behavior: "ADD_TO_CART" } as MenuCard;
+    const there = { ...menu, kioskSubmenus: { grill: { id: "grill", cards: [soup] } } };
+    const form = cardFormOf(soup, "card");
+    const entry = { ...spot, opened: { card: soup, form }, form: { ...form, ...patch } };
+    expect(cardsOf(withCardEntry(there, entry))).toEqual([{ ...soup, price: saved }]);
+  });
+
   test("puts a new dish on a free place, with the submenu that it opens", () => {
     const form: CardForm = { ...newCardForm("card"), title: " Figs ", price: "7,50" };
     const opens = { behavior: "OPEN_SUBMENU", target: NEW_SUBMENU, newSubmenu: "Sauces & Dips" } as const;

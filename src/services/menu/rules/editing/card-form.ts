@@ -3,6 +3,7 @@ import { readNumber } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
 import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { behaviorOf } from "../cards/behavior";
 import { BLACK, WHITE } from "../cards/colours";
 import { CATEGORY } from "../cards/join";
 import { linkOf, withLink } from "../cards/links";
@@ -16,6 +17,7 @@ import type {
   MenuCategory,
   MenuChoiceOption,
 } from "../menu-types";
+import { priceOf, storedPriceOf } from "../prices";
 import { defaultMeasure, MEASURES } from "../quick/quick-tree";
 import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
 import { changedFields } from "./item-form";
@@ -74,16 +76,17 @@ export const withSubmenuName = (form: CardForm): CardForm => ({
 export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): CardForm {
   const card = entry as MenuCard;
   const isCategory = kind === "category";
+  const stored = storedPriceOf(card);
   const rules = normalizeCustomizationRules(card.rules);
   const least = readFlag(card.required) ? Math.max(1, rules.minNumber) : rules.minNumber;
   const { levels } = card;
-  const behavior = (textOf(card.behavior).toUpperCase() || "ADD_TO_CART") as CardBehavior;
+  const behavior = (behaviorOf(card) || "ADD_TO_CART") as CardBehavior;
   const isStep = behavior === "NEXT";
   const options = Array.isArray(card.options) ? card.options : [];
   const title = isCategory ? firstText(card.name, card.title) : firstText(card.title, card.name);
   return {
     title,
-    price: card.price ? priceField(card.price) : "",
+    price: stored ? priceField(stored) : "",
     description: card.description ?? "",
     imageUrl: textOf(card.imageUrl),
     usesImage: textOf(card.imageUrl) !== "",
@@ -270,6 +273,10 @@ export function withCardForm<Entry extends MenuCard | MenuCategory>(
   const next = {
     ...Object.fromEntries(Object.entries(stored).filter(([name]) => !gone.includes(name))),
     ...fields,
+    // what the form makes of a price that nobody can read is a number
+    ...(priceOf(card) === undefined && { price: after.price }),
+    // without a price it would cost what older fields say
+    ...(fields.price === null && storedPriceOf({ ...card, price: null }) != null && { price: 0 }),
     ...(options !== undefined && {
       options:
         options && before.options && card.options

@@ -1,5 +1,5 @@
 import type { CustomizationRules, QuickItem } from "../menu-types";
-import { readMenuPrice } from "../prices";
+import { noPriceText, readMenuPrice } from "../prices";
 import type { StockedThing } from "../stock/out-of-stock";
 import { isDirect, rankOf } from "./quick-levels";
 import {
@@ -83,8 +83,9 @@ function finishTapped(menu: QuickMenu, picks: QuickPicks, step: QuickItem): Quic
   const { path, edit } = picks;
   const dish = menu.items.get(edit?.dish ?? path[1] ?? "");
   if (dish && dish !== step && edit) return { picks: endEdit(menu, picks), does: "end" };
-  if (dish && dish !== step && readMenuPrice(dish.price)) {
+  if (dish && dish !== step && readMenuPrice(dish.price) !== 0) {
     if (menu.isSoldOut(stockOf(dish))) return { picks, soldOut: titleOf(dish) };
+    if (readMenuPrice(dish.price) === undefined) return { picks, says: noPriceText(titleOf(dish)) };
     return { picks: { ...picks, edit: { dish: dish.id, isOpened: false } }, does: "add" };
   }
   return step.ofCards?.finishes?.isDish ? undefined : { picks, says: "Choose an item first." };
@@ -117,6 +118,8 @@ function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap 
   }
   const missing = items.find((part) => menu.isSoldOut(stockOf(part)));
   if (missing) return { picks, soldOut: titleOf(missing) };
+  const unpriced = items.find(({ price }) => readMenuPrice(price) === undefined);
+  if (unpriced) return { picks, says: noPriceText(titleOf(unpriced)) };
   return {
     picks: see(menu, picks, { path, chosen, edit: { dish: path[1]!, isOpened: false } }),
     does: "add",

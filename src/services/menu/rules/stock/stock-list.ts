@@ -1,5 +1,7 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
+import { behaviorOf, nameOf } from "../cards/behavior";
 import type { MenuCard, MenuState } from "../menu-types";
+import { priceOf } from "../prices";
 import { type StockMarks, withoutQuantity } from "./out-of-stock";
 import { keyOf, markOf, type StockedRow, TWIN } from "./stock-changes";
 
@@ -98,7 +100,7 @@ function addMenu(menu: MenuState, add: Add): void {
 
 /** Of all dishes with one name none can be had, so that is what they are known by. */
 function addDishes(cards: unknown, parent: string, add: Add): void {
-  for (const card of cardsOf(cards).filter((each) => !isOpener(each) && wordOf(each.behavior) !== "next")) {
+  for (const card of cardsOf(cards).filter((each) => !isOpener(each) && behaviorOf(each) !== "NEXT")) {
     const label = nameOf(card);
     add({ kind: "item", id: label, label, parent, ...(card.imageUrl && { imageUrl: card.imageUrl }) });
   }
@@ -126,10 +128,9 @@ function addQuickItem(item: Record<string, unknown>, categories: Map<string, str
 
 const cardsOf = (cards: unknown) =>
   Array.isArray(cards) ? (cards.filter(isRecord) as unknown as MenuCard[]) : [];
-const nameOf = (card: MenuCard) => firstText(card.title, card.name, card.label, card.id);
 /** It only leads on to its page. */
-export const isOpener = ({ behavior, price }: MenuCard) =>
-  /^(open[\s_]*submenu|category)$/i.test(textOf(behavior)) && !(Number(price) > 0);
+export const isOpener = (card: MenuCard) =>
+  ["OPEN_SUBMENU", "CATEGORY"].includes(behaviorOf(card)) && priceOf(card) === 0;
 
 /** Every preparation that is named anywhere in a document. */
 function eachPrep(tree: unknown, found: (prep: string) => void): void {

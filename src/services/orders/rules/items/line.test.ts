@@ -61,7 +61,7 @@ test("what stays on a line keeps its price there, and what comes brings its own"
   expect(getCartItemLineTotal(withPath(line, { path: [] }))).toBe(1600);
 });
 
-test("the cloud gets what the guest was told, but prices its choices itself", () => {
+test("the cloud gets what the guest was told", () => {
   const size = { id: "choice:size:large", label: "Large", price: 1.25 };
   const line = readLine({
     lineId: "line_1",
@@ -80,7 +80,7 @@ test("the cloud gets what the guest was told, but prices its choices itself", ()
     pathPrices: 1.25,
     note: "hot",
     path: [
-      { id: "choice:size:large", price: 0 },
+      { id: "choice:size:large", price: 1.25 },
       { id: "__note__", label: "hot", fontScale: 90 },
     ],
   });

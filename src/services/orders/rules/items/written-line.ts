@@ -128,8 +128,7 @@ function cloudEntry(entry: PathEntry): CloudPathEntry {
   return {
     id,
     label,
-    // the menu knows what a choice costs
-    price: id.startsWith("choice:") ? 0 : price,
+    price,
     count,
     fontScale,
     isDefault,
