@@ -35,15 +35,23 @@ function cleaned(name: string, usual: string): string {
   return name.replace(/[^\w.-]+/g, "_").replace(/^_+|_+$/g, "") || usual;
 }
 
-/** What is small already, is drawn or moves stays as it is, and so does what this browser cannot read. */
+const refuse = () => {
+  throw new Error("This picture cannot be read. Choose another one, or save it as JPEG first.");
+};
+
+/** What is small already, is drawn or moves stays as it is. */
 async function shrink(photo: File, longest: number): Promise<Blob> {
-  if (!/^image\/(jpeg|png|webp|bmp|avif)$/.test(photo.type)) return photo;
-  let picture: ImageBitmap;
-  try {
-    picture = await createImageBitmap(photo);
-  } catch {
-    throw new Error("This picture cannot be read. Choose another one, or save it as JPEG first.");
+  if (!/^image\/(jpeg|png|webp|bmp|avif)$/.test(photo.type)) {
+    const picture = new Image();
+    picture.src = URL.createObjectURL(photo);
+    // guests' browsers show no more than this one: a telephone's own kind of photo would be a gap in the menu
+    await picture
+      .decode()
+      .catch(refuse)
+      .finally(() => URL.revokeObjectURL(picture.src));
+    return photo;
   }
+  const picture = await createImageBitmap(photo).catch(refuse);
   const scale = Math.min(1, longest / Math.max(picture.width, picture.height));
   const canvas = document.createElement("canvas");
   canvas.width = Math.max(1, Math.round(picture.width * scale));

@@ -154,7 +154,10 @@ async function findView(transaction: Transaction, place: Place, { systemType }: 
     read(quickMenuMetaPathFor(place)),
     read(`branches/${place.branch}`),
   ]);
-  const isThere = view.exists() || quickMenu.exists();
+  // opening hours alone are no view yet
+  const isView =
+    [view.get("name"), view.get("systemType")].some((word) => textOf(word) !== "") || menu.exists();
+  const isThere = (view.exists() && isView) || quickMenu.exists();
   const usual = quickMenu.exists() ? "m2" : wordOf(ofBranch.get("systemType")) || "new_panel";
   if (isThere && (wordOf(view.get("systemType")) || usual) !== systemType) {
     const other = textOf(view.get("name")) || place.viewId;
@@ -185,7 +188,8 @@ async function writeView(
   const { name, description = "", systemType } = newView;
   const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
   const about = { name: name.trim(), description: description.trim(), systemType, isDefault: false };
-  transaction.set(view.ref, { ...about, ...times, ...formOf(options) }, { merge });
+  const keeps = merge || (view.exists() && !found.isThere);
+  transaction.set(view.ref, { ...about, ...times, ...formOf(options) }, { merge: keeps });
   // without a document it would show the menu that the branch had before it had views
   if (!menu.exists() && !merge) {
     const { updatedAt } = times;

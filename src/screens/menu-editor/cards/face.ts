@@ -1,5 +1,5 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
-import { doesOf } from "../../../services/menu/rules/cards/behavior";
+import { categoryNameOf, doesOf } from "../../../services/menu/rules/cards/behavior";
 import { BLACK, WHITE } from "../../../services/menu/rules/cards/colours";
 import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
@@ -59,7 +59,7 @@ const NOWHERE = { left: 0, top: 0, right: 0, bottom: 0 };
 
 export function categoryFace(menu: FlowMenu, category: MenuCategory, textSize: number): PhotoFace {
   const { id, position = NOWHERE, description, imageUrl } = category;
-  const title = firstText(category.name, category.title);
+  const title = categoryNameOf(category);
   return {
     id,
     look: "dish",

@@ -1,3 +1,4 @@
+import { categoryNameOf } from "../../../services/menu/rules/cards/behavior";
 import { linkOf } from "../../../services/menu/rules/cards/links";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
@@ -24,9 +25,9 @@ function stepOf(menu: EditorMenu, tap: CardTap): Step {
   if (shownPage(flow) !== undefined)
     return isAdminMode ? tapAsAdmin(menu, flow, tap.id) : tapCard(menu, flow, tap);
   const category = menu.main.categories?.find(({ id }) => id === tap.id);
-  const title = category?.name ?? category?.title ?? "";
-  if (!category || (!isAdminMode && menu.isSoldOut({ kind: "category", id: category.id, title })))
-    return { flow };
+  if (!category) return { flow };
+  const thing = { kind: "category" as const, id: category.id, title: categoryNameOf(category) };
+  if (!isAdminMode && menu.isSoldOut(thing)) return { flow };
   return openPage(menu, flow, linkOf(category, true));
 }
 

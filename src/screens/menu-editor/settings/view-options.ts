@@ -1,6 +1,8 @@
+import { html, type TemplateResult } from "lit-html";
 import { naturalOrder, textOf } from "../../../base/text";
 import { UnsentWrite } from "../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../services/cloud/branch-settings";
+import { getMenuState } from "../../../services/menu/menus";
 import { formatViewOptionLabel, type View } from "../../../services/menu/views";
 import { getState } from "../state";
 
@@ -54,6 +56,13 @@ export function stillShown(
     : {
         error: `"${nameOf(chosen)}" is chosen by now. Below is still "${nameOf(shown)}", until it is saved.`,
       };
+}
+
+/** Hours belong to a menu. Saved before there is one, they would be a view that no list shows. */
+export function noMenuYet(branch: string, views: readonly View[] | undefined): TemplateResult | undefined {
+  if (views?.length !== 0 || getMenuState({ branch, viewId: "main" })) return undefined;
+  return html`<div><p class="setting-note">There is no menu yet, and the hours belong to one. Make it first: in Admin Mode, "Add View".</p></div>
+    <div></div>`;
 }
 
 /** The menu that guests at the kiosks have. */

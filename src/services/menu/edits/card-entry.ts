@@ -56,10 +56,24 @@ export async function saveCard({ viewId, entry, sent, edit }: CardSave): Promise
     if (error instanceof MaybeSavedError) return { end: "unknown", sent: going };
     // this try has not gone out, and of the one before nobody has heard since
     if (sent && messageOf(error) === NO_ANSWER) return { end: "unknown", sent };
-    if (isFirestoreDocSizeExceededError(error) && (await hasMadeRoom(viewId)))
-      return { end: "refused", says: "Menu was over size. Compacted cache, please save again." };
+    if (isFirestoreDocSizeExceededError(error)) {
+      const hasRoom = !isTooLarge(viewId, going) && (await hasMadeRoom(viewId));
+      return { end: "refused", says: hasRoom ? MADE_ROOM : TOO_LARGE };
+    }
     return { end: "refused", says: `Error saving card: ${messageOf(error)}` };
   }
+}
+
+const MADE_ROOM = "Menu was over size. Compacted cache, please save again.";
+const TOO_LARGE = "This page is too large. Use smaller pictures, or move cards to another page.";
+
+/** Whether its page would be more than a document holds, also one of its own. */
+function isTooLarge(viewId: string, entry: CardEntry): boolean {
+  const menu = newestMenu(viewId);
+  if (!menu) return false;
+  const { kioskMenuData, kioskSubmenus } = withCardEntry(menu, entry);
+  const page = entry.page === undefined ? kioskMenuData : kioskSubmenus[entry.page];
+  return new Blob([JSON.stringify(page)]).size > LARGEST_DOCUMENT;
 }
 
 async function send({ viewId, entry, edit }: CardSave, made = ""): Promise<void> {
@@ -99,6 +113,9 @@ async function takeStockMarks({ page, opened, form }: CardEntry): Promise<void> 
       await renameStockMark({ kind, from: before, to: after });
   }
 }
+
+/** In bytes, with some room for the names that the cloud stores beside the fields. */
+const LARGEST_DOCUMENT = 1_000_000;
 
 async function hasMadeRoom(viewId: string): Promise<boolean> {
   try {

@@ -115,7 +115,7 @@ test.each<[string, PlacedBy, unknown, unknown, unknown, unknown]>([
   ["by its position", "position", 7, at(55, 0, 50, 0), 7, at(55, 0, 50, 0)],
   ["beyond the edges", "position", undefined, at(150, -3, 99.99, 0), 119, at(100, 0, 99.99, 0)],
   ["on the rounded edge of its row", "position", undefined, row4, 40, row4],
-  ["with an edge missing", "position", 0, { left: 5, right: 5, top: 5 }, 0, at(0, 90, 0, 91.666667)],
+  ["with an edge missing", "position", 0, { left: 5, right: 5, top: 5 }, 0, at(5, 5, 5, 0)],
   ["nowhere", "position", "", undefined, "", undefined],
 ])("a card %s", (_, prefer, cellNumber, position, cell, place) => {
   const placed = normalizeEntityPlacement({ cellNumber, position } as object, prefer);

@@ -158,7 +158,7 @@ async function save(): Promise<void> {
     change({ saving: { end: "refused", says: "The photo is still on its way. Save once it is there." } });
     return;
   }
-  const errors = checkCard(form, kindOf(panel), opened?.form.target);
+  const errors = checkCard(form, kindOf(panel), opened?.form);
   const isSound = Object.keys(errors).length === 0;
   change({ errors, isSaving: isSound, saving: undefined });
   if (!isSound) {

@@ -94,12 +94,19 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
   >`;
   // without one a card opens what it leads to, or waits for the page's next step
   const behavior = typedOf(spot).behavior ?? textOf(card.behavior).toUpperCase();
+  const isNote = behavior === "NOTE";
   const { kind, text: says } = statusOf(spot);
   return html`<div class="card-quick-edit" dir="ltr">
     ${text("Title", "title")}
     ${select("Behav", behavior, BEHAVIORS, (value) => change({ behavior: value as CardForm["behavior"] }))}
-    ${text("$", "price", "Price", "decimal")} ${text("Desc", "description")} ${text("URL", "imageUrl", "https://…")}
-    ${text("Prep", "prep", "6 wings, 1 fries")} ${text("Kitch", "printToKitchen", "kitchen short name")}
+    ${isNote ? nothing : text("$", "price", "Price", "decimal")} ${text("Desc", "description")}
+    ${
+      // a note has none of these
+      isNote
+        ? nothing
+        : html`${text("URL", "imageUrl", "https://…")} ${text("Prep", "prep", "6 wings, 1 fries")}
+            ${text("Kitch", "printToKitchen", "kitchen short name")}`
+    }
     <div class="qe-row">
       ${text("TtlClr", "titleColor", "", "color")} ${text("BgClr", "backgroundColor", "", "color")}
       ${text("Scale%", "receiptFontScale", "", "decimal")}

@@ -168,6 +168,7 @@ function merge(one: CardPatch, other: CardPatch): CardPatch {
 const CAUSES: Record<string, readonly (keyof CardPatch)[]> = {
   title: ["title"],
   price: ["price"],
+  imageUrl: ["imageUrl"],
   target: ["behavior", "nextAction"],
   choiceKey: ["choiceKey"],
   price1: ["levels"],

@@ -18,7 +18,7 @@ import { kioskLogs } from "../logs/logs";
 import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
-import { cardViewOptions, stillShown, viewChoice } from "../view-options";
+import { cardViewOptions, noMenuYet, stillShown, viewChoice } from "../view-options";
 import { paymentType } from "./payment-type";
 import { storeStarterPhoto } from "./photo";
 import "./kiosks.css";
@@ -169,6 +169,8 @@ export const kiosksSection: OpenSection = (settings) => {
     <p id="kioskStarterPhotoStatus" class="setting-status ${photoStatus.look}" role="status">${photoStatus.text}</p>`;
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
+    const none = noMenuYet(branch, views());
+    if (none) return none;
     const current = menuOf(known);
     if (current === picked) picked = undefined;
     const chosen = picked ?? current;

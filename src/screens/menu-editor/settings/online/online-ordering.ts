@@ -18,7 +18,7 @@ import { changedFields, createForm } from "../form";
 import { menuOnScreen } from "../menu-on-screen";
 import { openingHours } from "../opening-hours";
 import type { OpenSection } from "../section";
-import { kioskViewOf, onlineViewOptions, stillShown, viewChoice } from "../view-options";
+import { kioskViewOf, noMenuYet, onlineViewOptions, stillShown, viewChoice } from "../view-options";
 import { orderLink } from "./order-link";
 import { orderOut } from "./order-out";
 import { oneAtATime } from "./steps";
@@ -139,6 +139,8 @@ export const onlineOrderingSection: OpenSection = (settings) => {
   };
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
+    const none = noMenuYet(branch, views());
+    if (none) return none;
     const chosen = menuOf(known);
     menu.show(chosen);
     const view = menu.view();

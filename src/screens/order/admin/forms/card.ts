@@ -85,7 +85,7 @@ function openForm(start: CardEntry): void {
     isChanged: () => form !== start.form || sent !== undefined,
     askToLeave: () => (sent ? askToLeaveUnanswered() : undefined),
     check() {
-      errors = checkCard(withSubmenuName(form), kind, current);
+      errors = checkCard(withSubmenuName(form), kind, start.opened?.form);
       return Object.keys(errors).length === 0;
     },
     async save() {

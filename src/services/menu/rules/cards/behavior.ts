@@ -92,6 +92,10 @@ export function pageOf(card: MenuCard, where: keyof Row): string {
   return OPENS_NOTHING.has(does) || isFinish ? "" : namedPageOf(card);
 }
 
+export function categoryNameOf({ id, name, title, label }: MenuCategory & { label?: string }): string {
+  return firstText(name, title, label, id);
+}
+
 export function nameOf({
   id,
   title,

@@ -14,7 +14,7 @@ import type {
 import { normalizeEntityPlacement } from "../places/placement";
 import { priceOf, storedPriceOf } from "../prices";
 import { QUICK_LEVELS } from "../quick/quick-levels";
-import { doesOf, nameOf, pageOf } from "./behavior";
+import { categoryNameOf, doesOf, nameOf, pageOf } from "./behavior";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -134,7 +134,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     const cellNumber = categoryCell(category, index, categories.length);
     const page: QuickItem = {
       id,
-      name: firstText(category.name, category.title, id),
+      name: categoryNameOf(category),
       level: "category",
       cellNumber,
     };

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { withNewCard } from "../places/layout";
 import { beforePaste } from "./before-paste";
 import { changeDocuments, clearOut, documentsOf, moveOut, type Target } from "./changes";
 import table from "./changes-cases.json";
@@ -107,6 +108,27 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   expect(allLeft).toEqual(row.left ?? []);
 });
 
+test("what is no card is left out, and of two with one id the first stays", () => {
+  const [tea, soup] = [{ id: "tea" }, { id: "cat_soup" }];
+  const cards = [null, tea, { title: "Nobody" }, { ...tea, price: 2 }];
+  const kioskMenuData = { categories: null, cards: [soup, null, soup] };
+  const menu = joinMenu({ menustate: { kioskMenuData, kioskSubmenus: { bar: { cards } } } });
+  expect([menu.kioskMenuData, menu.kioskSubmenus.bar]).toEqual([
+    { categories: [soup], cards: [] },
+    { cards: [tea] },
+  ]);
+});
+
+test("of two new cards for one place the second gets the next", () => {
+  const shown = joinMenu({ menustate: { kioskSubmenus: { bar: { id: "bar", cards: [] } } } });
+  const withNew = (id: string) =>
+    withSubmenu(shown, "bar", (bar) => bar && { ...bar, cards: withNewCard([], { id }, 90) });
+  const now = { menustate: { ...withNew("tea") } };
+  const { write } = changeDocuments(now, shown, withNew("soup"), "there");
+  const [tea, soup] = joinMenu({ ...now, ...write }).kioskSubmenus.bar!.cards!;
+  expect([tea!.position!.left, soup!.position!.left]).toEqual([0, 50]);
+});
+
 test("a choice that is pasted beside its like is another one, with the step that waits for it", () => {
   const side = { id: "side", behavior: "CHOICE", choiceKey: "side" } as MenuCard;
   const next = { id: "next", behavior: "NEXT", dependsOnChoiceKeys: ["side", "size"] } as MenuCard;
@@ -131,10 +153,12 @@ test("copied cards stand where they stood, also those of older menus, and print 
   ]);
 });
 
-test("an Undo puts the cards of a laid out view back where they stood", () => {
+test("an Undo puts the cards of a laid out view back where they stood, and on top of each other as they lay", () => {
   const menu = joinMenu(menus.cafe!);
   const position = { left: 40, right: 20, top: 30, bottom: 10 };
   const before = withCard(menu, "sub_food", "soup", (card) => card && { ...card, position });
   const after = withPlacesOf(layOutView(before).menu, before);
-  expect(after.kioskSubmenus.sub_food!.cards!.find(({ id }) => id === "soup")).toMatchObject({ position });
+  const [cards, old] = [after, before].map(({ kioskSubmenus }) => kioskSubmenus.sub_food!.cards!);
+  expect(cards!.find(({ id }) => id === "soup")).toMatchObject({ position });
+  expect(cards!.map(({ id }) => id)).toEqual(old!.map(({ id }) => id));
 });

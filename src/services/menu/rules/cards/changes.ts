@@ -1,5 +1,8 @@
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
-import type { MenuSubmenu } from "../menu-types";
+import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { doOverlap } from "../places/card-places";
+import { END, withNewCard } from "../places/layout";
+import { positionOf } from "../places/placement";
 import { isSame } from "../same";
 import { type Documents, type Fields, isLive, joinMenu, type Menu, OWN_DOCUMENT } from "./join";
 import { linkOf } from "./links";
@@ -39,8 +42,9 @@ export function changeDocuments(
 ): DocumentChanges {
   const left: string[] = [];
   const now = joinMenu(read);
-  const next = layMenu(now, shown, wanted, left) as Menu;
-  if (left.length > 0 || next === now) return { write: {}, left };
+  const laid = layMenu(now, shown, wanted, left) as Menu;
+  if (left.length > 0 || laid === now) return { write: {}, left };
+  const next = withFreePlaces(laid, now, shown);
   const write: Documents = {};
   const inside: Record<string, MenuSubmenu | undefined> = {};
   for (const id of changedIds(now.kioskSubmenus, next.kioskSubmenus)) {
@@ -60,6 +64,49 @@ export function changeDocuments(
   const menustate = menuDocument(read, now, next, inside);
   if (menustate) write.menustate = menustate;
   return { write, left };
+}
+
+/** Two who add a card in the same moment choose the same place for it. Who comes second gets the next one. */
+function withFreePlaces(next: Menu, now: Menu, shown: Menu): Menu {
+  const place = <Card extends MenuCard | MenuCategory>(
+    [cards = [], there = [], known = []]: (readonly Card[] | undefined)[],
+    end?: number,
+  ) => {
+    const isIn = (list: readonly Card[], { id }: Card) => list.some((card) => card.id === id);
+    const others = there.filter((card) => !isIn(known, card)).flatMap((card) => positionOf(card) ?? []);
+    const covers = (card: Card) => {
+      const position = isIn(there, card) ? undefined : positionOf(card);
+      return position !== undefined && others.some((other) => doOverlap(position, other));
+    };
+    return cards.filter(covers).reduce<readonly Card[]>(
+      (all, card) =>
+        withNewCard(
+          all.filter((other) => other !== card),
+          card,
+          end,
+        ),
+      cards,
+    );
+  };
+  const submenus = Object.entries(next.kioskSubmenus).map(([id, submenu]) => {
+    if (submenu === now.kioskSubmenus[id]) return [id, submenu];
+    const pages = [submenu, now.kioskSubmenus[id], shown.kioskSubmenus[id]];
+    const cards = place(
+      pages.map((page) => page?.cards),
+      END,
+    );
+    return [id, cards === submenu.cards || cards.length === 0 ? submenu : { ...submenu, cards }];
+  });
+  const categories = place([next, now, shown].map(({ kioskMenuData }) => kioskMenuData.categories));
+  const main = next.kioskMenuData;
+  return {
+    ...next,
+    kioskMenuData:
+      categories.length === 0 || categories === main.categories
+        ? main
+        : { ...main, categories: [...categories] },
+    kioskSubmenus: Object.fromEntries(submenus),
+  };
 }
 
 /** All submenus in documents of their own: for a menu document that has grown too large. */

@@ -136,11 +136,12 @@ function asCategory(entry: MenuCard | MenuCategory, id: string, submenuId: strin
 }
 
 /** An id for a new submenu, from its name. */
-export function newSubmenuId({ kioskSubmenus }: Menu, name: string, now = Date.now()): string {
+export function newSubmenuId({ kioskSubmenus, submenus2 }: Menu, name: string, now = Date.now()): string {
   const safe = createSafeDocumentId(name, now);
   const id = safe.startsWith("sub_") ? safe : `sub_${safe}`;
   let free = id;
-  for (let count = 2; kioskSubmenus[free]; count++) free = `${id}_${count}`;
+  const taken = { ...kioskSubmenus, ...submenus2 };
+  for (let count = 2; taken[free]; count++) free = `${id}_${count}`;
   return free;
 }
 

@@ -39,15 +39,33 @@ export function joinMenu(documents: Documents): Menu {
     ...others,
     kioskMenuData: withAllCategories(stored.kioskMenuData ?? menuData ?? {}),
     // a mark that says that a document was deleted hides no submenu that is there
-    kioskSubmenus: Object.fromEntries([...inside, ...own].filter(([, fields]) => isLive(fields))) as Record<
-      string,
-      MenuSubmenu
-    >,
+    kioskSubmenus: Object.fromEntries(
+      [...inside, ...own].flatMap(([id, fields]) => (isLive(fields) ? [[id, soundSubmenu(fields)]] : [])),
+    ),
   };
 }
 
+/** Only records that can be told apart: screens look no further. A sound list stays the same, so nothing is drawn anew. */
+function soundList<Entry extends { id: string }>(stored: unknown): Entry[] {
+  if (!Array.isArray(stored)) return [];
+  const ids = new Set<string>();
+  const sound = stored.filter((entry) => {
+    const id = isRecord(entry) ? textOf(entry.id) : "";
+    const isNew = id !== "" && !ids.has(id);
+    ids.add(id);
+    return isNew;
+  });
+  return sound.length === stored.length ? stored : sound;
+}
+
+function soundSubmenu(fields: Fields): MenuSubmenu {
+  const submenu = fields as unknown as MenuSubmenu;
+  const cards = soundList<MenuCard>(submenu.cards);
+  return submenu.cards === undefined || submenu.cards === cards ? submenu : { ...submenu, cards };
+}
+
 /** Neither a mark in the place of a deleted submenu nor a stub in that of one that has moved out. */
-export function isLive(submenu: unknown): boolean {
+export function isLive(submenu: unknown): submenu is Fields {
   if (!isRecord(submenu)) return false;
   return submenu._deleted !== true && submenu.deleted !== true && submenu._migrated !== true;
 }
@@ -59,17 +77,15 @@ export function byName(documents: readonly { id: string; fields: object }[]): Do
 
 /** Older menus keep some categories in the flat list of all cards. */
 function withAllCategories(main: MenuData): MenuData {
-  const { categories = [], cards = [] } = main;
-  if (!Array.isArray(cards) || !cards.some(isCategoryLikeCard)) return main;
-  const ids = new Set(categories.map(({ id }) => textOf(id)));
-  const added = cards.filter((card) => {
-    const isNew = isCategoryLikeCard(card) && !ids.has(textOf(card.id));
-    if (isNew) ids.add(textOf(card.id));
-    return isNew;
-  });
+  const [own, cards] = [soundList<MenuCategory>(main.categories), soundList<MenuCard>(main.cards)];
+  const added = cards.filter(isCategoryLikeCard) as MenuCategory[];
+  if (added.length === 0) {
+    const isSound = own === (main.categories ?? own) && cards === (main.cards ?? cards);
+    return isSound ? main : { ...main, categories: own, cards };
+  }
   return {
     ...main,
-    categories: [...categories, ...(added as MenuCategory[])],
+    categories: soundList([...own, ...added]),
     cards: cards.filter((card) => !isCategoryLikeCard(card)),
   };
 }

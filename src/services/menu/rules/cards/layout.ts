@@ -1,14 +1,11 @@
 import type { MenuCard, MenuCategory } from "../menu-types";
 import { placeCard } from "../places/card-places";
-import { layOut, orderByPlace } from "../places/layout";
+import { END, layOut, orderByPlace } from "../places/layout";
 import { positionOf } from "../places/placement";
 import { CATEGORY, type Menu } from "./join";
 import { withSubmenu } from "./parts";
 
 /** New places for all cards of a page, or of a whole view. */
-
-/** Below that stands the way back from a submenu. */
-export const END = 90;
 
 export interface LaidOut {
   menu: Menu;
@@ -56,17 +53,23 @@ export function layOutView(menu: Menu): LaidOut {
   };
 }
 
-/** All cards where they stood in `before`, for who does not like the new places. What was not placed there stays. */
+/**
+ * All cards where they stood in `before`, for who does not like the new places, and in their old order: of two that overlap the
+ * later one lies on top. What was not there stays, after them.
+ */
 export function withPlacesOf(menu: Menu, before: Menu): Menu {
   const putBack = <Card extends MenuCard | MenuCategory>(
     cards: readonly Card[] = [],
     old: readonly Card[] = [],
   ) => {
-    const places = new Map(old.map((card) => [card.id, positionOf(card)]));
-    return cards.map((card) => {
-      const place = places.get(card.id);
-      return place ? { ...card, position: place } : card;
-    });
+    const places = new Map(old.map((card, at) => [card.id, { at, place: positionOf(card) }]));
+    const rankOf = ({ id }: Card) => places.get(id)?.at ?? old.length;
+    return cards
+      .map((card) => {
+        const place = places.get(card.id)?.place;
+        return place ? { ...card, position: place } : card;
+      })
+      .sort((one, other) => rankOf(one) - rankOf(other));
   };
   const pages = Object.entries(menu.kioskSubmenus).map(([id, submenu]) => {
     const old = before.kioskSubmenus[id]?.cards;

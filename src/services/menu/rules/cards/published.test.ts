@@ -7,6 +7,8 @@ const submenus1 = {
   cold: { id: "cold", targetSubmenuId: "sub_cold" },
 };
 
+const submenus2 = { sub_hot: { id: "sub_hot", cards: [{ id: "tea" }] } };
+
 const NAV = [
   { id: "nav_hot", title: "Hot", targetSubmenuId: "sub_hot", behavior: "OPEN_SUBMENU", price: 0 },
   { id: "nav_cold", title: "cold", targetSubmenuId: "sub_cold" },
@@ -17,10 +19,16 @@ test.each<[string, MenuCategory, string, object | undefined]>([
   ["one tab is opened directly", { id: "a", submenu1Ids: ["cold"] }, "sub_cold", []],
   ["several tabs become cards", { id: "a/b c", submenu1Ids: ["hot", "cold", "gone"] }, "m2_cat_a_b_c", NAV],
   ["a tab that leads nowhere leaves an empty page", { id: "a", submenu1Ids: ["gone"] }, "m2_cat_a", []],
+  ["a tab's page of an older menu goes along", { id: "a", submenu1Ids: ["hot"] }, "sub_hot", [{ id: "tea" }]],
   ["without tabs its id says where it leads", { id: "cat_soups" }, "sub_soups", []],
   ["or it opens nothing", { id: "soups" }, "undefined", undefined],
 ])("%s", (_, category, opens, cards) => {
-  const menu = asPublished({ submenus1, kioskMenuData: { categories: [category] }, kioskSubmenus: {} });
+  const menu = asPublished({
+    submenus1,
+    kioskMenuData: { categories: [category] },
+    kioskSubmenus: { new: { id: "new" } },
+    submenus2,
+  });
   expect(String(menu.kioskMenuData.categories![0]!.submenuId)).toBe(opens);
   const submenu = menu.kioskSubmenus[opens]?.cards;
   if (cards) expect(submenu).toMatchObject(cards);

@@ -8,7 +8,8 @@ import type { Menu } from "./join";
  */
 export function asPublished(menu: Menu): Menu {
   const { submenus1 = {}, submenus2 = {}, kioskSubmenus, kioskMenuData } = menu;
-  const submenus = { ...(Object.keys(kioskSubmenus).length > 0 ? kioskSubmenus : submenus2) };
+  // as tills lay them over each other
+  const submenus = { ...kioskSubmenus, ...submenus2 };
   const add = (submenu: MenuSubmenu) => {
     submenus[submenu.id] ??= submenu;
   };

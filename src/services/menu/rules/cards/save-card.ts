@@ -10,12 +10,11 @@ import {
   withChoiceKey,
 } from "../editing/card-form";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
-import { withNewCard } from "../places/layout";
+import { END, withNewCard } from "../places/layout";
 import { emptyList } from "./changes";
 import { newSubmenuId } from "./copies";
 import { leadsOf, nameOfSubmenu, submenusOf } from "./doubles";
 import type { Menu } from "./join";
-import { END } from "./layout";
 import { withLink } from "./links";
 import { withCard, withSubmenu } from "./parts";
 

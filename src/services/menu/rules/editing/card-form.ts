@@ -163,8 +163,12 @@ function choiceRulesOf({ minNumber, maxOptions, maxQuantity, allowMultiple }: Ca
 /** What stands in the way of saving, by field; "price:" and an option's id for its price. */
 export type CardErrors = Readonly<Record<string, string>>;
 
-/** `opened` is what it has opened until now: that stays when nothing is chosen. */
-export function checkCard(form: CardForm, kind: CardKind, opened = ""): CardErrors {
+/** `opened` is the form as it began: the submenu stays when nothing is chosen. */
+export function checkCard(
+  form: CardForm,
+  kind: CardKind,
+  opened?: Pick<CardForm, "target" | "imageUrl">,
+): CardErrors {
   const errors: Record<string, string> = {};
   const checkPrice = (field: string, typed: string, least = 0) => {
     const price = readTypedAmount(typed);
@@ -174,10 +178,13 @@ export function checkCard(form: CardForm, kind: CardKind, opened = ""): CardErro
   const { behavior } = kind === "category" ? { behavior: "CATEGORY" } : form;
   if (form.title.trim() === "") errors.title = "Title is required.";
   if (behavior !== "NOTE") checkPrice("price", form.price);
+  // every till would load it with the menu, and a page has room for few of them
+  if (form.imageUrl !== opened?.imageUrl && /^\s*data:/i.test(form.imageUrl ?? ""))
+    errors.imageUrl = 'This is the picture itself, no address. "Choose image" in the menu editor stores it.';
   if (opensSubmenu(form, kind)) {
     if (form.target === NEW_SUBMENU && form.newSubmenu.trim() === "")
       errors.newSubmenu = "Please enter a name for the new submenu.";
-    if (firstText(form.target, opened) === "")
+    if (firstText(form.target, opened?.target) === "")
       errors.target =
         kind === "category"
           ? "Please choose which submenu this category should open."

@@ -44,6 +44,19 @@ function laidOut(cards: MenuCard[], gap = 0): MenuCard[] {
   return cards.map((card, at) => ({ ...card, position: positions[at]! }));
 }
 
+test.each([100, 90])("dishes added one after the other are read in that order, down to %i %%", (end) => {
+  const order = Array.from({ length: 20 }, (_, at) => `dish ${at}`);
+  let cards: MenuCard[] = [];
+  order.forEach((id, at) => {
+    cards = withNewCard(cards, cardOf(id), end);
+    const rows = [...cards].sort((one, other) => {
+      const [a, b] = [one.position!, other.position!];
+      return a.top - b.top || a.left - b.left;
+    });
+    expect(rows.map((card) => card.id)).toEqual(order.slice(0, at + 1));
+  });
+});
+
 test("cards stand on the page beside each other, however many there are, and once more changes nothing", () => {
   for (const gap of [0, 2]) {
     for (let count = 1; count <= 45; count++) {

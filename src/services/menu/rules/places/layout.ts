@@ -21,6 +21,9 @@ const kindOf = (card: Card): Kind => {
   return behavior === "NOTE" ? "note" : behavior === "NEXT" ? "step" : "card";
 };
 
+/** Below that stands the way back from a submenu. */
+export const END = 90;
+
 export interface Layout {
   /** In the order of the cards that were given. */
   positions: CardPosition[];
@@ -60,15 +63,22 @@ export function layOut(cards: readonly Card[], gap = 0, end = 100): Layout {
   return { positions, notes: notes.length, steps: steps.length };
 }
 
-/** Row by row. A card without a place counts as the first. */
+/**
+ * Row by row, as people read them: what begins above the middle of a row's first card stands in it. Cards without a place come
+ * first.
+ */
 export function orderByPlace(cards: readonly Card[]): number[] {
-  const places = cards.map((card) => positionOf(card) ?? { left: 0, top: 0 });
-  return cards
-    .map((_, at) => at)
-    .sort((one, other) => {
-      const [a, b] = [places[one]!, places[other]!];
-      return a.top - b.top || a.left - b.left;
-    });
+  const places = cards.map(positionOf);
+  const placed = [...cards.keys()].filter((at) => places[at]);
+  const rows: number[][] = [];
+  for (const at of placed.sort((one, other) => places[one]!.top - places[other]!.top)) {
+    const row = rows.at(-1);
+    const { top, bottom } = places[row?.[0] ?? at]!;
+    if (row && places[at]!.top < (top + 100 - bottom) / 2) row.push(at);
+    else rows.push([at]);
+  }
+  const inRows = rows.flatMap((row) => row.sort((one, other) => places[one]!.left - places[other]!.left));
+  return [...[...cards.keys()].filter((at) => !places[at]), ...inRows];
 }
 
 const topOf = (card: Card) => positionOf(card)?.top ?? 0;
@@ -82,7 +92,6 @@ function heightInStack(count: number, gap: number, full: number): number {
 function shapeOf(count: number): { width: number; columns: number } {
   if (count <= 2) return { width: 48, columns: 2 };
   if (count === 3) return { width: 34, columns: 3 };
-  if (count === 4) return { width: 24, columns: 2 };
   return count <= 8 ? { width: 24, columns: 4 } : { width: 16, columns: 6 };
 }
 
@@ -126,28 +135,37 @@ const evenUp = (percent: number) => Math.ceil(percent / STEP) * STEP;
 
 const GAP = 2;
 /** Where a new card counts as standing while a full page is laid out. */
-const MIDDLE = { left: 40, right: 40, top: 40, bottom: 40 };
+const LAST = { left: 98, right: 0, top: 98, bottom: 0 };
 
 /**
- * The page's cards and a new one. It takes the first place that is free, and is as large as most of its kind there. Only on a
- * full page others move. `end` is how far down cards reach that are no steps.
+ * The page's cards and a new one. It comes after the last, else where there is room, and is as large as most of its kind there.
+ * Only on a full page others move. `end` is how far down cards reach that are no steps.
  */
 export function withNewCard<Entry extends Card>(cards: readonly Entry[], card: Entry, end = 100): Entry[] {
   const taken = cards.flatMap((other) => positionOf(other) ?? []);
   const isStep = kindOf(card) === "step";
-  const below = isStep || end === 100 ? [] : [{ left: 0, right: 0, top: end, bottom: 0 }];
+  const belowEnd = (gap: number) =>
+    isStep || end === 100 ? [] : [{ left: 0, right: 0, top: end + gap, bottom: 0 }];
   // as those beside which it is to stand
-  const beside = cards
-    .filter((other) => kindOf(other) === "card")
-    .flatMap((other) => positionOf(other) ?? []);
+  const beside = orderByPlace(cards)
+    .filter((at) => kindOf(cards[at]!) === "card")
+    .flatMap((at) => positionOf(cards[at]!) ?? []);
   const margin = isStep || beside.length === 0 ? 0 : wholeSteps(Math.min(...beside.map(({ left }) => left)));
-  for (const size of sizesFor(cards, card)) {
-    for (const gap of [GAP, 0]) {
-      const place = freePlace([...taken, ...below], size, { gap, isFromEnd: isStep, margin });
-      if (place) return [...cards, placeCard(card, place)];
+  const last = isStep ? undefined : beside.at(-1);
+  for (const after of last ? [last, undefined] : [undefined]) {
+    for (const size of sizesFor(cards, card)) {
+      for (const gap of [GAP, 0]) {
+        const place = freePlace([...taken, ...belowEnd(gap)], size, {
+          gap,
+          isFromEnd: isStep,
+          margin,
+          after,
+        });
+        if (place) return [...cards, placeCard(card, place)];
+      }
     }
   }
-  const all = [...cards, placeCard(card, MIDDLE)];
+  const all = [...cards, placeCard(card, LAST)];
   const { positions } = layOut(all, GAP, end);
   return all.map((other, at) => placeCard(other, positions[at]!));
 }
@@ -185,21 +203,25 @@ interface Search {
   isFromEnd: boolean;
   /** How far from the side the rows begin. */
   margin: number;
+  /** Only in its row behind it, or in later rows. */
+  after?: CardPosition | undefined;
 }
 
 /** Row by row from the top left, or from the bottom right. */
 function freePlace(
   taken: readonly CardPosition[],
   { width, height }: Size,
-  { gap, isFromEnd, margin }: Search,
+  { gap, isFromEnd, margin, after }: Search,
 ): CardPosition | undefined {
   const [freeX, freeY] = [100 - width, 100 - height];
-  for (let y = 0; y <= freeY; y += STEP) {
-    for (let x = margin; x <= freeX; x += STEP) {
+  const { top: row, left: behind, bottom } = after ?? { top: -1, left: 0, bottom: 100 };
+  for (let y = after ? row : 0; y <= freeY; y += STEP) {
+    if (after && y > row && y < 100 - bottom) continue;
+    for (let x = y === row ? behind : margin; x <= freeX; x += STEP) {
       const [left, top] = isFromEnd ? [freeX - x, freeY - y] : [x, y];
       const place = { left, right: freeX - left, top, bottom: freeY - top };
       if (!taken.some((other) => doOverlap(place, other, gap))) return place;
     }
   }
-  return margin > 0 ? freePlace(taken, { width, height }, { gap, isFromEnd, margin: 0 }) : undefined;
+  return margin > 0 ? freePlace(taken, { width, height }, { gap, isFromEnd, margin: 0, after }) : undefined;
 }

@@ -75,20 +75,13 @@ export function positionOf({ position, positionPct, style }: Placed): CardPositi
   return normalizePosition({ left, top, right, bottom });
 }
 
-/** Nothing when one of the four edges is missing. */
+/** An edge that is no number is 0: else nobody would see the card. Without any it stands nowhere. */
 function normalizePosition(position: unknown): CardPosition | undefined {
-  if (!isRecord(position)) return undefined;
-  const [left, right, top, bottom] = [position.left, position.right, position.top, position.bottom].map(
-    (edge) => readNumber(edge),
-  );
-  if (left === undefined || right === undefined || top === undefined || bottom === undefined)
-    return undefined;
-  return {
-    left: toPercent(left),
-    right: toPercent(right),
-    top: toPercent(top),
-    bottom: toPercent(bottom),
-  };
+  const { left, right, top, bottom } = recordOf(position);
+  const edges = [left, right, top, bottom].map((edge) => readNumber(edge));
+  if (edges.every((edge) => edge === undefined)) return undefined;
+  const [l = 0, r = 0, t = 0, b = 0] = edges.map((edge) => toPercent(edge ?? 0));
+  return { left: l, right: r, top: t, bottom: b };
 }
 
 export function normalizeKioskMenuData(menuData: MenuData | undefined, prefer: PlacedBy): MenuData {

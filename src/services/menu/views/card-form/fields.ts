@@ -59,7 +59,13 @@ export function cardFormFields(fields: CardFields): TemplateResult {
       ${
         isNote
           ? nothing
-          : numberField({ ...text(fields, "price"), name: "addPrice", label: "Price", placeholder: "0" })
+          : numberField({
+              ...text(fields, "price"),
+              name: "addPrice",
+              label: "Price",
+              placeholder: "0",
+              ...(!isCard && { hint: "Shown only. Guests pay the prices of the dishes." }),
+            })
       }
     </div>
     ${textArea({
@@ -75,13 +81,14 @@ export function cardFormFields(fields: CardFields): TemplateResult {
   </div>`;
 }
 
-function imageFields({ form, set, picture }: CardFields) {
+function imageFields({ form, errors, set, picture }: CardFields) {
   const { imageUrl, usesImage, title } = form;
   return html`${textField({
     name: "addImage",
     label: "Image URL (optional)",
     placeholder: suggestedImage(title),
     value: imageUrl ?? "",
+    error: errors.imageUrl,
     disabled: !usesImage,
     onInput: (imageUrl) => set({ imageUrl }),
   })}
