@@ -1,5 +1,5 @@
-import { type Cents, readNumber, toCents } from "../../../base/money";
-import { serviceFeeCentsOf } from "../../orders/rules/money/fees";
+import { type Cents, toCents } from "../../../base/money";
+import { feeBaseOf, serviceFeeCentsOf } from "../../orders/rules/money/fees";
 import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
 import type { AppliedServiceFee, OrderDoc, Tender } from "../../orders/rules/order-document";
 import { resolveServiceFeesListForOrder, type ServiceFee } from "./service-fees";
@@ -30,11 +30,9 @@ export function dueOfAll(
   const { due, addonsDue, total, paid } = moneyOfAll(tickets);
   const owing = tickets.filter((ticket) => moneyOf(ticket).due > moneyOf(ticket).addonsDue);
   const isCharged = tickets.some((ticket) => serviceFeeCentsOf(ticket) > 0);
-  const sum = (field: "subtotal" | "tax") =>
-    owing.reduce((all, ticket) => all + (readNumber(ticket[field]) ?? 0), 0);
-  const bill = { ...owing[0], subtotal: sum("subtotal"), tax: sum("tax") };
-  const isOwing = owing.length > 0 && !isCharged;
-  const fees = tender && isOwing ? resolveServiceFeesListForOrder(bill, tender, configured) : [];
+  const [first] = isCharged ? [] : owing;
+  const fees =
+    tender && first ? resolveServiceFeesListForOrder(first, tender, configured, feeBaseOf(owing)) : [];
   const added = fees.reduce((all, { amount }) => all + toCents(amount), 0);
   return { due: due + added, addonsDue, total: total + added, paid, fees };
 }

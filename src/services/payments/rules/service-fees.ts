@@ -1,6 +1,6 @@
 import { parseMoney, roundToCents } from "../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../base/text";
-import { feeAmount, readFeeType, serviceFeeCentsOf } from "../../orders/rules/money/fees";
+import { feeAmount, feeBaseOf, readFeeType, serviceFeeCentsOf } from "../../orders/rules/money/fees";
 import type { AppliedServiceFee, FeeType, OrderDoc, Tender } from "../../orders/rules/order-document";
 import { type Origin, originOf } from "../../orders/rules/origin";
 
@@ -106,11 +106,15 @@ const ORIGIN_FLAGS: Record<Origin, Flag> = {
   platform: "sourceOnline",
 };
 
-/** The fees that a payment brings along: none once any stand on the order, whatever pays the rest. */
+/**
+ * The fees that a payment brings along: none once any stand on the order, whatever pays the rest. `base`: of a bill that has
+ * further tickets.
+ */
 export function resolveServiceFeesListForOrder(
   order: OrderDoc,
   tender: Tender,
   configured: ServiceFee[],
+  base = feeBaseOf([order]),
 ): AppliedServiceFee[] {
   if (serviceFeeCentsOf(order) > 0) return [];
   const origin = ORIGIN_FLAGS[originOf(order) ?? "counter"];
@@ -121,7 +125,7 @@ export function resolveServiceFeesListForOrder(
       name,
       type,
       value,
-      amount: feeAmount({ type, value }, order),
+      amount: feeAmount({ type, value }, base),
     }))
     .filter(({ amount }) => amount > 0);
 }

@@ -3,6 +3,7 @@ import { messageOf } from "../../../../base/text";
 import { readTypedAmount, readTypedRate } from "../../../../base/typed-amount";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { getRestaurantContext } from "../../../../services/identity/context";
+import type { FeeType } from "../../../../services/orders/rules/order-document";
 import {
   changeServiceFee,
   feeFields,
@@ -30,10 +31,11 @@ const SOURCES: [Flag, string][] = [
   ["sourceKiosk", "Kiosk"],
   ["sourceOnline", "Online"],
 ];
-const TYPES = [
-  { value: "percent", label: "Percent (%)" },
-  { value: "fixed", label: "Fixed ($)" },
-];
+const TYPES: Record<FeeType, { label: string; read: (typed: string) => number | undefined }> = {
+  percent: { label: "Percent (%)", read: readTypedRate },
+  fixed: { label: "Fixed ($)", read: readTypedAmount },
+};
+const TYPE_OPTIONS = Object.entries(TYPES).map(([value, { label }]) => ({ value, label }));
 
 /** One change of a fee, from its entry until the branch has it. */
 interface Edit {
@@ -91,7 +93,7 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
     const leaveValue = () => {
       const entered = entry("value");
       if (entered === undefined) return;
-      const value = (fee.type === "fixed" ? readTypedAmount : readTypedRate)(entered);
+      const value = TYPES[fee.type].read(entered);
       if (value !== undefined && value >= 0) return void commit(slot, { value });
       // taken for 0 it would end the fee on every till
       typed.delete(`${slot}value`);
@@ -123,7 +125,7 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
           label: "Type",
           name: `${id}TypeSelect`,
           value: fee.type,
-          options: TYPES,
+          options: TYPE_OPTIONS,
           onInput: (type) => void commit(slot, { type: type as ServiceFee["type"] }),
         })}
         <div @change=${leaveValue}>

@@ -2,9 +2,22 @@ import { type Cents, parseMoney, roundToCents, toCents } from "../../../../base/
 import { firstText, isRecord, readFlag, wordOf } from "../../../../base/text";
 import type { AppliedServiceFee, FeeType, OrderDoc } from "../order-document";
 
-/** What a fee comes to on an order that costs `base`. */
-const AMOUNTS: Record<FeeType, (value: number, base: number) => number> = {
-  percent: (value, base) => (base * value) / 100,
+/** What the amount of a fee can depend on. A bill of several tickets has it of all of them. */
+export interface FeeBase {
+  /** In dollars, with tax. */
+  price: number;
+}
+
+export function feeBaseOf(tickets: readonly OrderDoc[]): FeeBase {
+  const sum = tickets.reduce(
+    (all, { subtotal, tax }) => all + (parseMoney(subtotal) ?? 0) + (parseMoney(tax) ?? 0),
+    0,
+  );
+  return { price: Math.max(0, sum) };
+}
+
+const AMOUNTS: Record<FeeType, (value: number, base: FeeBase) => number> = {
+  percent: (value, { price }) => (price * value) / 100,
   fixed: (value) => value,
 };
 
@@ -13,13 +26,8 @@ export function readFeeType(stored: unknown, missing: FeeType): FeeType {
   return (Object.keys(AMOUNTS) as FeeType[]).find((type) => type === word) ?? missing;
 }
 
-/** Percentages are taken of the order with tax, each on the same base. */
-export function feeAmount(
-  { type, value }: Pick<AppliedServiceFee, "type" | "value">,
-  order: OrderDoc,
-): number {
-  const base = (parseMoney(order.subtotal) ?? 0) + (parseMoney(order.tax) ?? 0);
-  return roundToCents(AMOUNTS[type](value, Math.max(0, base)));
+export function feeAmount({ type, value }: Pick<AppliedServiceFee, "type" | "value">, base: FeeBase): number {
+  return roundToCents(AMOUNTS[type](value, base));
 }
 
 /** The fees that stand on an order; older orders have one, in fields of its own. */
@@ -39,7 +47,7 @@ function rateOf(order: OrderDoc): Partial<AppliedServiceFee> {
   if (!readFlag(order.serviceFeeApplied)) return {};
   const type = readFeeType(order.serviceFeeType, "percent");
   const value = parseMoney(order.serviceFeeValue) ?? 0;
-  return { type, value, amount: feeAmount({ type, value }, order) };
+  return { type, value, amount: feeAmount({ type, value }, feeBaseOf([order])) };
 }
 
 /** All fees that stand on an order, in one sum. */
