@@ -1,6 +1,6 @@
 // Checks that imports point one way only: pages → screens → services → ui → base, and local → rules and base. The
 // domains of services form no ring either, nor do files; the rules of services are one layer below all of them.
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve } from "node:path";
 
 const root = resolve(import.meta.dirname, "..");
@@ -59,7 +59,8 @@ for (const file of [...sources("src"), ...sources("local")]) {
   if (!(from.layer in MAY_IMPORT) || /\.test\.ts$/.test(file)) continue;
   const text = readFileSync(join(root, file), "utf8");
   for (const [, lazy, target] of text.matchAll(/(?:from|import)\s*(\(?)\s*["'](\.[^"']+)["']/g)) {
-    const path = relative(root, resolve(root, dirname(file), target));
+    const named = relative(root, resolve(root, dirname(file), target));
+    const path = existsSync(join(root, named, "index.ts")) ? `${named}/index` : named;
     if (!lazy) note(files, file, `${path}.ts`, `${file} imports ${path}`);
     const to = placeOf(path);
     const otherScreen = from.layer === "screens" && to.layer === "screens" && from.room !== to.room;

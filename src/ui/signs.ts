@@ -50,7 +50,6 @@ const DRAWINGS = {
 };
 
 export type SignName = keyof typeof DRAWINGS;
-export const SIGN_NAMES = Object.keys(DRAWINGS) as SignName[];
 
 export const sign = (name: SignName) => drawSign(DRAWINGS[name]);
 

@@ -14,7 +14,7 @@ window.fetch = (...request) =>
 const { branchCollection } = await import("../cloud/branch");
 const { callFunction } = await import("../cloud/client");
 const { signInForTest } = await import("../cloud/test-cloud");
-const { promptPinForPermission, requirePermission } = await import("./prompts");
+const { promptPinForPermission } = await import("./prompts");
 const { psRequirePin } = await import("./shell-gate");
 const { forgetDevicePins, forgetPin } = await import("./device-pins");
 const { ensureEmployeeSession } = await import("./employee-login");
@@ -60,8 +60,6 @@ async function enter(pin: string, approval: Promise<Approval | undefined>): Prom
   expect(await approval).toBeUndefined();
   return answer;
 }
-
-const toast = () => document.querySelector(".ui-toast-text")?.textContent;
 
 test("the shell's actions open offline for the PINs that the cloud has accepted here", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
@@ -147,13 +145,6 @@ test("each of two prompts at once takes its own PIN, and the second employee is 
   await expect.element(dialog).toHaveTextContent("Void item");
   expect(await enter("ab1234", prompts[1]!)).toBe("Ann");
   expect([currentEmployee()?.name, await can("void"), await can("payOut")]).toEqual(["Ann", true, false]);
-  expect((await requirePermission("void"))?.employee?.name).toBe("Ann");
-  const override = requirePermission("refund");
-  await type("ab1234");
-  await expect.element(dialog).toHaveTextContent("Not allowed.");
-  expect(await enter(bossPin, override)).toBe("Boss");
-  expect(toast()).toBeUndefined();
-  expect(currentEmployee()?.name).toBe("Ann");
 });
 
 test("nobody at work is the owner, and an owner's role passes everything", async () => {

@@ -1,13 +1,10 @@
 import { messageOf } from "../../base/text";
 import { askSecret } from "../../ui/overlays/dialog";
-import { showToast } from "../../ui/overlays/toast";
-import { isShell } from "../platform/place";
 import { findFirstPinHelp } from "./first-pin";
-import { type Approval, approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
-import { can } from "./roles";
+import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
 import type { VerifyEmployeePinRequest } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
-import { currentEmployee, saveEmployeeSession } from "./session";
+import { saveEmployeeSession } from "./session";
 
 export interface PinTexts {
   title?: string;
@@ -54,34 +51,6 @@ export async function openPermPinModal<Result>(
     },
   });
   return result;
-}
-
-/**
- * Lets the action go on when the employee at work may do it; otherwise somebody who may can approve it by PIN.
- * The employee at work stays the same.
- */
-export async function requirePermission(
-  key: PermissionKey,
-  options: ActionNote & { allowOverride?: boolean; overrideByPermissionKey?: PermissionKey } = {},
-): Promise<Approval | undefined> {
-  const { allowOverride = true, overrideByPermissionKey = key, action = key } = options;
-  const { reason = `Override required for: ${key}` } = options;
-  // a role that cannot be read now is no reason to leave the person without an answer
-  const allowed = await can(key).catch((error) => console.warn("[PERM] Role not read:", error));
-  if (allowed) return { employee: currentEmployee() };
-  if (!allowOverride) {
-    // the shell has its toasts in a corner, where they cover no order
-    showToast("Not allowed.", "error", { place: isShell() ? "corner" : "top", ttlMs: 4_000 });
-    return undefined;
-  }
-  const texts = {
-    title: "Manager PIN",
-    subtitle: "Approval required",
-    message: reason,
-    confirmLabel: "Approve",
-  };
-  const request = { requiredPermissionKey: overrideByPermissionKey, reason, action };
-  return askApproval(texts, request, { refused: "Override denied.", failed: "Override error" });
 }
 
 /** Asks for an employee's PIN every time. From then on that employee is the one at work. */

@@ -23,7 +23,10 @@ import {
 } from "./rules/routes";
 import { loadSetting, storeSetting } from "./settings-store";
 
-/** Which printer profile serves which purpose on this device, in which language, and how often. */
+/**
+ * Which printer profile serves which purpose on this device, in which language, and how often. What no screen calls is there
+ * for technicians, and for the kitchen app's pages: `thermal-printer.ts` hands all of it out.
+ */
 
 const ROUTES = "zel:printer:routes:v1";
 const LANGUAGES = "zel:printer:route-language:v1";

@@ -1,8 +1,8 @@
 import { centsOf, moneyText, toCents } from "../../../src/base/money";
 import { DAY, dateText } from "../../../src/base/time";
 import type { ReportOrder } from "../../../src/screens/reports/figures/dates";
-import { drawerGapsOf } from "../../../src/screens/reports/figures/drawer";
 import type { Figures } from "../../../src/screens/reports/figures/summary";
+import { drawerGapsOf } from "../../../src/screens/reports/figures/test-drawer";
 import { rangeOf } from "../../../src/screens/reports/run";
 import { type BookedPayout, sumOf } from "../book";
 import { BRANCH } from "../cloud/cloud";

@@ -5,10 +5,10 @@ import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { describePayment } from "../../../services/payments/take-payment";
 import cases from "./cases.json";
-import { drawerGapsOf } from "./drawer";
 import { amountsIn, type ListName } from "./lists";
 import { getPaymentStatusDisplay } from "./statuses";
 import { type Payout, reportOf } from "./summary";
+import { drawerGapsOf } from "./test-drawer";
 
 interface Expected {
   figures?: Record<string, number>;

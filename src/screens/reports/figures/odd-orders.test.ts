@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { createRandom } from "../../../../local/demo/random";
 import { withSoundLists } from "../../../services/orders/rules/today/sound-lists";
 import type { ReportOrder } from "./dates";
-import { drawerGapsOf } from "./drawer";
 import { COLUMN_KEYS, sortOrders } from "./sorting";
 import { reportOf } from "./summary";
+import { drawerGapsOf } from "./test-drawer";
 
 const FIELDS = [
   ...[

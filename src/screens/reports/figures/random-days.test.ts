@@ -4,9 +4,9 @@ import { DAY, HOUR, MINUTE, startOfDay } from "../../../base/time";
 import { payOrder } from "../../../services/orders/rules/money/pay";
 import type { Tender } from "../../../services/orders/rules/order-document";
 import type { ReportOrder } from "./dates";
-import { drawerGapsOf } from "./drawer";
 import { amountsIn } from "./lists";
 import { reportOf } from "./summary";
+import { drawerGapsOf } from "./test-drawer";
 
 const DAYS = 4;
 const FIRST = startOfDay(new Date(2026, 2, 10));

@@ -6,7 +6,7 @@ import { getDisplayNumber } from "../rules/numbers";
 import type { OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { deleteOrderGroup } from "../voids";
-import { cancelItemAfterKitchen, createCancelAfterKitchenTicket } from "./tickets";
+import { createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
 
@@ -43,7 +43,6 @@ test("what the kitchen takes back is never more than it had", async () => {
   const two = () => createCancelAfterKitchenTicket(row, soup, 2, { reason: "other" });
   await Promise.all([two(), two()]);
   await expect(createCancelAfterKitchenTicket(row, soup, 1, { reason: "other" })).rejects.toThrow("already");
-  for (const item of [soup, tea]) expect(await cancelItemAfterKitchen("cancel", "main", item)).toBe(false);
   const tickets = (await ticketsOf("cancel")).map((ticket) => [
     ticket.subId,
     ticket.total,

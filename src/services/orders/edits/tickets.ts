@@ -21,77 +21,38 @@ import { accountName, deviceName, getOrderRef, readUnpaidOrder } from "./writer"
 
 export const CANCEL_REASONS = ["customer_changed_mind", "item_unavailable", "other"] as const;
 
-/** Takes units of one line back, at most those that the order still has. */
-export async function createCancelAfterKitchenTicket(
-  order: OrderRow,
-  item: OrderItem,
-  cancelQty: number,
-  { reason, voidedBy }: Pick<TakeBack, "reason" | "voidedBy">,
-): Promise<void> {
-  const orderId = (order.orderId || orderIdOf(order)) as CloudOrderId;
-  const isDone = await takeBack(
-    { id: orderIdOf(order), item, count: cancelQty, reason, voidedBy },
-    async () => ({
-      orderId,
-      subId: nextCancelSubId(await cancelSubIdsOf(orderId)),
-      isVisibleToKitchen: true,
-      status: "NEW",
-      orderStatus: "NEW",
-      meta: { sourceSubId: order.subId || "main", reason },
-    }),
-  );
-  if (!isDone) throw new Error("Everything of this item has been cancelled already.");
-}
-
-/** Takes back what is left of a line. Answers false when the kitchen has nothing of it. */
-export async function cancelItemAfterKitchen(
-  orderId: string,
-  ticketId: string,
-  item: OrderItem,
-): Promise<boolean> {
-  if (orderId === "" || !item.sentToKitchen) return false;
-  const work = { id: orderId, item, count: Number.POSITIVE_INFINITY, reason: "after_kitchen" };
-  return takeBack(work, async () => ({
-    orderId: orderId as CloudOrderId,
-    parentOrderId: orderId as CloudOrderId,
-    subId: `C${100 + Math.floor(Math.random() * 900)}`,
-    orderStatus: "cancelled",
-    cancellationReason: "after_kitchen",
-    hiddenInRegister: false,
-    hiddenInKitchen: false,
-    meta: { sourceSubId: ticketId || "main" },
-  }));
-}
-
 interface TakeBack {
-  /** Of the document whose line it is. */
-  id: string;
-  item: OrderItem;
-  count: number;
   reason: string;
   /** The employee who allowed it; else the account answers for it. */
   voidedBy?: string | undefined;
 }
 
-/** The ticket and the order's own line change together: else Pay would charge what the guest does not get. */
-async function takeBack(
-  { id, item, count, reason, voidedBy }: TakeBack,
-  describe: () => Promise<Partial<OrderDoc>>,
-): Promise<boolean> {
+/**
+ * Takes units of one line back, at most those that the order still has. The ticket and the order's own line change together:
+ * else Pay would charge what the guest does not get.
+ */
+export async function createCancelAfterKitchenTicket(
+  order: OrderRow,
+  item: OrderItem,
+  cancelQty: number,
+  { reason, voidedBy }: TakeBack,
+): Promise<void> {
+  const id = orderIdOf(order);
+  const orderId = (order.orderId || id) as CloudOrderId;
   const by = accountName();
-  const [order, ticket] = [getOrderRef(id), getOrderRef()];
-  return changeTogether(async (transaction) => {
+  const [own, ticket] = [getOrderRef(id), getOrderRef()];
+  const isDone = await changeTogether(async (transaction) => {
     // the kit runs it again when it gets no answer
     if ((await transaction.get(ticket)).exists()) return true;
     const found = await readUnpaidOrder(transaction, id, "itemDelete");
-    const change = cancelUnits(found.items ?? [], item, count, {
+    const change = cancelUnits(found.items ?? [], item, cancelQty, {
       reason,
       by: voidedBy || by,
       at: currentTime(),
     });
     if (!change) return false;
     // after the order was read: who takes something back at the same time gets another number
-    const own = await describe();
+    const subId = nextCancelSubId(await cancelSubIdsOf(orderId));
     const now = serverTimestamp();
     const { cancelled, items } = change;
     // the order's own: a day number by itself is what the counter may have called out for another order
@@ -99,6 +60,8 @@ async function takeBack(
     transaction.set(ticket, {
       type: "cancel_after_kitchen",
       branch: getRestaurantContext().branch,
+      orderId,
+      subId,
       orderNumber: found.orderNumber ?? "",
       displayNumber,
       orderDisplayNumber: displayNumber,
@@ -106,16 +69,24 @@ async function takeBack(
       subtotal: cancelled.lineTotal,
       tax: 0,
       total: cancelled.lineTotal,
+      status: "NEW",
+      orderStatus: "NEW",
       paymentStatus: "pending",
       paymentType: "cancel",
       sentToKitchen: true,
       sentToKitchenAt: now,
+      isVisibleToKitchen: true,
       createdAt: now,
       updatedAt: now,
-      ...own,
-      meta: { cancelledBy: by, cancelledAt: now, deviceId: deviceName(), ...own.meta },
+      meta: {
+        cancelledBy: by,
+        cancelledAt: now,
+        deviceId: deviceName(),
+        sourceSubId: order.subId || "main",
+        reason,
+      },
     });
-    transaction.update(order, {
+    transaction.update(own, {
       ...fieldsOfItems(found, items),
       wasEdited: true,
       editedAt: now,
@@ -126,6 +97,7 @@ async function takeBack(
     });
     return true;
   });
+  if (!isDone) throw new Error("Everything of this item has been cancelled already.");
 }
 
 /** What an order says once these are its lines. */
